@@ -1,0 +1,30 @@
+import vue from 'eslint-plugin-vue'
+import typescript from 'typescript-eslint'
+
+const outsideOf = (folders) => ({
+  'no-restricted-imports': [
+    'error',
+    { patterns: folders.map((folder) => ({ group: [`#${folder}/*`], message: `This folder must not know ${folder}/.` })) },
+  ],
+})
+
+export default typescript.config(
+  { ignores: ['dist/', 'node_modules/'] },
+  ...typescript.configs.recommended,
+  ...vue.configs['flat/essential'],
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: typescript.parser } } },
+  {
+    rules: {
+      '@typescript-eslint/no-explicit-any': 'off',
+      '@typescript-eslint/no-non-null-assertion': 'off',
+      '@typescript-eslint/no-unused-expressions': 'off',
+      '@typescript-eslint/no-empty-object-type': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrors: 'none' }],
+      'vue/multi-word-component-names': 'off',
+    },
+  },
+  { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
+  { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
+  { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },
+  { files: ['runtime/**', 'workers/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['tests']) },
+)

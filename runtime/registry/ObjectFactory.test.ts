@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { Inject } from './Inject.ts'
+import { ObjectFactory, type InjectionKey } from './ObjectFactory.ts'
+
+const kName: InjectionKey<string> = Symbol('name')
+
+test('the first value of a key reaches those who asked before and after it', async () => {
+  const registry = new ObjectFactory()
+  const early = registry.get(kName)
+  registry.register(kName, 'first').register(kName, 'second')
+  expect(await early).toBe('first')
+  expect(await registry.getOrCreate(kName)).toBe('first')
+  expect(await registry.getIfPresent(Symbol('nobody'))).toBeUndefined()
+})
+
+test('a class is built once from the keys of its parameters', async () => {
+  class Engine {}
+  class Car {
+    constructor(
+      @Inject(kName) readonly name: string,
+      @Inject(Engine) readonly engine: Engine,
+    ) {}
+  }
+  const registry = new ObjectFactory()
+  const cars = Promise.all([registry.getOrCreate(Car), registry.getOrCreate(Car)])
+  registry.register(kName, 'mini')
+  const [car, same] = await cars
+  expect(car).toBe(same)
+  expect(car).toMatchObject({ name: 'mini', engine: expect.any(Engine) })
+})
+
+test('a failed build stays failed', async () => {
+  let builds = 0
+  class Broken {
+    constructor(_name: string, @Inject(kName) _other: string) {
+      builds++
+    }
+  }
+  const registry = new ObjectFactory()
+  const error = { name: 'ObjectRegistryError', message: expect.stringContaining('[0]') }
+  await expect(registry.getOrCreate(Broken)).rejects.toMatchObject(error)
+  await expect(registry.getOrCreate(Broken)).rejects.toMatchObject(error)
+  expect(builds).toBe(0)
+})

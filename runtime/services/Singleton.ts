@@ -1,0 +1,34 @@
+import type { AbstractService } from './AbstractService.ts'
+import { getServiceKey } from './ExposeServiceKey.ts'
+
+export const IGNORE_PARAMS = () => ''
+
+export function getServiceSingletonKey(service: string, method: string, params?: unknown): string {
+  return `${service}.${method}(${params || ''})`
+}
+
+/**
+ * Lets calls made while the method runs share that run.
+ * @param param the part of the arguments that tells runs apart; calls with the same text share one
+ */
+export function Singleton<Args extends any[]>(param: (this: any, ...args: Args) => unknown = IGNORE_PARAMS) {
+  const running = new Map<string, Promise<any>>()
+  return (_service: object, name: string, descriptor: TypedPropertyDescriptor<(...args: Args) => Promise<any>>) => {
+    const method = descriptor.value!
+    descriptor.value = function singleton(this: AbstractService, ...args: Args) {
+      const key = getServiceSingletonKey(getServiceKey(this.constructor)!, name, param.apply(this, args))
+      const current = running.get(key)
+      if (current) return current
+
+      this.log(`Acquire singleton ${key}`)
+      const startedAt = Date.now()
+      const run = (async () => method.apply(this, args))().finally(() => {
+        this.log(`Release singleton ${key}. Took ${Date.now() - startedAt}ms.`)
+        running.delete(key)
+      })
+      running.set(key, run)
+      return run
+    }
+    Object.defineProperty(descriptor.value, 'name', { value: `${name}$Singleton` })
+  }
+}

@@ -1,0 +1,36 @@
+// What every place this code runs in (Node, worker, page) has beyond the language itself.
+
+declare class URL {
+  constructor(url: string, base?: string | URL)
+  href: string
+  readonly origin: string
+  protocol: string
+  host: string
+  hostname: string
+  port: string
+  pathname: string
+  search: string
+  hash: string
+  readonly searchParams: URLSearchParams
+  toString(): string
+}
+
+declare class URLSearchParams implements Iterable<[string, string]> {
+  constructor(init?: string | Record<string, string>)
+  get(name: string): string | null
+  has(name: string): boolean
+  set(name: string, value: string): void
+  append(name: string, value: string): void
+  delete(name: string): void
+  toString(): string
+  [Symbol.iterator](): Iterator<[string, string]>
+}
+
+declare const console: {
+  warn(...values: unknown[]): void
+}
+
+declare function setTimeout(callback: () => void, milliseconds?: number): unknown
+declare function clearTimeout(timer: unknown): void
+declare function setInterval(callback: () => void, milliseconds?: number): unknown
+declare function clearInterval(timer: unknown): void
