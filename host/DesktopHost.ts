@@ -11,8 +11,9 @@ export interface DesktopHostEvents {
   'second-instance': [args: string[]]
   /** The system asks the program to open an address of its own scheme. */
   'open-url': [url: string]
+  /** A window was made, by the program or by a page; its page has not run yet. */
   'window-created': [window: DesktopWindow]
-  /** The system changed between light and dark colours. */
+  /** The system changed between light and dark colours, or the program forced one of them. */
   'theme-updated': []
 }
 
@@ -32,9 +33,11 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   getLocale(): string
   /** Settles once windows can be made. */
   whenReady(): Promise<void>
+  /** Closes every window, then ends the process with code 0. */
   quit(): void
+  /** Ends the process at once. */
   exit(code: number): void
-  /** Starts the program again with these arguments once this process has ended. */
+  /** Starts the program again with these arguments (without program and script) once this process has ended. */
   relaunch(args: string[]): void
 
   /** Whether this is the only running launcher; if not, the running one has received this start's arguments. */
@@ -42,22 +45,34 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   isDefaultProtocolClient(scheme: string): Promise<boolean>
   setAsDefaultProtocolClient(scheme: string): Promise<boolean>
 
+  /**
+   * Makes a window and starts to load its page.
+   * Listeners added right after this settles miss no event of the window.
+   */
   createWindow(options: WindowOptions): Promise<DesktopWindow>
   getWindows(): DesktopWindow[]
+  /** The places of the displays, in the coordinates of window bounds. */
+  getDisplays(): Promise<Rectangle[]>
 
-  /** Answers the requests that pages send; a page's request that is not answered here fails. */
+  /** Answers the requests that pages send to http and https; a request that is not answered here fails. */
   setRequestHandler(handler: PageRequestHandler): void
 
-  showNotification(options: { title: string; body: string; onClick?: () => void }): Promise<void>
+  showNotification(options: NotificationOptions): Promise<void>
+  /** The launcher's icon in the system tray; nothing on a desktop without one. */
   createTray(options: TrayOptions): Promise<Tray | undefined>
+  writeClipboard(text: string): Promise<void>
   getGraphicsAdapters(): Promise<{ vendorId: number; deviceId: number; active: boolean }[]>
+  isOnBatteryPower(): Promise<boolean>
 }
+
+/** The programs that can be installed into a window's page before the page runs. */
+export type BridgeKind = 'main' | 'browse' | 'monitor' | 'migration' | 'optifine'
 
 export interface WindowOptions {
   title: string
   url: string
-  /** The bridge program that is installed into the window's page before the page runs. */
-  bridge?: 'main' | 'browse' | 'monitor' | 'migration'
+  /** The bridge that the page gets, as long as the page is one of the same origin as `url`. */
+  bridge?: BridgeKind
   width: number
   height: number
   x?: number
@@ -66,10 +81,28 @@ export interface WindowOptions {
   minHeight?: number
   resizable?: boolean
   maximizable?: boolean
+  /** Width divided by height, kept while the user resizes the window. */
   aspectRatio?: number
+  /** A picture file. */
   icon?: string
-  /** Whether to show the window as soon as its page stands; otherwise `show` does it. */
+  /** Whether the window opens maximized; its width and height are those it returns to. */
+  maximized?: boolean
+  /** False keeps the window hidden until `show`; otherwise it shows itself as soon as its page stands. */
   show?: boolean
+  userAgent?: string
+
+  /** Answers a request of the page's bridge. A failure reaches the page as an error with the same fields. */
+  onMessage?(channel: string, args: unknown[], window: DesktopWindow): unknown
+  /** Decides about a window that the page wants to open: its options, or nothing to refuse it. */
+  onWindowOpen?(request: WindowOpenRequest, window: DesktopWindow): Omit<WindowOptions, 'url'> | undefined
+  /** Whether the page may go to another address. Without this it may. */
+  onNavigate?(url: string, window: DesktopWindow): boolean
+}
+
+export interface WindowOpenRequest {
+  url: string
+  frameName: string
+  features: string
 }
 
 export interface Rectangle {
@@ -87,10 +120,14 @@ export interface ConsoleMessage {
 export interface DesktopWindowEvents {
   /** The page stands and the window can be shown. */
   'ready-to-show': []
+  /** A page begins in the window, the first one or another: whatever the page before it held is gone. */
+  'page-started': []
   /** The window was moved or resized; sent after the change. */
   'bounds-changed': []
   maximize: []
   unmaximize: []
+  'enter-full-screen': []
+  'leave-full-screen': []
   minimize: []
   restore: []
   focus: []
@@ -103,12 +140,16 @@ export interface DesktopWindowEvents {
 export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   readonly id: string
   readonly title: string
+  readonly maximizable: boolean
   isDestroyed(): boolean
   isVisible(): boolean
+  isFocused(): boolean
   isMaximized(): boolean
   isMinimized(): boolean
+  isFullScreen(): boolean
   getBounds(): Promise<Rectangle>
   setBounds(bounds: Partial<Rectangle>): Promise<void>
+  /** Shows a hidden window; brings a visible one forward. */
   show(): Promise<void>
   hide(): Promise<void>
   focus(): Promise<void>
@@ -116,28 +157,22 @@ export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   maximize(): Promise<void>
   unmaximize(): Promise<void>
   minimize(): Promise<void>
+  /** Brings a minimized window back as it was. */
   restore(): Promise<void>
+  setFullScreen(on: boolean): Promise<void>
+  /** Asks for the user's attention until turned off or until the window gets the focus. */
   flashFrame(on: boolean): Promise<void>
+  /** Shows a part of 1 on the window's taskbar entry; a number below 0 removes it. */
   setProgressBar(progress: number): Promise<void>
   openDevTools(): Promise<void>
-  findInPage(text: string, options?: { forward?: boolean; findNext?: boolean }): Promise<void>
+  findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
   stopFindInPage(): Promise<void>
+  /** Whether the page may listen to the microphone; asks the user where the system wants that. */
+  requestMicrophone(): Promise<boolean>
   loadUrl(url: string): Promise<void>
 
-  /** Sends a message to the page's bridge. Messages arrive in the order sent. */
+  /** Sends a message to the page's bridge. Messages arrive in the order sent; without a bridge they are lost. */
   send(channel: string, ...args: unknown[]): void
-  /** Answers the requests of this window's bridge. */
-  setMessageHandler(handler: (channel: string, args: unknown[]) => Promise<unknown>): void
-  /** Decides about every window that the page wants to open; nothing refuses it. */
-  setWindowOpenHandler(handler: (request: WindowOpenRequest) => Partial<WindowOptions> | undefined): void
-  /** Decides about every address that the page wants to go to. */
-  setNavigationHandler(handler: (url: string) => boolean): void
-}
-
-export interface WindowOpenRequest {
-  url: string
-  frameName: string
-  features: string
 }
 
 export interface PageRequest {
@@ -150,6 +185,7 @@ export interface PageRequest {
 export interface PageResponse {
   status: number
   headers: Record<string, string>
+  /** A file is best given as the stream that `createReadStream` makes: then only the part the page asks for is read. */
   body?: Buffer | string | NodeJS.ReadableStream
 }
 
@@ -168,6 +204,7 @@ export interface FileFilter {
 
 export interface OpenDialogOptions {
   title?: string
+  message?: string
   defaultPath?: string
   filters?: FileFilter[]
   properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[]
@@ -175,14 +212,25 @@ export interface OpenDialogOptions {
 
 export interface SaveDialogOptions {
   title?: string
+  message?: string
   defaultPath?: string
   filters?: FileFilter[]
 }
 
+export interface QuestionOptions {
+  title: string
+  message: string
+  checkbox?: string
+  /** The first button refuses, the second agrees. */
+  buttons: [refuse: string, agree: string]
+}
+
+/** The system's own dialogs. Given a window, a dialog stays above it. */
 export interface DesktopDialogs {
-  showOpenDialog(options: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
-  showSaveDialog(options: SaveDialogOptions): Promise<{ canceled: boolean; filePath?: string }>
-  showQuestion(options: { title: string; message: string; checkbox?: string; buttons: string[] }): Promise<{ response: number }>
+  showOpenDialog(options: OpenDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePaths: string[] }>
+  showSaveDialog(options: SaveDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePath?: string }>
+  /** The chosen button's place; 0 when the dialog was closed. */
+  showQuestion(options: QuestionOptions, parent?: DesktopWindow): Promise<{ response: number; checked: boolean }>
 }
 
 export interface DesktopShellOperations {
@@ -193,8 +241,16 @@ export interface DesktopShellOperations {
   writeShortcut(path: string, details: { target: string; args?: string; cwd?: string }): Promise<boolean>
 }
 
+export interface NotificationOptions {
+  title: string
+  body: string
+  icon?: string
+  onClick?: () => void
+}
+
 export interface TrayMenuItem {
   label: string
+  enabled?: boolean
   onClick(): void
 }
 
