@@ -1,0 +1,116 @@
+// Builds what is out of date: the main program with its workers, the bridge programs and the pages.
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { basename, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = resolve(import.meta.dirname, '..')
+const dist = join(root, 'dist')
+
+/** Each folder of `dist/`, what it is made from, and how. */
+const parts = {
+  main: { sources: ['runtime', 'host', 'workers', 'classfile', 'shared'], build: buildMain },
+  bridge: { sources: ['bridge', 'shared'], build: buildBridge },
+  renderer: { sources: ['ui', 'locales', 'shared'], build: buildPages },
+}
+
+/** Folders whose files the main program reads from its own folder as they are. */
+const copiedBesideMain = ['runtime/windows/icons']
+
+/** Changes to these concern every part. */
+const sourcesOfAll = ['package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs']
+
+async function buildMain(outDir) {
+  const { build } = await import('vite')
+  const workers = readdirSync(join(root, 'workers')).filter((name) => name.endsWith('Worker.ts'))
+  await build({
+    ...common,
+    build: {
+      outDir,
+      ssr: true,
+      target: 'node20',
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: {
+        input: {
+          main: join(root, 'runtime/app/main.ts'),
+          ...Object.fromEntries(workers.map((name) => [`workers/${basename(name, '.ts')}`, join(root, 'workers', name)])),
+        },
+        // Shared modules lie beside main.js, so that `import.meta.dirname` means the program's folder in all of them.
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', keepNames: true },
+      },
+    },
+  })
+  for (const folder of copiedBesideMain.filter((path) => existsSync(join(root, path)))) cpSync(join(root, folder), outDir, { recursive: true })
+}
+
+/** One script for each kind of window, whole in itself: it runs before the page and can load nothing. */
+async function buildBridge(outDir) {
+  const { build } = await import('vite')
+  for (const kind of ['main', 'browse', 'monitor', 'migration']) {
+    await build({
+      ...common,
+      build: {
+        outDir,
+        emptyOutDir: false,
+        target: 'chrome120',
+        minify: false,
+        rolldownOptions: {
+          input: join(root, `bridge/${kind}.ts`),
+          output: { format: 'iife', entryFileNames: `${kind}.js`, keepNames: true },
+        },
+      },
+    })
+  }
+}
+
+async function buildPages(outDir) {
+  const { build } = await import('vite')
+  await build({
+    root: join(root, 'ui'),
+    configFile: join(root, 'ui/vite.config.ts'),
+    logLevel: 'warn',
+    build: { outDir, emptyOutDir: true },
+  })
+}
+
+const common = { root, configFile: false, publicDir: false, logLevel: 'warn' }
+
+/** A digest over the names and contents of all files that a part is made from. */
+function digestOf(sources) {
+  const hash = createHash('sha1')
+  const add = (path) => {
+    if (!existsSync(path)) return
+    if (statSync(path).isDirectory()) {
+      for (const name of readdirSync(path).sort()) add(join(path, name))
+    } else if (!/\.test\.ts$/.test(path)) {
+      hash.update(`\0${path.slice(root.length)}\0`).update(readFileSync(path))
+    }
+  }
+  for (const source of sources) add(join(root, source))
+  return hash.digest('hex')
+}
+
+/** Builds the parts whose sources differ from those of the last build. A part is replaced only once it is whole. */
+export async function buildOutdated() {
+  for (const [name, part] of Object.entries(parts)) {
+    const target = join(dist, name)
+    const stamp = join(target, '.sources')
+    const digest = digestOf([...sourcesOfAll, ...part.sources])
+    if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) continue
+
+    console.log(`Building dist/${name}`)
+    const fresh = join(dist, `.${name}-${process.pid}`)
+    try {
+      mkdirSync(fresh, { recursive: true })
+      await part.build(fresh)
+      writeFileSync(join(fresh, '.sources'), digest)
+      rmSync(target, { recursive: true, force: true })
+      renameSync(fresh, target)
+    } finally {
+      rmSync(fresh, { recursive: true, force: true })
+    }
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildOutdated()
