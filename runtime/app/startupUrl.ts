@@ -1,0 +1,18 @@
+import type { Logger } from '../logs/Logger.ts'
+
+/** The launcher page that the command line names: as "--url=<address>" or as "tarq://launcher/app?url=<address>". */
+export function getUrlFromArguments(args: string[], logger: Logger): string | undefined {
+  if (args.length === 0) return undefined
+  const option = args.find((argument) => argument.startsWith('--url=') && argument !== '--url=')
+  if (option) return option.slice('--url='.length)
+
+  logger.log("Didn't find --url options")
+  for (const argument of args) {
+    if (!argument.startsWith('tarq://') || !URL.canParse(argument)) continue
+    const { host, pathname, searchParams } = new URL(argument)
+    const url = searchParams.get('url')
+    if (host === 'launcher' && pathname === '/app' && url) return url
+  }
+  logger.log("Didn't find tarq:// protocol")
+  return undefined
+}
