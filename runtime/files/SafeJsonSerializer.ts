@@ -1,0 +1,104 @@
+import { Ajv, type ErrorObject, type ValidateFunction } from 'ajv'
+import { AnyError } from '../errors/AnyError.ts'
+import type { Logger } from '../logs/Logger.ts'
+
+const MAX_PASSES = 10_000
+const MAX_REPEATS = 4
+
+// Both options change the validated value in place: absent properties get their defaults, excluded ones go.
+const validator = new Ajv({ useDefaults: true, removeAdditional: true })
+
+export type SerializerLogger = Pick<Logger, 'warn' | 'error'>
+
+export class DeserializeJsonError extends AnyError {
+  constructor(
+    readonly original: string,
+    readonly errors: ErrorObject[],
+  ) {
+    super('DeserializeJsonError', 'Deserialize json error')
+  }
+}
+
+/** Writes and reads JSON by one schema. What it reads is repaired as far as it can be, never refused as a whole. */
+export class SafeJsonSerializer<Data> {
+  readonly #validate: ValidateFunction
+
+  constructor(
+    schema: object,
+    private readonly logger?: SerializerLogger,
+  ) {
+    this.#validate = validator.compile(schema)
+  }
+
+  serialize(data: Data): Buffer {
+    const copy = JSON.parse(JSON.stringify(data))
+    if (!this.#validate(copy)) {
+      const lines = [
+        `Error to serialize the datatype ${data?.constructor?.name}:`,
+        JSON.stringify(this.#validate.errors),
+        JSON.stringify(copy),
+      ]
+      this.logger?.error(new AnyError('SerializeJsonError', lines.join('\n')))
+    }
+    return Buffer.from(JSON.stringify(copy, undefined, 2))
+  }
+
+  deserialize(bytes: Uint8Array, throwIfError = false): Data {
+    // Unlike a buffer's own conversion, the decoder leaves out the byte order mark that some editors write.
+    const text = new TextDecoder().decode(bytes)
+    const { value, errors } = this.#repair(parseOrEmpty(text))
+    if (throwIfError && errors.length > 0) throw new DeserializeJsonError(text, errors)
+    return value as Data
+  }
+
+  /** Takes out one wrong value after another; the schema's defaults come in their place with the next validation. */
+  #repair(value: unknown): { value: unknown; errors: ErrorObject[] } {
+    let repairedPath = ''
+    let repeats = 0
+    for (let pass = 0; pass < MAX_PASSES; pass++) {
+      if (this.#validate(value)) return { value, errors: [] }
+      const [error] = this.#validate.errors!
+      const { instancePath, keyword, params } = error
+
+      repeats = instancePath === repairedPath ? repeats + 1 : 0
+      if (repeats > MAX_REPEATS) break
+
+      if (instancePath === '') {
+        if (keyword !== 'type') break
+        if (params.type === 'array') value = []
+        else if (params.type === 'object') value = {}
+      } else if (keyword === 'type' || keyword === 'required') {
+        try {
+          removeAt(value, instancePath)
+        } catch (cause) {
+          this.logger?.warn(`Fail to repair the json at ${instancePath}`, cause)
+          break
+        }
+      } else {
+        break
+      }
+      repairedPath = instancePath
+    }
+    return { value, errors: this.#validate.errors ?? [] }
+  }
+}
+
+function parseOrEmpty(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return {}
+  }
+}
+
+/** Removes the value that a JSON Pointer names; what follows it in an array moves up. */
+function removeAt(root: unknown, pointer: string) {
+  const segments = pointer
+    .split('/')
+    .slice(1)
+    .map((segment) => segment.replaceAll('~1', '/').replaceAll('~0', '~'))
+  const last = segments.pop()!
+  const container = segments.reduce((value, segment) => value[segment], root as any)
+  if (Array.isArray(container)) container.splice(Number(last), 1)
+  else delete container[last]
+}

@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { copyFile, link, mkdir, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import type { Platform } from '../app/LauncherApp.ts'
+import { AnyError } from '../errors/AnyError.ts'
+import { isSameFile, isSameInode } from './isSameFile.ts'
+import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
+
+const LINK_TIMEOUT = 1500
+
+/** Makes `dest` lead to the folder `src`. Answers whether that took a symbolic link (true) or a junction (false). */
+export async function linkDirectory(src: string, dest: string): Promise<boolean> {
+  try {
+    await symlink(src, dest, 'dir')
+    return true
+  } catch (error) {
+    // Windows lets only some users make symbolic links; everyone may make junctions.
+    if (process.platform !== 'win32' || !isSystemError(error, EPERM_ERROR, 'EISDIR')) throw error
+  }
+  try {
+    await symlink(src, dest, 'junction')
+    return false
+  } catch (error) {
+    throw Object.assign(error as Error, { junction: true, srcExists: await exists(src), destExists: await exists(dest) })
+  }
+}
+
+/** Makes `to` the same file as `from`, or a copy where links are not possible. A target with other content is refused. */
+export async function linkOrCopyFile(from: string, to: string): Promise<string> {
+  try {
+    await link(from, to).catch((error) => {
+      if (isSystemError(error, EEXIST_ERROR)) throw error
+      return copyFile(from, to, constants.COPYFILE_EXCL)
+    })
+  } catch (error) {
+    if (!isSystemError(error, EEXIST_ERROR) || !(await isSameFile(from, to))) throw error
+  }
+  return to
+}
+
+/** A hard link, or a "TimeoutError" when the drive does not answer in time; the link may then still appear later. */
+export async function linkWithTimeout(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new AnyError('TimeoutError', `Timeout to link "${from}" to "${to}"`)), timeout)
+  })
+  await Promise.race([link(from, to), late]).finally(() => clearTimeout(timer))
+}
+
+/** A hard link, or a copy when the two lie on different devices or the drive is too slow. */
+export async function linkWithTimeoutOrCopy(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
+  try {
+    await linkWithTimeout(from, to, timeout)
+  } catch (error) {
+    if (!isSystemError(error, 'EXDEV') && (error as Error).name !== 'TimeoutError') throw error
+    // Never written in place: a link that completes late would carry the copy into the source file.
+    await replaceBy(to, (beside) => copyFile(from, beside))
+  }
+}
+
+/** Whether a hard link between the two may be tried. */
+export function isInSameDisk(from: string, to: string, os: Platform['os']): boolean {
+  if (os === 'windows') return from[0] === to[0]
+  return from.startsWith(to) || to.startsWith(from)
+}
+
+/** Whether both paths exist and are one file. */
+export async function isHardLinked(root: string, file: string): Promise<boolean> {
+  const [rootStats, fileStats] = await lookUp(root, file)
+  return !!rootStats && !!fileStats && isSameInode(rootStats, fileStats)
+}
+
+/**
+ * Makes a shared file and an instance's file one file. The shared content wins; only when there is none,
+ * the instance's file becomes the shared one.
+ * @returns the path of the link that was made
+ */
+export async function hardLinkFiles(root: string, file: string): Promise<string> {
+  const [rootStats, fileStats] = await lookUp(root, file)
+  if (!fileStats) {
+    if (!rootStats) {
+      await mkdir(dirname(root), { recursive: true })
+      await writeFile(root, '', { flag: 'a' })
+    }
+    return linkOrCopyFile(root, file)
+  }
+  if (!rootStats) return linkOrCopyFile(file, root)
+  if (!isSameInode(rootStats, fileStats)) await replaceBy(file, (beside) => linkOrCopyFile(root, beside))
+  return file
+}
+
+/** Gives the instance a file of its own, with the content it shared so far. */
+export async function unHardLinkFiles(root: string, file: string): Promise<void> {
+  if (await isHardLinked(root, file)) await replaceBy(file, (beside) => copyFile(root, beside))
+}
+
+function lookUp(...paths: string[]) {
+  return Promise.all(paths.map((path) => stat(path, { bigint: true }).catch(handleOnlyNotFound)))
+}
+
+/** Makes the new file beside the old one and moves it over, so that a failure half-way costs nothing. */
+async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
+  const beside = join(dirname(target), `.${basename(target)}.${randomUUID()}`)
+  try {
+    await make(beside)
+    await rename(beside, target)
+  } finally {
+    await rm(beside, { force: true })
+  }
+}

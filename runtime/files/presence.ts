@@ -1,0 +1,50 @@
+import { access, mkdir, readdir, stat } from 'node:fs/promises'
+
+export const EEXIST_ERROR = 'EEXIST'
+export const ENOENT_ERROR = 'ENOENT'
+export const EPERM_ERROR = 'EPERM'
+
+/** Whether a failure carries one of these codes of the system. */
+export function isSystemError(error: unknown, ...codes: string[]): error is NodeJS.ErrnoException {
+  return error instanceof Error && codes.includes((error as NodeJS.ErrnoException).code ?? '')
+}
+
+/** For `catch`: turns absence into no value and throws every other failure again. */
+export function handleOnlyNotFound(error: unknown): undefined {
+  if (!isSystemError(error, ENOENT_ERROR)) throw error
+}
+
+export function exists(path: string): Promise<boolean> {
+  return access(path).then(
+    () => true,
+    () => false,
+  )
+}
+
+export async function missing(path: string): Promise<boolean> {
+  return !(await exists(path))
+}
+
+export function isDirectory(path: string): Promise<boolean> {
+  return stat(path).then(
+    (stats) => stats.isDirectory(),
+    () => false,
+  )
+}
+
+/** The names in a folder; none when the folder is absent. */
+export async function readdirIfPresent(path: string): Promise<string[]> {
+  assertPath(path)
+  return (await readdir(path).catch(handleOnlyNotFound)) ?? []
+}
+
+/** The names in a folder, which is made when it is absent. */
+export async function readdirEnsured(path: string): Promise<string[]> {
+  assertPath(path)
+  await mkdir(path, { recursive: true })
+  return readdir(path)
+}
+
+function assertPath(path: string | undefined) {
+  if (path === undefined) throw new TypeError('Path must not be undefined!')
+}

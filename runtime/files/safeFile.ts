@@ -1,0 +1,75 @@
+import { readFile } from 'node:fs/promises'
+import { missing } from './presence.ts'
+import { replaceFile } from './replaceFile.ts'
+import { SafeJsonSerializer, type SerializerLogger } from './SafeJsonSerializer.ts'
+
+/** A JSON file of the launcher's own. */
+export interface SafeFile<Data> {
+  write(data: Data): Promise<void>
+  /** The file's content, repaired; the schema's defaults when there is none. */
+  read(): Promise<Data>
+}
+
+/** JSON files of one schema at any path. */
+export interface SafeIO<Data> {
+  write(path: string, data: Data): Promise<void>
+  /** The file's content, repaired. Fails when the file cannot be read. */
+  read(path: string): Promise<Data>
+  /** Nothing when the file cannot be read or its content cannot be repaired. */
+  readIfExists(path: string): Promise<Data | undefined>
+}
+
+/**
+ * Binds a JSON file to its schema.
+ * @param legacyPaths where earlier versions kept the file, the latest first
+ * @param defaultValue gives the first content of a file that is at none of these places
+ */
+export function createSafeFile<Data>(
+  path: string,
+  schema: object,
+  logger?: SerializerLogger,
+  legacyPaths: string[] = [],
+  defaultValue?: () => Data | Promise<Data>,
+): SafeFile<Data> {
+  const serializer = new SafeJsonSerializer<Data>(schema, logger)
+  const write = async (data: Data) => replaceFile(path, serializer.serialize(data), true)
+
+  async function takeOverLegacy(): Promise<boolean> {
+    for (const legacyPath of legacyPaths) {
+      try {
+        await replaceFile(path, await readFile(legacyPath))
+        return true
+      } catch {
+        // The next place may have it.
+      }
+    }
+    return false
+  }
+
+  return {
+    write,
+    async read() {
+      if ((await missing(path)) && !(await takeOverLegacy()) && defaultValue) {
+        const value = await defaultValue()
+        await write(value)
+        return value
+      }
+      return serializer.deserialize(await readFile(path).catch(() => Buffer.alloc(0)))
+    },
+  }
+}
+
+export function createSafeIO<Data>(schema: object, logger?: SerializerLogger): SafeIO<Data> {
+  const serializer = new SafeJsonSerializer<Data>(schema, logger)
+  return {
+    write: async (path, data) => replaceFile(path, serializer.serialize(data)),
+    read: async (path) => serializer.deserialize(await readFile(path)),
+    readIfExists: async (path) => {
+      try {
+        return serializer.deserialize(await readFile(path), true)
+      } catch {
+        return undefined
+      }
+    },
+  }
+}
