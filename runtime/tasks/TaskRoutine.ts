@@ -1,0 +1,37 @@
+import type { BaseTask } from './BaseTask.ts'
+import { TaskGroup } from './TaskGroup.ts'
+
+export type TaskExecutor<Result> = (this: TaskRoutine<any>) => Result | Promise<Result>
+
+/** A task written as a script whose steps are child tasks. */
+export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
+  constructor(
+    name: string,
+    readonly executor: TaskExecutor<Result>,
+    param: Record<string, any> = {},
+  ) {
+    super()
+    this.setName(name, param)
+  }
+
+  /** Runs a task as the next step and gives its result. */
+  async yield<ChildResult>(child: BaseTask<ChildResult>): Promise<ChildResult> {
+    while (this.paused) await this.paused
+    if (!this.isRunning) throw new Error('IllegalState')
+    return this.startChild(child)
+  }
+
+  /** Runs the steps of another routine as steps of this one. The other routine itself never starts. */
+  async concat<OtherResult>(routine: TaskRoutine<OtherResult>): Promise<OtherResult> {
+    return routine.executor.call(this)
+  }
+
+  protected override async runTask(): Promise<Result> {
+    return this.executor.call(this)
+  }
+}
+
+/** The usual way to write a task of several steps: `task('install', async function () { await this.yield(…) })`. */
+export function task<Result>(name: string, executor: TaskExecutor<Result>, param?: Record<string, any>): TaskRoutine<Result> {
+  return new TaskRoutine(name, executor, param)
+}
