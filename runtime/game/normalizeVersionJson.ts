@@ -1,0 +1,54 @@
+import type { LaunchArgument, ResolvedLibrary } from '#shared/versions/ResolvedVersion'
+import type { VersionManifest } from '#shared/versions/VersionManifest'
+import { resolveLibraries } from './libraries.ts'
+import { getPlatform, type Platform } from './platform.ts'
+import { checkAllowed } from './rules.ts'
+
+/** A version file in today's form, with the libraries and JVM arguments of one platform. */
+export interface NormalizedVersion extends Omit<VersionManifest, 'libraries' | 'arguments'> {
+  libraries: ResolvedLibrary[]
+  arguments: { jvm: LaunchArgument[]; game: LaunchArgument[] }
+  /** The game data folder. */
+  minecraftDirectory: string
+  /** Whether the arguments take the place of inherited ones. Those of the old form are always complete. */
+  replace: boolean
+}
+
+/** The JVM arguments of versions whose file has none: those up to 1.12. */
+const DEFAULT_JVM_ARGUMENTS: LaunchArgument[] = [
+  {
+    // Some graphics drivers for Windows only do their best for a process that carries this name.
+    rules: [{ action: 'allow', os: { name: 'windows' } }],
+    value: '-XX:HeapDumpPath=MojangTricksIntelDriversForPerformance_javaw.exe_minecraft.exe.heapdump',
+  },
+  {
+    // Old Java runtimes do not know Windows 10 by name.
+    rules: [{ action: 'allow', os: { name: 'windows', version: '^10\\.' } }],
+    value: ['-Dos.name=Windows 10', '-Dos.version=10.0'],
+  },
+  '-Djava.library.path=${natives_directory}',
+  '-Dminecraft.launcher.brand=${launcher_name}',
+  '-Dminecraft.launcher.version=${launcher_version}',
+  '-cp',
+  '${classpath}',
+]
+
+export function normalizeVersionJson(text: string, root: string, platform: Platform = getPlatform()): NormalizedVersion {
+  const manifest: VersionManifest = JSON.parse(text)
+  const { arguments: given, minecraftArguments } = manifest
+  const jvm = given ? (given.jvm ?? []) : DEFAULT_JVM_ARGUMENTS
+  const game = given ? (given.game ?? []) : (minecraftArguments?.split(' ') ?? [])
+  return {
+    ...manifest,
+    libraries: resolveLibraries(manifest.libraries ?? [], platform),
+    arguments: { jvm: jvm.filter((entry) => isForPlatform(entry, platform)), game },
+    minecraftDirectory: root,
+    replace: !given && !!minecraftArguments,
+  }
+}
+
+/** Entries that depend on features of a launch are kept: they are decided when the command line is built. */
+function isForPlatform(entry: LaunchArgument, platform: Platform): boolean {
+  if (typeof entry === 'string' || !entry.rules || entry.rules.some((rule) => rule.features)) return true
+  return checkAllowed(entry.rules, platform)
+}
