@@ -1,0 +1,34 @@
+import type { InstanceUpstream } from './InstanceUpstream.ts'
+
+/** One file of an instance, and where to get it. */
+export interface InstanceFile {
+  /** Relative to the instance folder, with "/" between folders. */
+  path: string
+  /** Digests of the content by their names, such as `sha1` and `crc32`. */
+  hashes: Record<string, string>
+  /** Addresses in order of preference. */
+  downloads?: string[]
+  curseforge?: { projectId: number; fileId: number }
+  modrinth?: { projectId: string; versionId: string }
+  /** In bytes. */
+  size?: number
+}
+
+/** `instance-lock.json`: the files that the last completed install put into the instance folder. */
+export interface InstanceLock {
+  version: number
+  upstream: InstanceUpstream
+  files: InstanceFile[]
+  /** When that install completed. */
+  mtime: number
+}
+
+/** `.install-profile`: an install that has not completed, so that it can go on later. */
+export interface InstanceInstallLock extends InstanceLock {
+  /** The paths of the files that are ready. */
+  finishedPath: string[]
+  /** The folder that receives every file that the install replaces. */
+  backup: string
+  /** The folder in which the new files wait until all are there. */
+  workspace: string
+}

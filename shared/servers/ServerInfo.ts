@@ -1,0 +1,14 @@
+import type { ServerStatus } from './ServerStatus.ts'
+
+/** One entry of the game's own server list. */
+export interface ServerInfo {
+  /** Whether the player takes the server's resource pack: 0 no, 1 yes. */
+  acceptTextures?: number
+  icon?: string
+  ip: string
+  name: string
+}
+
+export interface ServerInfoWithStatus extends ServerInfo {
+  status: ServerStatus
+}

@@ -1,0 +1,14 @@
+import type { ModGroup } from '../instances/ModGroup.ts'
+
+/** The mod groups of one instance. */
+export class InstanceModsGroupState {
+  static readonly stateName = 'InstanceModsGroupState'
+  static readonly mutations = ['groupsSet'] as const
+
+  /** By the groups' names. */
+  groups: Record<string, ModGroup> = {}
+
+  groupsSet(groups: Record<string, ModGroup>) {
+    this.groups = groups
+  }
+}

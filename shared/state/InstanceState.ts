@@ -1,0 +1,110 @@
+import type { Instance, RuntimeVersions } from '../instances/Instance.ts'
+
+/** Changes to the instance of this path. A member that is present without a value is cleared or kept, see `instanceEdit`. */
+export type InstanceEdit = Partial<Omit<Instance, 'path' | 'runtime'>> & { path: string; runtime?: Partial<RuntimeVersions> }
+
+const isSet = (value: unknown) => value !== undefined && value !== null
+
+/** All instances. */
+export class InstanceState {
+  static readonly stateName = 'InstanceState'
+  static readonly mutations = ['instanceAdd', 'instanceRemove', 'instanceMove', 'instanceEdit'] as const
+
+  /** By path; the same records as in `instances`. */
+  all: Record<string, Instance> = {}
+  /** In the order in which they were added. */
+  instances: Instance[] = []
+
+  instanceAdd(instance: Instance) {
+    if (this.all[instance.path]) return
+    const record = { ...instance }
+    this.all[record.path] = record
+    this.instances.push(record)
+  }
+
+  instanceRemove(path: string) {
+    delete this.all[path]
+    this.instances = this.instances.filter((instance) => instance.path !== path)
+  }
+
+  instanceMove({ from, to }: { from: string; to: string }) {
+    const instance = this.instances.find(({ path }) => path === from)
+    if (!instance) return
+    instance.path = to
+    delete this.all[from]
+    this.all[to] = instance
+  }
+
+  instanceEdit(edit: InstanceEdit) {
+    const instance = this.instances.find(({ path }) => path === edit.path)
+    if (!instance) return
+
+    if (typeof edit.name === 'string') instance.name = edit.name
+    if (edit.author) instance.author = edit.author
+    if (edit.description) instance.description = edit.description
+    if (typeof edit.version === 'string') instance.version = edit.version
+    if ('server' in edit) editServer(instance, edit.server)
+    if (edit.runtime) editRuntime(instance.runtime, edit.runtime)
+
+    for (const key of ['minMemory', 'maxMemory'] as const) {
+      if (key in edit) instance[key] = typeof edit[key] === 'number' && edit[key] > 0 ? edit[key] : undefined
+    }
+    // Sealed, because the argument lists are only ever replaced whole.
+    for (const key of ['vmOptions', 'mcOptions'] as const) {
+      if (key in edit) instance[key] = edit[key] && Object.seal([...edit[key]])
+    }
+    for (const key of REPLACED_WHEN_PRESENT) {
+      if (key in edit) Object.assign(instance, { [key]: edit[key] })
+    }
+    for (const key of REPLACED_WHEN_SET) {
+      if (isSet(edit[key])) Object.assign(instance, { [key]: edit[key] })
+    }
+  }
+}
+
+/** A launch setting without a value follows the global setting, so clearing one must get through. */
+const REPLACED_WHEN_PRESENT = [
+  'prependCommand',
+  'preExecuteCommand',
+  'java',
+  'env',
+  'showLog',
+  'hideLauncher',
+  'fastLaunch',
+  'assignMemory',
+  'disableAuthlibInjector',
+  'disableElybyAuthlib',
+  'resolution',
+] as const
+
+const REPLACED_WHEN_SET = [
+  'url',
+  'icon',
+  'modpackVersion',
+  'fileApi',
+  'upstream',
+  'playtime',
+  'lastPlayedDate',
+  'lastAccessDate',
+] as const
+
+function editServer(instance: Instance, server: Instance['server']) {
+  if (!server) {
+    instance.server = server
+  } else if (instance.server) {
+    if (server.host) instance.server.host = server.host
+    if (server.port) instance.server.port = server.port
+  } else {
+    instance.server = { host: server.host, port: server.port }
+  }
+}
+
+function editRuntime(runtime: RuntimeVersions, edit: Partial<RuntimeVersions>) {
+  if (typeof edit.minecraft === 'string' && edit.minecraft !== runtime.minecraft) {
+    // These loaders are made for one version of the game.
+    Object.assign(runtime, { minecraft: edit.minecraft, forge: '', neoForged: '', liteloader: '', optifine: '' })
+  }
+  for (const [loader, version] of Object.entries(edit)) {
+    if (loader !== 'minecraft' && typeof version === 'string') Object.assign(runtime, { [loader]: version })
+  }
+}

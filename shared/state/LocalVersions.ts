@@ -1,0 +1,46 @@
+import type { ServerVersionHeader, VersionHeader } from '../versions/VersionHeader.ts'
+
+/** The game versions installed in the game data folder. */
+export class LocalVersions {
+  static readonly stateName = 'LocalVersions'
+  static readonly mutations = [
+    'localVersions',
+    'localVersionAdd',
+    'localVersionRemove',
+    'serverProfileAdd',
+    'serverProfileRemove',
+  ] as const
+
+  /** Replaced whole, never changed. */
+  local: Readonly<VersionHeader>[] = []
+  servers: ServerVersionHeader[] = []
+
+  localVersions(versions: VersionHeader[]) {
+    this.local = versions.map((version) => Object.freeze(version))
+  }
+
+  localVersionAdd(version: VersionHeader) {
+    Object.freeze(version)
+    const index = this.local.findIndex(({ id }) => id === version.id)
+    if (index === -1) {
+      this.local.push(version)
+      this.local.sort((a, b) => a.id.localeCompare(b.id))
+    } else {
+      this.local[index] = version
+    }
+  }
+
+  localVersionRemove(id: string) {
+    this.local = this.local.filter((version) => version.id !== id)
+  }
+
+  serverProfileAdd(server: ServerVersionHeader) {
+    const index = this.servers.findIndex(({ id }) => id === server.id)
+    if (index === -1) this.servers.push(server)
+    else this.servers[index] = server
+  }
+
+  serverProfileRemove(id: string) {
+    this.servers = this.servers.filter((server) => server.id !== id)
+  }
+}
