@@ -51,15 +51,15 @@ export abstract class BaseTask<Result = unknown> {
   error?: unknown
 
   protected readonly context: TaskContext = {}
-  private result?: Result
-  private failure?: unknown
-  private readonly completion = createPromiseSignal<Result>()
+  #result?: Result
+  #failure?: unknown
+  readonly #completion = createPromiseSignal<Result>()
   /** Settles when the work has ended, whatever its outcome. */
   protected readonly ended = createPromiseSignal()
 
   constructor() {
     // Nobody has to wait for a task; its failure is reported through the context as well.
-    this.completion.promise.catch(() => {})
+    this.#completion.promise.catch(() => {})
   }
 
   get isCancelled() {
@@ -94,12 +94,12 @@ export abstract class BaseTask<Result = unknown> {
     this.id = this.context.fork(this)
     this.path = parent ? `${parent.path}.${this.name}` : this.name
     this.context.onStart?.(this)
-    void this.run()
+    void this.#run()
   }
 
   /** The result of the task; fails with its error, or with `CancelledError` from the moment it is cancelled. */
   wait(): Promise<Result> {
-    return this.completion.promise
+    return this.#completion.promise
   }
 
   async startAndWait(context?: TaskContext, parent?: BaseTask<any>): Promise<Result> {
@@ -109,8 +109,8 @@ export abstract class BaseTask<Result = unknown> {
 
   /** The result, if there is one already. */
   get(): Result | undefined {
-    if (this.state === TaskState.Failed) throw this.failure
-    return this.isDone ? this.result : undefined
+    if (this.state === TaskState.Failed) throw this.#failure
+    return this.isDone ? this.#result : undefined
   }
 
   async pause(): Promise<void> {
@@ -134,7 +134,7 @@ export abstract class BaseTask<Result = unknown> {
     if (!this.isRunning && !this.isPaused && this.state !== TaskState.Idle) return
     if (this.state === TaskState.Idle) this.ended.resolve()
     this.state = TaskState.Cancelled
-    this.completion.reject(new CancelledError())
+    this.#completion.reject(new CancelledError())
     let timer: NodeJS.Timeout | undefined
     const limit = new Promise<void>((resolve) => {
       if (timeout !== undefined) timer = setTimeout(resolve, timeout)
@@ -170,20 +170,20 @@ export abstract class BaseTask<Result = unknown> {
 
   protected onChildUpdate(_chunkSize?: number): void {}
 
-  private async run() {
+  async #run() {
     try {
       const result = await this.runTask()
       // Work that a cancel could not stop in time counts as done; those who waited were released long ago.
       this.state = TaskState.Succeed
-      this.result = result
-      this.completion.resolve(result)
+      this.#result = result
+      this.#completion.resolve(result)
     } catch (error) {
-      this.failure = error
-      this.completion.reject(error)
+      this.#failure = error
+      this.#completion.reject(error)
       if (!this.isCancelled) this.state = TaskState.Failed
     }
     this.ended.resolve()
-    if (this.isDone) this.context.onSucceed?.(this, this.result)
-    else if (!this.isCancelled) this.context.onFailed?.(this, this.failure)
+    if (this.isDone) this.context.onSucceed?.(this, this.#result)
+    else if (!this.isCancelled) this.context.onFailed?.(this, this.#failure)
   }
 }

@@ -58,12 +58,12 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
   }
 
   protected override async resumeTask(): Promise<void> {
-    this.letChildrenStart()
+    this.#letChildrenStart()
     await Promise.all(this.children.map((child) => child.resume()))
   }
 
   protected override async cancelTask(timeout?: number): Promise<void> {
-    this.letChildrenStart()
+    this.#letChildrenStart()
     await Promise.allSettled(this.children.map((child) => child.cancel(timeout)))
   }
 
@@ -72,7 +72,7 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
     return child.startAndWait(this.context, this)
   }
 
-  private letChildrenStart() {
+  #letChildrenStart() {
     this.paused?.resolve()
     this.paused = undefined
   }
