@@ -1,49 +1,87 @@
-import type { ArgumentEntry, Artifact, AssetIndexRecord, DownloadRecord, JavaVersion, LoggingRecord } from './VersionManifest.ts'
+/** When an argument or a library counts. The last rule that applies decides. */
+export interface VersionRule {
+  /** Anything but "allow" forbids. */
+  action: string
+  os?: { name?: string; version?: string; arch?: string }
+  features?: Record<string, boolean>
+}
 
-/** A Maven coordinate and where its file lies. */
-export interface LibraryInfo {
-  /** Dotted, such as org.lwjgl. */
-  groupId: string
-  artifactId: string
-  version: string
-  /** "" when there is none. */
-  classifier: string
-  /** The file extension without the dot. */
-  type: string
-  isSnapshot: boolean
-  /** The coordinate as one text. */
-  name: string
-  /** The Maven path, relative to the libraries folder and always with "/". */
+/** One argument of the command line, or several that depend on rules. */
+export type LaunchArgument = string | { rules?: VersionRule[]; value: string | string[] }
+
+export interface DownloadRecord {
+  sha1: string
+  /** In bytes; -1 when unknown. */
+  size: number
+  url: string
+}
+
+export interface ArtifactRecord extends DownloadRecord {
+  /** Relative to the libraries folder. */
   path: string
 }
 
-/** One library as it is needed on one platform. */
-export interface ResolvedLibrary extends LibraryInfo {
-  download: Artifact
-  /** Whether the archive only holds native files, which are unpacked and stay out of the class path. */
+/** A Maven coordinate and where its file lies below the libraries folder. */
+export interface LibraryCoordinate {
+  groupId: string
+  artifactId: string
+  version: string
+  /** Empty for none. */
+  classifier: string
+  /** The file extension without its dot. */
+  type: string
+  isSnapshot: boolean
+  /** The coordinate as text. */
+  name: string
+  path: string
+}
+
+/** One library as the platform at hand needs it. */
+export interface ResolvedLibrary extends LibraryCoordinate {
+  download: ArtifactRecord
+  /** An archive of native code that is unpacked before the game starts. */
   isNative: boolean
   checksums?: string[]
   serverreq?: boolean
   clientreq?: boolean
-  /** The beginnings of entry names that are not unpacked. */
+  /** Beginnings of entry names that unpacking leaves out. */
   extractExclude?: string[]
 }
 
-/** An installed version together with everything that it inherits, for one platform. */
+/** The official Java runtime that a version asks for. */
+export interface JavaVersion {
+  /** Such as "java-runtime-gamma". */
+  component: string
+  majorVersion: number
+}
+
+export interface AssetIndexRecord extends DownloadRecord {
+  id: string
+  totalSize: number
+}
+
+export interface LoggingRecord {
+  client: {
+    argument: string
+    file: DownloadRecord & { id: string }
+    type: string
+  }
+}
+
+/** An installed version merged with all versions that it builds on. */
 export interface ResolvedVersion {
   id: string
-  /** The version of the game itself, whatever loaders are on top of it. */
+  /** The version of the game itself. */
   minecraftVersion: string
-  /** The ids of the chain, this version first and the game's own last. */
+  /** The ids of the chain: this version first, the game's own last. */
   inheritances: string[]
-  /** The folders of the chain, in the same order. */
+  /** The folders of the chain in the same order. */
   pathChain: string[]
-  arguments: { jvm: ArgumentEntry[]; game: ArgumentEntry[] }
-  /** All others first, then the native ones. */
+  arguments: { game: LaunchArgument[]; jvm: LaunchArgument[] }
   libraries: ResolvedLibrary[]
   mainClass: string
   assetIndex?: AssetIndexRecord
-  /** The name of the asset index, "" when no version of the chain names one. */
+  /** The name of the asset index; empty when no version of the chain has one. */
   assets: string
   downloads: Record<string, DownloadRecord>
   javaVersion: JavaVersion
@@ -56,7 +94,7 @@ export interface ResolvedVersion {
   minecraftDirectory: string
 }
 
-/** A dedicated server as its profile describes it. */
+/** An installed dedicated server, as its profile describes it. */
 export interface ResolvedServerVersion {
   id: string
   minecraftVersion: string
