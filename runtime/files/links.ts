@@ -100,7 +100,7 @@ function lookUp(...paths: string[]) {
 }
 
 /** Makes the new file beside the old one and moves it over, so that a failure half-way costs nothing. */
-async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
+export async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
   const beside = join(dirname(target), `.${basename(target)}.${randomUUID()}`)
   try {
     await make(beside)
