@@ -1,0 +1,100 @@
+import { boolean, file, list, mapOf, number, oneOf, record, text, textOf } from './parts.ts'
+
+const runtimeVersions = {
+  ...record(
+    { minecraft: text('') },
+    {
+      forge: text(''),
+      neoForged: text(''),
+      liteloader: text(''),
+      fabricLoader: text(''),
+      quiltLoader: text(''),
+      yarn: text(''),
+      optifine: text(''),
+      labyMod: text(''),
+    },
+    { minecraft: '', forge: '', liteloader: '' },
+  ),
+  additionalProperties: text(),
+}
+
+/** Where the files of an instance came from. */
+const upstream = {
+  anyOf: [
+    record({ type: textOf(['modrinth-modpack']), projectId: text(), versionId: text() }, { sha1: text() }),
+    record({ type: textOf(['curseforge-modpack']), modId: number(), fileId: number() }, { sha1: text() }),
+    record({ type: textOf(['ftb-modpack']), id: number(), versionId: number() }),
+    record({ type: textOf(['peer']), id: text() }),
+  ],
+}
+
+/** `instance.json` in an instance folder. The folder's path is not in it, so that the folder can be moved. */
+export const InstanceSchema = file(
+  {
+    lastAccessDate: number(0),
+    lastPlayedDate: number(0),
+    playtime: number(0),
+    creationDate: number(0),
+    name: text(''),
+    author: text(''),
+    description: text(''),
+    version: text(''),
+    runtime: runtimeVersions,
+    url: text(''),
+    icon: text(''),
+    modpackVersion: text(''),
+    fileApi: text(''),
+    server: { anyOf: [record({ host: text() }, { port: number() }), { type: 'null' }], default: null },
+    tags: list(text(), []),
+  },
+  {
+    showLog: boolean(),
+    hideLauncher: boolean(),
+    fastLaunch: boolean(),
+    java: text(),
+    resolution: record({}, { width: number(), height: number(), fullscreen: boolean() }),
+    minMemory: number(),
+    maxMemory: number(),
+    assignMemory: oneOf(['auto', false, true]),
+    vmOptions: list(text()),
+    mcOptions: list(text()),
+    env: mapOf({}),
+    prependCommand: text(),
+    preExecuteCommand: text(),
+    disableElybyAuthlib: boolean(),
+    disableAuthlibInjector: boolean(),
+    upstream,
+    // Nothing reads these two any more, but files that have them keep them.
+    useLatest: oneOf(['alpha', false, 'release']),
+    playTime: number(),
+  },
+)
+
+/** `instances.json`: the instances outside the launcher's own folder of instances, and the selected one. */
+export const InstancesSchema = file({
+  selectedInstance: text(''),
+  instances: list(text(), []),
+})
+
+const instanceFile = record(
+  { path: text(), hashes: mapOf(text()) },
+  {
+    downloads: list(text()),
+    curseforge: record({ projectId: number(), fileId: number() }),
+    modrinth: record({ projectId: text(), versionId: text() }),
+    size: number(),
+  },
+)
+
+const lock = { version: number(1), upstream, files: list(instanceFile), mtime: number() }
+
+/** `instance-lock.json`: the files of the last completed install. */
+export const InstanceLockSchema = file(lock)
+
+/** `.install-profile`: an install that has not completed. */
+export const InstanceInstallLockSchema = file({
+  ...lock,
+  finishedPath: list(text()),
+  backup: text(),
+  workspace: text(),
+})
