@@ -1,0 +1,140 @@
+import type { Worker, WorkerOptions } from 'node:worker_threads'
+import { Exception } from '#shared/exceptions/Exception'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
+import { AnyError } from '../errors/AnyError.ts'
+import type { Logger } from '../logs/Logger.ts'
+import type { WorkerReply, WorkerRequest } from './protocol.ts'
+
+/** Starts a new thread; the options are passed on as they are. */
+export type WorkerFactory = (options?: WorkerOptions) => Worker
+
+export interface WorkerSignatures<Methods> {
+  methods: (keyof Methods & string)[]
+  /** Those of the methods that give their results one by one. */
+  asyncGenerators?: (keyof Methods & string)[]
+}
+
+const IDLE_TIMEOUT = 60_000
+
+/**
+ * Makes the methods of a worker thread callable as if they were here. The thread starts with the first call and ends
+ * when it has been idle for a minute. Arguments and results are copied.
+ *
+ * @returns the methods, and a function that ends the thread for good
+ */
+export function createLazyWorker<Methods extends object>(
+  factory: WorkerFactory,
+  signatures: WorkerSignatures<Methods>,
+  logger: Logger,
+  options?: WorkerOptions,
+): [methods: Methods, dispose: () => void] {
+  const thread = new LazyThread(factory, logger, options)
+  const methods = signatures.methods.map((name) => [
+    name,
+    signatures.asyncGenerators?.includes(name)
+      ? (...args: unknown[]) => thread.iterate(name, args)
+      : (...args: unknown[]) => thread.call(name, args),
+  ])
+  return [Object.fromEntries(methods), () => thread.dispose()]
+}
+
+class LazyThread {
+  private worker?: Worker
+  private readonly pending = new Map<number, PromiseSignal<any>>()
+  private openIterations = 0
+  private nextId = 0
+  private idleTimer?: NodeJS.Timeout
+  private isDisposed = false
+
+  constructor(
+    private readonly factory: WorkerFactory,
+    private readonly logger: Logger,
+    private readonly options?: WorkerOptions,
+  ) {}
+
+  async call(type: string, args: unknown[]): Promise<unknown> {
+    return this.send(this.awake(), { type, id: this.nextId++, args })
+  }
+
+  async *iterate(type: string, args: unknown[]): AsyncGenerator<unknown, unknown> {
+    const worker = this.awake()
+    const id = this.nextId++
+    let isDone = false
+    this.openIterations++
+    try {
+      for (let step = await this.send(worker, { type, id, args }); ; step = await this.send(worker, { type, id, args: [] })) {
+        isDone = step.done
+        if (isDone) return step.value
+        yield step.value
+      }
+    } finally {
+      this.openIterations--
+      if (!isDone) worker.postMessage({ type, id, args: [], close: true } satisfies WorkerRequest)
+    }
+  }
+
+  dispose() {
+    this.isDisposed = true
+    this.stop()
+  }
+
+  private awake(): Worker {
+    if (this.isDisposed) throw createDisposedError()
+    return (this.worker ??= this.startWorker())
+  }
+
+  private startWorker(): Worker {
+    this.logger.log(`Awake the worker ${this.factory}`)
+    const worker = this.factory(this.options)
+    worker.on('message', (reply: WorkerReply) => this.receive(reply))
+    worker.on('error', (error) => this.forget(worker, error))
+    worker.on('exit', (code) => this.forget(worker, new AnyError('WorkerExitError', `The worker thread ended with code ${code}`)))
+    return worker
+  }
+
+  private async send(worker: Worker, request: WorkerRequest): Promise<any> {
+    // An iteration that began in a thread which is gone cannot go on in the next one.
+    if (worker !== this.worker) throw new AnyError('WorkerExitError', 'The worker thread ended')
+    clearTimeout(this.idleTimer)
+    worker.postMessage(request)
+    const signal = createPromiseSignal<any>()
+    this.pending.set(request.id, signal)
+    return signal.promise
+  }
+
+  private receive(reply: WorkerReply) {
+    if (reply === 'idle') {
+      clearTimeout(this.idleTimer)
+      this.idleTimer = setTimeout(() => this.stopIfUnused(), IDLE_TIMEOUT).unref()
+      return
+    }
+    const signal = this.pending.get(reply.id)
+    this.pending.delete(reply.id)
+    if ('error' in reply) signal?.reject(reply.error)
+    else signal?.resolve(reply.result)
+  }
+
+  private stopIfUnused() {
+    if (this.pending.size > 0 || this.openIterations > 0) return
+    this.logger.log(`Dispose the worker ${this.factory}`)
+    this.stop()
+  }
+
+  private stop() {
+    const { worker } = this
+    if (!worker) return
+    this.forget(worker, createDisposedError())
+    void worker.terminate()
+  }
+
+  /** Fails what the thread can no longer answer; the next call starts a new one. */
+  private forget(worker: Worker, error: unknown) {
+    if (worker !== this.worker) return
+    this.worker = undefined
+    clearTimeout(this.idleTimer)
+    for (const signal of this.pending.values()) signal.reject(error)
+    this.pending.clear()
+  }
+}
+
+const createDisposedError = () => new Exception({ type: 'workerDisposedError' }, 'The worker is disposed')

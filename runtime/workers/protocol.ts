@@ -1,0 +1,13 @@
+import type { SerializedError } from '../errors/getSerializedError.ts'
+
+/** One call of a worker's method, or one step of a method that gives its results one by one. */
+export interface WorkerRequest {
+  type: string
+  id: number
+  args: unknown[]
+  /** Ends a method that gives results one by one, because nobody wants more of them. */
+  close?: boolean
+}
+
+/** The text tells that nothing is in flight. */
+export type WorkerReply = { id: number; result: unknown } | { id: number; error: SerializedError | SerializedError[] | unknown } | 'idle'
