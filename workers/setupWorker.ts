@@ -1,0 +1,4 @@
+import { getDiskInfo } from '#runtime/setup/getDiskInfo'
+import { serveWorker } from '#runtime/workers/serveWorker'
+
+serveWorker({ getDiskInfo })
