@@ -1,0 +1,309 @@
+import { Mutex } from 'async-mutex'
+import type { ConsoleMessage, DesktopWindow, Tray, WindowOpenRequest, WindowOptions } from '#host/DesktopHost'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { LauncherAppManifest } from '../apps/LauncherAppManifest.ts'
+import type { Logger } from '../logs/Logger.ts'
+import { controllerPlugins } from './controllerPlugins.ts'
+import { createI18n } from './createI18n.ts'
+import { createWindowTracker, getLength } from './createWindowTracker.ts'
+import { getInternalPageUrl } from './internalPages.ts'
+import { getLoginSuccessHTML } from './loginSuccessPage.ts'
+import { definedLocales } from './messages.ts'
+import { isExternalAddress, isLauncherPage, parseWindowFeatures } from './pageRules.ts'
+
+/** A request of a page, with the window that shows it. */
+export interface PageMessage {
+  sender: DesktopWindow
+}
+
+export type PageMessageHandler = (message: PageMessage, ...args: any[]) => unknown
+
+/** Opens, follows and closes the launcher's windows, and carries the messages between them and the main process. */
+export class LauncherAppController {
+  mainWin?: DesktopWindow
+  /** The window that shows the game's log. */
+  loggerWin?: DesktopWindow
+  /** The window in which launcher apps are installed. */
+  browserRef?: DesktopWindow
+  /** The window that shows how far the move of the data folder is, from the moment it is asked for. */
+  migrationRef?: Promise<DesktopWindow>
+  tray?: Tray
+
+  /** The launcher app that the main window shows, or showed last. */
+  activatedManifest?: LauncherAppManifest
+  /** While true, the program lives on without a window: during a change of the main window, and while a game runs. */
+  parking = false
+  /** The folders of a finished move, to be told to the next main page. */
+  migrated?: { from: string; to: string }
+
+  readonly i18n = createI18n(definedLocales, 'en')
+  readonly logger: Logger
+
+  private readonly handlers = new Map<string, PageMessageHandler>()
+  /** The main window is changed by one call at a time, or two of them would be opened. */
+  private readonly mainWindowLock = new Mutex()
+  /** Whether the user closed the main window while parking: it then counts as hidden. */
+  private mainWinParked = false
+
+  constructor(readonly app: LauncherApp) {
+    this.logger = app.getLogger('Controller')
+    for (const plugin of controllerPlugins) plugin.call(this)
+    this.handle('open-multiplayer-window', () => {})
+
+    app.on('window-all-closed', () => {
+      if (!this.parking && app.platform.os !== 'osx') void app.quit()
+    })
+    app.on('second-instance', () => void this.showMainWindow())
+  }
+
+  /** The window that stands for the launcher on the taskbar. */
+  get activeWindow() {
+    return this.mainWin ?? this.getLoggerWindow()
+  }
+
+  /**
+   * Answers the requests of pages on a channel.
+   * @param once whether only the first request is answered
+   */
+  handle(channel: string, handler: PageMessageHandler, once = false) {
+    this.handlers.set(channel, (message, ...args) => {
+      if (once) this.handlers.delete(channel)
+      return handler(message, ...args)
+    })
+  }
+
+  /** Pushes a message to every open window. */
+  broadcast(channel: string, ...payload: unknown[]) {
+    for (const window of this.app.host.getWindows()) {
+      try {
+        window.send(channel, ...payload)
+      } catch (error) {
+        this.logger.warn(`Drop message to ${channel} to ${window.title} as`, error)
+      }
+    }
+  }
+
+  /** Replaces the main window by one that shows the given launcher app. */
+  activate(manifest: LauncherAppManifest, isBootstrap = false): Promise<void> {
+    return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest, isBootstrap))
+  }
+
+  /** Brings the main window forward, from wherever it is; opens a new one when it was closed. */
+  showMainWindow(): Promise<void> {
+    return this.mainWindowLock.runExclusive(async () => {
+      // Whoever asks for the window now wants to see it, even if the start was to keep it hidden.
+      this.app.deferredWindowOpen = false
+      if (this.mainWin) {
+        if (this.mainWin.isMinimized()) await this.mainWin.restore()
+        await this.mainWin.show()
+        await this.mainWin.focus()
+      } else if (this.activatedManifest) {
+        await this.replaceMainWindow(this.activatedManifest)
+      }
+    })
+  }
+
+  /** Whether the main window exists without being seen, or was closed in a way that counts as hiding it. */
+  get isMainWindowHidden() {
+    return this.mainWin ? !this.mainWin.isVisible() : this.mainWinParked
+  }
+
+  /** Brings the launcher forward, if only with the game's log. */
+  requireFocus() {
+    const logger = this.getLoggerWindow()
+    if (logger && !this.mainWin && !this.mainWinParked) void logger.focus()
+    else void this.showMainWindow()
+  }
+
+  private async replaceMainWindow(manifest: LauncherAppManifest, isBootstrap = false) {
+    this.logger.log(`Activate app ${manifest.name} ${manifest.url}`)
+    this.parking = true
+    try {
+      const old = this.mainWin
+      this.mainWin = undefined
+      await old?.close()
+      this.activatedManifest = manifest
+      await this.createAppWindow(isBootstrap)
+    } finally {
+      this.parking = false
+    }
+  }
+
+  private async createAppWindow(isBootstrap: boolean) {
+    const manifest = this.activatedManifest!
+    const { minWidth = 800, minHeight = 600, defaultWidth = 800, defaultHeight = 600 } = manifest
+    const tracker = createWindowTracker(this.app, 'app-manager', manifest)
+    const geometry = await tracker.getConfig()
+
+    const url = new URL(manifest.url)
+    if (isBootstrap) url.searchParams.append('bootstrap', 'true')
+    for (const [name, folder] of Object.entries(this.migrated ?? {})) url.searchParams.append(name, folder)
+    this.migrated = undefined
+
+    this.logger.log(`Load main window url ${url}`)
+    const window = await this.app.host.createWindow({
+      ...this.getPageOptions(),
+      title: manifest.name,
+      url: url.href,
+      width: getLength(geometry.width, defaultWidth, minWidth),
+      height: getLength(geometry.height, defaultHeight, minHeight),
+      x: geometry.x ?? undefined,
+      y: geometry.y ?? undefined,
+      minWidth: manifest.minWidth,
+      minHeight: manifest.minHeight,
+      aspectRatio: manifest.ratio ? minWidth / minHeight : undefined,
+      maximized: geometry.maximized,
+      show: !this.app.deferredWindowOpen,
+    })
+    this.mainWin = window
+    this.mainWinParked = false
+    window.once('closed', () => {
+      if (this.mainWin !== window) return
+      this.mainWin = undefined
+      this.mainWinParked = this.parking
+    })
+    window.once('ready-to-show', () => this.logger.log('App Window is ready to show!'))
+    this.setupBrowserLogger(window, 'app')
+    tracker.track(window)
+    this.app.emit('app-booted', manifest)
+  }
+
+  async createMonitorWindow() {
+    const tracker = createWindowTracker(this.app, 'monitor', this.activatedManifest ?? this.app.builtinAppManifest)
+    const geometry = await tracker.getConfig()
+    this.loggerWin = await this.app.host.createWindow({
+      ...this.getPageOptions(),
+      title: 'TamBlore Monitor',
+      url: getInternalPageUrl('logger.html'),
+      bridge: 'monitor',
+      width: getLength(geometry.width, 600, 600),
+      height: getLength(geometry.height, 400, 400),
+      x: geometry.x ?? undefined,
+      y: geometry.y ?? undefined,
+      minWidth: 600,
+      minHeight: 400,
+      maximizable: false,
+    })
+    this.setupBrowserLogger(this.loggerWin, 'logger')
+    tracker.track(this.loggerWin)
+  }
+
+  async createBrowseWindow() {
+    this.browserRef = await this.app.host.createWindow({
+      ...this.getPageOptions(),
+      title: 'TARQ Launcher Browser',
+      url: getInternalPageUrl('browser.html'),
+      bridge: 'browse',
+      width: 860,
+      height: 450,
+      resizable: false,
+    })
+  }
+
+  /** Shows the progress of a move of the data folder. The program must live on when that window closes. */
+  async startMigrate() {
+    this.parking = true
+    await this.app.host.whenReady()
+    this.migrationRef = this.app.host.createWindow({
+      ...this.getPageOptions(),
+      title: 'TARQ Launcher Migrate',
+      url: getInternalPageUrl('migration.html'),
+      bridge: 'migration',
+      width: 600,
+      height: 400,
+      resizable: false,
+    })
+    await this.migrationRef
+  }
+
+  /** @param result the folders of the move; nothing when it failed */
+  endMigrate(result?: { from: string; to: string }) {
+    this.migrated = result
+    void this.migrationRef?.then((window) => window.close())
+  }
+
+  getLoggerWindow(): DesktopWindow | undefined {
+    if (this.loggerWin?.isDestroyed()) this.loggerWin = undefined
+    return this.loggerWin
+  }
+
+  /** The launcher's picture in the colours of the system. */
+  getIcon(kind: 'icon' | 'trayIcon' | 'dockIcon'): string | undefined {
+    const darkIcons = { icon: 'darkIcon', trayIcon: 'darkTrayIcon', dockIcon: 'darkDockIcon' } as const
+    return this.app.builtinAppManifest.iconSets?.[this.app.host.theme.shouldUseDarkColors ? darkIcons[kind] : kind]
+  }
+
+  /** What holds for every window with a launcher page, and for those that such a page opens. */
+  private getPageOptions() {
+    return {
+      bridge: 'main',
+      icon: this.getIcon('icon'),
+      onMessage: (channel, args, sender) => {
+        const handler = this.handlers.get(channel)
+        if (!handler) throw new Error(`Nothing in the launcher answers "${channel}"`)
+        return handler({ sender }, ...args)
+      },
+      onWindowOpen: (request) => this.windowOpenHandler(request),
+      onNavigate: (url) => this.onWebContentWillNavigate(url),
+    } satisfies Partial<WindowOptions>
+  }
+
+  /** Lets launcher pages open windows like their own; everything else goes to the user's browser. */
+  windowOpenHandler({ url, features }: WindowOpenRequest): Omit<WindowOptions, 'url'> | undefined {
+    if (isLauncherPage(url, this.activatedManifest?.url)) {
+      return { ...this.getPageOptions(), title: this.activatedManifest?.name ?? '', ...parseWindowFeatures(features) }
+    }
+    this.openExternal(url)
+    return undefined
+  }
+
+  /** Whether a page may go to another address. What is not a launcher page opens in the user's browser instead. */
+  onWebContentWillNavigate(url: string): boolean {
+    const isAllowed = isLauncherPage(url, this.activatedManifest?.url)
+    if (!isAllowed) this.openExternal(url)
+    return isAllowed
+  }
+
+  private openExternal(url: string) {
+    if (isExternalAddress(url)) void this.app.shell.openInBrowser(url)
+    else this.logger.warn(`Refuse to open ${url}`)
+  }
+
+  /** Asks the user whether an address may be opened in the browser. */
+  async requestOpenExternalUrl(url: string): Promise<boolean> {
+    const { t } = this.i18n
+    const { response } = await this.app.host.dialogs.showQuestion(
+      {
+        title: t('openUrl.title', { url }),
+        message: t('openUrl.message', { url }),
+        checkbox: t('openUrl.trust'),
+        buttons: [t('openUrl.cancel'), t('openUrl.yes')],
+      },
+      this.mainWin,
+    )
+    return response === 1
+  }
+
+  /** The page that the browser shows after a login. */
+  getLoginSuccessHTML(): string {
+    const time = '<span id="countdown">10</span>'
+    return getLoginSuccessHTML(this.i18n.t('urlSuccess'), this.i18n.t('autoCloseHint', { time }))
+  }
+
+  openDevTools() {
+    for (const window of this.app.host.getWindows()) {
+      window.openDevTools().catch((error) => this.logger.warn(`Fail to open the developer tools of ${window.title}`, error))
+    }
+  }
+
+  /** Writes what a page prints to its console into a log file. */
+  setupBrowserLogger(window: DesktopWindow, name: string) {
+    const logger = this.app.getLogger(name, name)
+    const writers: Partial<Record<ConsoleMessage['level'], (text: string) => void>> = {
+      info: logger.log,
+      warning: logger.warn,
+      error: logger.warn,
+    }
+    window.on('console', ({ level, text }) => writers[level]?.(text))
+  }
+}

@@ -1,0 +1,34 @@
+import type { EventEmitter } from 'node:events'
+import type { LaunchServiceEvents, LaunchServiceMethods } from '#shared/services/LaunchService'
+import type { LauncherAppController } from './LauncherAppController.ts'
+
+/** What the windows need of the service that starts games. */
+export type LaunchEvents = Pick<LaunchServiceMethods, 'getProcesses'> & Pick<EventEmitter<LaunchServiceEvents>, 'on'>
+
+/** Makes room for a game when it shows its window, and brings the launcher back when the game has ended. */
+export function followGames(controller: LauncherAppController, launchService: LaunchEvents) {
+  const updateParking = async () => {
+    controller.parking = (await launchService.getProcesses()).length > 0
+  }
+
+  launchService.on('minecraft-window-ready', ({ hideLauncher }) => {
+    const { mainWin } = controller
+    if (!mainWin || !(mainWin.isVisible() || mainWin.isMinimized())) return
+    mainWin.send('minecraft-window-ready')
+    if (hideLauncher) void mainWin.hide()
+  })
+
+  launchService.on('minecraft-start', async ({ showLog }) => {
+    await updateParking()
+    if (showLog && !controller.getLoggerWindow()) await controller.createMonitorWindow()
+  })
+
+  launchService.on('minecraft-exit', async (exit) => {
+    if (controller.isMainWindowHidden) await controller.showMainWindow().catch(controller.logger.error)
+    // After the window, since opening it again ends parking, and another game may still run.
+    await updateParking()
+    controller.broadcast('minecraft-exit', exit)
+    const isCleanExit = exit.code === 0 && !exit.crashReport
+    if (isCleanExit && !controller.parking) void controller.getLoggerWindow()?.close()
+  })
+}

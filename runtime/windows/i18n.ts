@@ -1,0 +1,19 @@
+import { kSettings } from '../registry/keys.ts'
+import { interfaceLanguages } from './interfaceLanguages.ts'
+import type { LauncherAppController } from './LauncherAppController.ts'
+
+/** Publishes the languages of the pages, and keeps the main process's own texts in the chosen one. */
+export async function i18n(this: LauncherAppController) {
+  const logger = this.app.getLogger('i18n')
+  const settings = await this.app.registry.get(kSettings)
+  settings.localesSet(interfaceLanguages)
+  logger.log(`Set locale for the app ${interfaceLanguages.map(({ name }) => name).join(',')}`)
+  this.i18n.use(settings.locale)
+
+  const follow = (locale: string) => {
+    this.i18n.use(locale)
+    logger.log(`Set locale for the app ${locale}`)
+  }
+  settings.subscribe('config', ({ locale }) => follow(locale))
+  settings.subscribe('localeSet', follow)
+}

@@ -1,0 +1,115 @@
+import type { MessageTable } from './createI18n.ts'
+
+/** The few texts that the main process shows by itself. Everything else stands in the catalogues of the pages. */
+export const definedLocales: Record<string, MessageTable> = {
+  en: {
+    checkUpdate: 'Check Update',
+    makeDesktopShortcut: 'Make Desktop Shortcut',
+    showDiagnosis: 'Show Diagnose',
+    showLauncher: 'Show Launcher',
+    relaunch: 'Relaunch',
+    quit: 'Quit',
+    title: 'Ostrel',
+    task: {
+      success: 'One Task Success',
+      fail: 'One Task Failed',
+      continue: 'View in Launcher',
+    },
+    openUrl: {
+      title: 'Open in Browser',
+      message: 'The launcher want to open the {url} in your default browser. Do you allow this operation?',
+      trust: "Trust this site and don't show next time",
+      cancel: 'Cancel',
+      yes: 'Yes',
+    },
+    installApp: {
+      title: 'Open Another Launcher Page',
+      message:
+        'A link wants to replace the pages of the launcher with those of\n\n{url}\n\n' +
+        'They could use your accounts, change your files and start programs. Do you trust this address?',
+    },
+    urlSuccess: 'Success! Now you can close this window and return to the launcher!',
+    autoCloseHint: 'This window will close in {time} seconds',
+  },
+  'es-ES': {
+    checkUpdate: 'Buscar Actualizaciones',
+    makeDesktopShortcut: 'Crear un acceso directo en el escritorio',
+    showDiagnosis: 'Mostrar diagnostico',
+    relaunch: 'Relanzar',
+    quit: 'Salir',
+    task: {
+      success: 'Una operación funcionó',
+      fail: 'Una operación falló',
+      continue: 'Ver en el launcher',
+    },
+    openUrl: {
+      title: 'Abrir en el navegador',
+      message: 'El launcher quiere abrir {url} en tu navegador por defecto. Permites esta operación?',
+      trust: 'Confiar en este sitio y no volver a preguntar',
+      cancel: 'Cancelar',
+      yes: 'Sí',
+    },
+    installApp: {
+      title: 'Abrir otra página del launcher',
+      message:
+        'Un enlace quiere sustituir las páginas del launcher por las de\n\n{url}\n\n' +
+        'Podrían usar tus cuentas, cambiar tus archivos e iniciar programas. ¿Confías en esta dirección?',
+    },
+    urlSuccess: 'Hecho! Ya puedes cerrar la ventana y volver al launcher.',
+  },
+  ru: {
+    checkUpdate: 'Проверить обновления',
+    makeDesktopShortcut: 'Создать ярлык на рабочем столе',
+    showDiagnosis: 'Показать диагностику',
+    showLauncher: 'Показать лаунчер',
+    relaunch: 'Перезапуск',
+    quit: 'Выход',
+    title: 'Ostrel',
+    task: {
+      success: 'Одна задача выполнена',
+      fail: 'Одна задача не выполнена',
+      continue: 'Посмотреть в лаунчере',
+    },
+    openUrl: {
+      title: 'Открыть в браузере',
+      message: 'Лаунчер хочет открыть {url} в вашем браузере по умолчанию. Разрешить эту операцию?',
+      trust: 'Доверять сайту и не показывать в следующий раз',
+      cancel: 'Отмена',
+      yes: 'Да',
+    },
+    installApp: {
+      title: 'Открыть другую страницу лаунчера',
+      message:
+        'Ссылка хочет заменить страницы лаунчера страницами с адреса\n\n{url}\n\n' +
+        'Они смогут пользоваться вашими аккаунтами, изменять файлы и запускать программы. Вы доверяете этому адресу?',
+    },
+    urlSuccess: 'Готово ! Можете закрыть это окно и вернуться к лаунчеру.',
+  },
+  'zh-CN': {
+    checkUpdate: '检查更新',
+    makeDesktopShortcut: '创建桌面快捷方式',
+    showDiagnosis: '显示 Debug 信息',
+    showLauncher: '显示启动器',
+    relaunch: '重启启动器',
+    quit: '退出',
+    title: 'Ostrel',
+    task: {
+      success: '有一个任务成功完成了',
+      fail: '有一个任务失败了',
+      continue: '在启动器中查看',
+    },
+    openUrl: {
+      title: '在浏览器中打开',
+      message: '启动器想打开 {url}。你是否同意此操作？',
+      trust: '信任此网站，下次不再显示',
+      cancel: '取消',
+      yes: '允许',
+    },
+    installApp: {
+      title: '打开其他启动器页面',
+      message: '一个链接想用以下地址的页面替换启动器的界面：\n\n{url}\n\n这些页面可以使用你的账户、修改你的文件并启动程序。你信任此地址吗？',
+    },
+    urlSuccess: '验证成功！现在你可以关掉这个窗口回到启动器了',
+    autoCloseHint: '本窗口将在 {time} 秒后自动关闭',
+  },
+}

@@ -1,0 +1,33 @@
+import { HOST } from './internalPages.ts'
+
+/**
+ * Whether a page may reach the main process: only the launcher's own pages and those of the shown launcher app.
+ * @param appUrl the address of the launcher app that the main window shows
+ */
+export function isLauncherPage(url: string, appUrl?: string): boolean {
+  const origin = getOrigin(url)
+  return !!origin && (origin === `http://${HOST}` || origin === getOrigin(appUrl ?? ''))
+}
+
+/** Whether the system may be asked to open an address: other schemes can start programs. */
+export function isExternalAddress(url: string): boolean {
+  return URL.canParse(url) && ['http:', 'https:', 'mailto:'].includes(new URL(url).protocol)
+}
+
+function getOrigin(url: string): string | undefined {
+  const origin = URL.canParse(url) ? new URL(url).origin : 'null'
+  return origin === 'null' ? undefined : origin
+}
+
+/** The sizes that a page asks for when it opens a window. */
+export function parseWindowFeatures(features: string) {
+  const entries = features.split(',')
+  const read = (name: string, fallback: number) =>
+    Number(entries.find((entry) => entry.startsWith(name))?.split('=')[1]) || fallback
+  return {
+    width: read('width', 1024),
+    height: read('height', 768),
+    minWidth: read('min-width', 600),
+    minHeight: read('min-height', 600),
+  }
+}

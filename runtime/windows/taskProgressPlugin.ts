@@ -1,0 +1,39 @@
+import type { BaseTask } from '../tasks/BaseTask.ts'
+import { kTasks } from '../tasks/keys.ts'
+import type { LauncherAppController } from './LauncherAppController.ts'
+
+/** Shows how far the active task is on the taskbar, and tells its end to a user who looks elsewhere. */
+export async function taskProgressPlugin(this: LauncherAppController) {
+  const { emitter, getActiveTask } = await this.app.registry.get(kTasks)
+
+  const showProgress = (progress: number) => void this.activeWindow?.setProgressBar(progress)
+
+  emitter.on('update', (_tree, task) => {
+    if (task === getActiveTask()) showProgress(getProgress(task))
+  })
+
+  const notify = (title: string) => {
+    if (this.activeWindow?.isFocused()) return
+    void this.app.host.showNotification({
+      title: this.i18n.t(title),
+      body: this.i18n.t('task.continue'),
+      icon: this.app.builtinAppManifest.iconSets?.dockIcon,
+      onClick: () => this.requireFocus(),
+    })
+  }
+
+  const outcomes = { success: 'task.success', fail: 'task.fail', cancel: undefined }
+  for (const [event, title] of Object.entries(outcomes) as [keyof typeof outcomes, string | undefined][]) {
+    emitter.on(event, (_tree: string, task: BaseTask) => {
+      if (task !== getActiveTask()) return
+      showProgress(-1)
+      if (title) notify(title)
+    })
+  }
+}
+
+/** The done part of a task, or -1 when it has no measure. */
+export function getProgress({ progress, total }: Pick<BaseTask, 'progress' | 'total'>): number {
+  const part = progress / total
+  return part >= 0 && part <= 1 ? part : -1
+}

@@ -1,0 +1,48 @@
+import type { TrayOptions } from '#host/DesktopHost'
+import { BaseService } from '../base/BaseService.ts'
+import { kSettings } from '../registry/keys.ts'
+import type { LauncherAppController } from './LauncherAppController.ts'
+
+/** Puts the launcher into the system tray, with a menu in the language of the settings. */
+export async function trayPlugin(this: LauncherAppController) {
+  const { app } = this
+  let baseService: BaseService | undefined
+
+  const getOptions = (): TrayOptions => ({
+    icon: this.getIcon('trayIcon')!,
+    tooltip: this.i18n.t('title'),
+    menu: [
+      { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
+      { label: this.i18n.t('checkUpdate'), enabled: !!baseService, onClick: () => void baseService?.checkUpdate() },
+      {
+        label: this.i18n.t('makeDesktopShortcut'),
+        onClick: async () => (await app.registry.get(BaseService)).makeDesktopShortcut(),
+      },
+      'separator',
+      { label: this.i18n.t('showDiagnosis'), onClick: () => this.openDevTools() },
+      { label: this.i18n.t('relaunch'), onClick: () => void app.relaunch([]) },
+      { label: this.i18n.t('quit'), onClick: () => void app.quit() },
+    ],
+    onDoubleClick: () => {
+      if (app.platform.os !== 'windows') return
+      if (this.isMainWindowHidden) void this.showMainWindow()
+      else void this.mainWin?.hide()
+    },
+  })
+
+  await app.waitEngineReady()
+  this.tray = await app.host.createTray(getOptions())
+  if (!this.tray) return
+  app.registryDisposer(() => this.tray?.destroy())
+
+  const update = () => this.tray?.update(getOptions())
+  app.host.on('theme-updated', update)
+  void app.registry.get(BaseService).then((service) => {
+    baseService = service
+    update()
+  })
+  const settings = await app.registry.get(kSettings)
+  settings.subscribe('config', update)
+  settings.subscribe('localeSet', update)
+  update()
+}

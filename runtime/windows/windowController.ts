@@ -1,0 +1,63 @@
+import type { OpenDialogOptions, SaveDialogOptions } from '#host/DesktopHost'
+import type { LauncherAppController } from './LauncherAppController.ts'
+
+/** What a page can ask of its own window, by the code that crosses the bridge. */
+export enum WindowOperation {
+  Minimize = 0,
+  Maximize = 1,
+  Hide = 2,
+  Show = 3,
+  Close = 4,
+}
+
+/** Lets every page control its own window, and use the dialogs and the clipboard of the system. */
+export function windowController(this: LauncherAppController) {
+  const { host, platform } = this.app
+
+  host.on('window-created', (window) => {
+    window.on('maximize', () => window.send('maximize', window.isMaximized()))
+    window.on('enter-full-screen', () => window.send('maximize', window.isFullScreen()))
+    window.on('leave-full-screen', () => window.send('maximize', window.isFullScreen()))
+    window.on('minimize', () => window.send('minimize', window.isMaximized()))
+  })
+
+  this.handle('control', async ({ sender }, operation: WindowOperation) => {
+    switch (operation) {
+      case WindowOperation.Minimize:
+        await sender.minimize()
+        return true
+      case WindowOperation.Maximize:
+        if (!sender.maximizable) return false
+        if (platform.os === 'osx') await sender.setFullScreen(!sender.isFullScreen())
+        else if (sender.isMaximized()) await sender.unmaximize()
+        else await sender.maximize()
+        return true
+      case WindowOperation.Hide:
+        if (!sender.isVisible()) return false
+        await sender.hide()
+        return true
+      case WindowOperation.Show:
+        if (sender.isVisible()) return false
+        await sender.show()
+        return true
+      case WindowOperation.Close:
+        // The program must not end while a game runs, and the window comes back after it.
+        if (this.parking) await sender.hide()
+        else await sender.close()
+        return true
+      default:
+        return false
+    }
+  })
+  this.handle('focus', ({ sender }) => sender.show())
+  this.handle('flash-frame', ({ sender }) => sender.flashFrame(true))
+  this.handle('isMaximized', ({ sender }) => sender.isMaximized())
+  this.handle('write-clipboard', (_message, text: string) => host.writeClipboard(text))
+  this.handle('query-audio-permission', ({ sender }) => sender.requestMicrophone())
+  this.handle('find-in-page', ({ sender }, text: string, options) => sender.findInPage(text, options))
+  this.handle('stop-find-in-page', ({ sender }) => sender.stopFindInPage())
+  this.handle('dialog:showOpenDialog', ({ sender }, options: OpenDialogOptions = {}) =>
+    host.dialogs.showOpenDialog(options, sender))
+  this.handle('dialog:showSaveDialog', ({ sender }, options: SaveDialogOptions = {}) =>
+    host.dialogs.showSaveDialog(options, sender))
+}
