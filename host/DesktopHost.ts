@@ -186,7 +186,7 @@ export interface PageResponse {
   status: number
   headers: Record<string, string>
   /** A file is best given as the stream that `createReadStream` makes: then only the part the page asks for is read. */
-  body?: Buffer | string | NodeJS.ReadableStream
+  body?: Uint8Array | string | NodeJS.ReadableStream
 }
 
 export type PageRequestHandler = (request: PageRequest) => Promise<PageResponse>
