@@ -1,4 +1,6 @@
 import type { Settings } from '#shared/state/Settings'
+import type { SharedState } from '#shared/state/StateClass'
+import type { SharedState } from '#shared/state/StateClass'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import type { InjectionKey } from './ObjectFactory.ts'
 
@@ -10,4 +12,4 @@ export const LauncherAppKey: InjectionKey<LauncherApp> = Symbol('LauncherAppKey'
 export const kGameDataPath: InjectionKey<PathResolver> = Symbol('gameDataPath')
 /** Paths below the folder for files that may be deleted at any time. */
 export const kTempDataPath: InjectionKey<PathResolver> = Symbol('tempDataPath')
-export const kSettings: InjectionKey<Settings> = Symbol('settings')
+export const kSettings: InjectionKey<SharedState<Settings>> = Symbol('settings')
