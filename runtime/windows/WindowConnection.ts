@@ -4,5 +4,5 @@ export interface WindowConnection {
   send(channel: string, ...args: unknown[]): void
   isDestroyed(): boolean
   /** `closed`: the window is gone. `page-started`: the window shows a new page, and what the old one held is gone. */
-  once(event: 'closed' | 'page-started', listener: () => void): unknown
+  on(event: 'closed' | 'page-started', listener: () => void): unknown
 }

@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DesktopWindow, Rectangle } from '#host/DesktopHost'
 import type { LauncherApp } from '../app/LauncherApp.ts'
-import type { LauncherAppManifest } from '../apps/LauncherAppManifest.ts'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 
 /** How long a burst of moves and resizes is gathered before it is written. */
 const WRITE_DELAY = 1000

@@ -1,0 +1,40 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { EncryptedSecretStorage } from './EncryptedSecretStorage.ts'
+
+let folder: string
+beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'secrets-'))))
+afterEach(() => rm(folder, { recursive: true }))
+
+const open = (key?: Buffer) => new EncryptedSecretStorage(join(folder, 'secret'), async () => key)
+const account = ['tarq/https://example.org', 'steve'] as const
+const file = () => join(folder, 'secret', 'tarq!https!example.org@steve')
+
+test('a secret outlives the program, unreadable without the key', async () => {
+  const key = randomBytes(32)
+  await open(key).put(...account, 'пароль')
+  expect(await open(key).get(...account)).toBe('пароль')
+  expect((await readFile(file())).includes('пароль')).toBe(false)
+  expect(await open(randomBytes(32)).get(...account)).toBeUndefined()
+
+  const damaged = await readFile(file())
+  damaged[damaged.length - 1]! ^= 1
+  await writeFile(file(), damaged)
+  expect(await open(key).get(...account)).toBeUndefined()
+
+  await open(key).put(...account, '')
+  expect(await readdir(join(folder, 'secret'))).toEqual([])
+})
+
+test('without a keyring nothing is written, and what was there stays', async () => {
+  await open().put(...account, 'first')
+  expect(await readdir(folder)).toEqual([])
+
+  const key = randomBytes(32)
+  await open(key).put(...account, 'first')
+  await open().put(...account, 'second')
+  expect(await open(key).get(...account)).toBe('first')
+})

@@ -1,0 +1,52 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { PageRequest, PageResponse } from '#host/DesktopHost'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { resolveInside } from '../files/resolveInside.ts'
+import { HOST } from './internalPages.ts'
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ico': 'image/x-icon',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+  '.webp': 'image/webp',
+}
+
+/**
+ * Answers what the pages of all windows ask of http and https addresses: the launcher's own pages from their folder,
+ * everything else by way of the launcher's routes, which end in the network.
+ */
+export async function answerPageRequest(
+  app: LauncherApp,
+  pageFolder: string,
+  { url: address, method, headers, body }: PageRequest,
+): Promise<PageResponse> {
+  const url = new URL(address)
+  if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
+
+  const requestHeaders = withLowerCaseNames(headers)
+  requestHeaders['user-agent'] = `${requestHeaders['user-agent'] ?? ''} ${app.userAgent}`.trim()
+  const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body })
+  return { ...answer, headers: { ...withLowerCaseNames(answer.headers), 'access-control-allow-origin': '*' } }
+}
+
+/** Names of headers may be written in any case, and must not appear twice. */
+function withLowerCaseNames(headers: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
+}
+
+async function readPageFile(folder: string, path: string): Promise<PageResponse> {
+  const file = resolveInside(folder, `.${decodeURIComponent(path)}`)
+  const isFile = await stat(file).then((stats) => stats.isFile(), () => false)
+  if (!isFile) return { status: 404, headers: {} }
+  const contentType = CONTENT_TYPES[extname(file)] ?? ''
+  return { status: 200, headers: { 'content-type': contentType }, body: createReadStream(file) }
+}
