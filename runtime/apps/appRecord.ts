@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { IconSet, LauncherAppManifest } from './LauncherAppManifest.ts'
+import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 
 const RECORD_FILE = 'app.tarqx'
 

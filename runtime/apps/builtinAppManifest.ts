@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { getInternalPageUrl } from '../windows/internalPages.ts'
-import type { IconSet, LauncherAppManifest } from './LauncherAppManifest.ts'
+import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 
 /** The pages that come with the launcher. */
 export function createBuiltinAppManifest(): LauncherAppManifest {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { toFileName } from '../files/fileNames.ts'
 import { toLine } from './appRecord.ts'
-import type { LauncherAppManifest } from './LauncherAppManifest.ts'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 
 /** The places where Windows shows shortcuts. */
 export function getShortcutFolders({ host }: LauncherApp) {

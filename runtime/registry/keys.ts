@@ -1,6 +1,5 @@
 import type { Settings } from '#shared/state/Settings'
 import type { SharedState } from '#shared/state/StateClass'
-import type { SharedState } from '#shared/state/StateClass'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import type { InjectionKey } from './ObjectFactory.ts'
 

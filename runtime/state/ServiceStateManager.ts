@@ -75,7 +75,8 @@ export class ServiceStateManager {
     if (!container || this.containers.get(container.id) !== container) throw new TypeError('Unregistered state!')
     if (!this.knownWindows.has(window)) {
       this.knownWindows.add(window)
-      window.once('closed', () => this.forgetWindow(window))
+      window.on('closed', () => this.forgetWindow(window))
+      window.on('page-started', () => this.forgetWindow(window))
     }
     container.track(window)
     // A window that closed while the service was busy says nothing any more.

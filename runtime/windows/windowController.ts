@@ -1,14 +1,6 @@
 import type { OpenDialogOptions, SaveDialogOptions } from '#host/DesktopHost'
+import { WindowOperation } from '#shared/windows/WindowOperation'
 import type { LauncherAppController } from './LauncherAppController.ts'
-
-/** What a page can ask of its own window, by the code that crosses the bridge. */
-export enum WindowOperation {
-  Minimize = 0,
-  Maximize = 1,
-  Hide = 2,
-  Show = 3,
-  Close = 4,
-}
 
 /** Lets every page control its own window, and use the dialogs and the clipboard of the system. */
 export function windowController(this: LauncherAppController) {

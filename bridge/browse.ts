@@ -1,0 +1,19 @@
+import { createServiceChannels } from './client/createServiceChannels.ts'
+import { createWindowController } from './client/createWindowController.ts'
+import { connect } from './connection.ts'
+
+// The bridge of the window in which launcher pages are installed.
+
+const connection = connect()
+
+window.windowController = createWindowController(connection)
+window.serviceChannels = createServiceChannels(connection)
+window.appsHost = {
+  getInstalledApps: () => connection.invoke('get-installed-apps'),
+  installApp: (url) => connection.invoke('install-app', url),
+  uninstallApp: (url) => connection.invoke('uninstall-app', url),
+  getAppInfo: (url) => connection.invoke('get-app-info', url),
+  getDefaultApp: () => connection.invoke('get-default-app'),
+  bootAppByUrl: (url) => connection.invoke('launch-app', url),
+  createShortcut: (url) => connection.invoke('create-app-shortcut', url),
+}

@@ -1,0 +1,120 @@
+import { AllStates } from '#shared/state/allStates'
+import { defineStateOperations } from '#shared/state/defineStateOperations'
+import type { StateClass } from '#shared/state/StateClass'
+import { Emitter } from '#shared/util/Emitter'
+import type { Connection } from '../connection.ts'
+
+/** A state as an answer of the main process carries it. */
+export interface StateSnapshot {
+  id: string
+  /** The name of the state's class. */
+  __state__: string
+}
+
+interface Mirror {
+  readonly type: StateClass
+  /** Always as new as the last push. */
+  readonly state: any
+  /** The listeners of each copy that the page holds. They live as long as the copy, not longer. */
+  readonly copies: Set<WeakRef<Emitter>>
+  /** Set from the moment the page holds no copy until the main process has taken note. */
+  release?: object
+}
+
+interface Commit {
+  name: string
+  payload: unknown
+}
+
+/**
+ * The window's mirrors of shared states. Every mutation runs in the main process and comes back as a push, which is
+ * applied here and told to the page's copies. A state that the page no longer holds is given back.
+ */
+export class StateMirrors {
+  private readonly mirrors = new Map<string, Mirror>()
+  /** Pushes that overtook the answer which brings their state. */
+  private readonly early = new Map<string, Commit[]>()
+  private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<Emitter> }>(
+    ({ id, mirror, copy }) => {
+      mirror.copies.delete(copy)
+      if (mirror.copies.size === 0) void this.release(id, mirror)
+    },
+  )
+
+  constructor(private readonly connection: Connection) {
+    connection.on('commit', (id: string, name: string, payload: unknown) => {
+      const mirror = this.mirrors.get(id)
+      if (mirror) applyCommit(mirror, { name, payload })
+      else this.early.set(id, [...(this.early.get(id) ?? []), { name, payload }])
+    })
+    connection.on('state-validating', ({ id, semaphore }: { id: string; semaphore: number }) => {
+      for (const copy of this.mirrors.get(id)?.copies ?? []) copy.deref()?.emit('state-validating', semaphore)
+    })
+  }
+
+  /** Makes the page's copy of a state that the main process answered with. */
+  receive(snapshot: StateSnapshot): object {
+    const { id } = snapshot
+    const mirror = this.mirrors.get(id)
+    if (!mirror) return this.createCopy(id, this.createMirror(snapshot))
+
+    console.log(`reuse state ${id}`)
+    // The main process counts how often it gave the state, and one mirror holds it once. If the mirror was about to be
+    // released, that message is on its way and takes back the count in place of this one.
+    if (mirror.release) mirror.release = undefined
+    else void this.connection.invoke('unref', id)
+    return this.createCopy(id, mirror)
+  }
+
+  private createMirror({ __state__: name, ...data }: StateSnapshot): Mirror {
+    const type = AllStates.find(({ stateName }) => stateName === name)
+    if (!type) {
+      void this.connection.invoke('unref', data.id)
+      throw new TypeError(`Unknown state object ${name}!`)
+    }
+    const mirror: Mirror = { type, state: Object.assign(new type(), data), copies: new Set() }
+    for (const commit of this.early.get(data.id) ?? []) applyCommit(mirror, commit)
+    this.early.delete(data.id)
+    this.mirrors.set(data.id, mirror)
+    return mirror
+  }
+
+  private createCopy(id: string, mirror: Mirror): object {
+    const copy = structuredClone({ ...mirror.state })
+    const listeners = new Emitter()
+    const mutations = mirror.type.mutations.map((name) => [
+      name,
+      (...args: unknown[]) => void this.connection.invoke('commit', id, name, ...args),
+    ])
+    defineStateOperations(copy, listeners, {
+      mutations: Object.fromEntries(mutations),
+      revalidate: () => void this.connection.invoke('revalidate', id),
+    })
+    const reference = new WeakRef(listeners)
+    mirror.copies.add(reference)
+    this.collected.register(listeners, { id, mirror, copy: reference })
+    return copy
+  }
+
+  private async release(id: string, mirror: Mirror) {
+    const release = {}
+    mirror.release = release
+    console.log(`deref ${id}`)
+    // Until the answer is there, pushes still come, and the page may ask for the state again.
+    await this.connection.invoke('unref', id)
+    if (mirror.release !== release) return
+    this.mirrors.delete(id)
+    this.early.delete(id)
+  }
+}
+
+function applyCommit({ type, state, copies }: Mirror, { name, payload }: Commit) {
+  for (const reference of copies) {
+    // A copy for each: the page keeps parts of it in its own record and changes them by later mutations.
+    const own = structuredClone(payload)
+    const listeners = reference.deref()
+    listeners?.emit(name, own)
+    listeners?.emit('*', name, own)
+  }
+  if (type.mutations.includes(name)) state[name](payload)
+}

@@ -1,0 +1,48 @@
+import type { ServiceChannel, ServiceChannels } from '#shared/bridge/globals'
+import { Emitter } from '#shared/util/Emitter'
+import type { Connection } from '../connection.ts'
+import { createListenable } from './createListenable.ts'
+import { StateMirrors, type StateSnapshot } from './StateMirrors.ts'
+
+/** The answer to a service call: one of the two. */
+interface ServiceReply {
+  result?: unknown
+  error?: { errorMessage?: string }
+}
+
+/** Calls services, hears their events and mirrors their states. Each window has one. */
+export function createServiceChannels(connection: Connection): ServiceChannels {
+  const states = new StateMirrors(connection)
+  const listeners = new Map<string, Emitter>()
+  connection.on('service-event', ({ service, event, args }: { service: string; event: string; args: unknown[] }) => {
+    listeners.get(service)?.emit(event, ...args)
+  })
+
+  async function call(service: string, method: string, args: unknown[]): Promise<unknown> {
+    const reply: ServiceReply | undefined = await connection.invoke('service-call', service, method, ...args)
+    if (reply?.error) throw describeError(reply.error)
+    const result = reply?.result
+    return isStateSnapshot(result) ? states.receive(result) : result
+  }
+
+  return {
+    open(key) {
+      if (!listeners.has(key)) listeners.set(key, new Emitter())
+      const channel = createListenable(listeners.get(key)!, {
+        key,
+        call: (method: string, ...args: unknown[]) => call(key, method, args),
+      })
+      return channel as ServiceChannel<any, any>
+    },
+  }
+}
+
+function describeError(error: { errorMessage?: string }) {
+  const { errorMessage } = error
+  if (errorMessage) Object.defineProperty(error, 'toString', { value: () => errorMessage })
+  return error
+}
+
+function isStateSnapshot(value: unknown): value is StateSnapshot {
+  return typeof value === 'object' && value !== null && '__state__' in value
+}
