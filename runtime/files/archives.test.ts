@@ -1,0 +1,156 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TaskState } from '#shared/tasks/TaskState'
+import { isSameFile } from './isSameFile.ts'
+import { UnzipTask } from './UnzipTask.ts'
+import { filterEntries, getEntriesRecord, open, readAllEntries, readEntry, walkEntriesGenerator, type Entry } from './zip.ts'
+import { ZipTask } from './ZipTask.ts'
+
+let root: string
+const at = (...parts: string[]) => join(root, ...parts)
+
+beforeAll(async () => {
+  root = await mkdtemp(join(tmpdir(), 'archives-'))
+})
+afterAll(() => rm(root, { recursive: true, force: true }))
+
+async function makeWorld() {
+  await mkdir(at('world', 'region'), { recursive: true })
+  await mkdir(at('world', 'empty'))
+  await writeFile(at('world', 'level.dat'), 'level')
+  await writeFile(at('world', 'region', 'r.0.0.mca'), randomBytes(3_000_000))
+}
+
+test('a folder comes out of an archive as it went in, with its progress counted in bytes', async () => {
+  await makeWorld()
+  const zipTask = new ZipTask(at('out', 'world.zip'))
+  await zipTask.includeAs(at('world'))
+  zipTask.addBuffer(Buffer.from('{}'), 'meta/info.json')
+  zipTask.addReadStream(Readable.from(['a', 'b']), 'meta/stream.txt')
+  await zipTask.startAndWait()
+  expect(zipTask.progress).toBe((await stat(at('out', 'world.zip'))).size)
+
+  const zip = await open(at('out', 'world.zip'))
+  const entries = await readAllEntries(zip)
+  const names = ['empty/', 'level.dat', 'meta/info.json', 'meta/stream.txt', 'region/', 'region/r.0.0.mca']
+  expect(Object.keys(getEntriesRecord(entries)).sort()).toEqual(names)
+
+  const unzipTask = new UnzipTask(zip, entries, at('copy'), async (entry) => entry.fileName.replace('meta/', ''))
+  await unzipTask.startAndWait()
+  zip.close()
+  expect(unzipTask).toMatchObject({ total: 3_000_009, progress: 3_000_009 })
+  expect((await readdir(at('copy'))).sort()).toEqual(['empty', 'info.json', 'level.dat', 'region', 'stream.txt'])
+  expect(await readFile(at('copy', 'stream.txt'), 'utf8')).toBe('ab')
+  expect(await isSameFile(at('copy', 'region', 'r.0.0.mca'), at('world', 'region', 'r.0.0.mca'))).toBe(true)
+})
+
+test('entries are found by name and by test in one walk, which may end early', async () => {
+  const task = new ZipTask(at('pack.zip'))
+  task.addBuffer(Buffer.from('one'), 'a/manifest.json')
+  task.addBuffer(Buffer.from('two'), 'b/manifest.json')
+  await task.startAndWait()
+
+  const bytes = await readFile(at('pack.zip'))
+  const zip = await open(bytes)
+  const isManifest = (entry: Entry) => entry.fileName.endsWith('manifest.json')
+  const [first, last, none] = await filterEntries(zip, ['a/manifest.json', isManifest, 'manifest.json'])
+  expect([first?.fileName, last?.fileName, none]).toEqual(['a/manifest.json', 'b/manifest.json', undefined])
+  expect(String(await readEntry(zip, last!))).toBe('two')
+
+  const other = await open(bytes)
+  for await (const entry of walkEntriesGenerator(other)) {
+    expect(String(await readEntry(other, entry))).toBe('one')
+    break
+  }
+  expect(other.isOpen).toBe(true)
+})
+
+test('what is no archive, or is not there, is told apart', async () => {
+  await writeFile(at('text.zip'), 'hello')
+  await expect(open(at('text.zip'))).rejects.toMatchObject({ name: 'InvalidZipFile', message: 'Invalid zip file' })
+  await expect(open(at('missing.zip'))).rejects.toMatchObject({ code: 'ENOENT' })
+})
+
+test('nothing is written outside of the folder that is extracted into', async () => {
+  const task = new ZipTask(at('evil.zip'))
+  task.addBuffer(Buffer.from('good'), 'good.txt')
+  task.addBuffer(Buffer.from('evil'), 'evil.txt')
+  await task.startAndWait()
+  const zip = await open(at('evil.zip'))
+  const entries = await readAllEntries(zip)
+  const climb = (entry: Entry) => (entry.fileName === 'evil.txt' ? '../evil.txt' : entry.fileName)
+  await expect(new UnzipTask(zip, entries, at('safe'), climb).startAndWait()).rejects.toMatchObject({ name: 'PathOutsideError' })
+  expect(await readdir(root)).not.toContain('evil.txt')
+})
+
+test('a file that cannot be added fails the archive, before it starts as well as after', async () => {
+  const task = new ZipTask(at('broken.zip'))
+  task.addFile(at('nowhere'), 'nowhere')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect(task.startAndWait()).rejects.toMatchObject({ code: 'ENOENT' })
+
+  async function* breakOff() {
+    yield 'some'
+    throw new Error('lost')
+  }
+  const other = new ZipTask(at('broken.zip'))
+  other.addReadStream(Readable.from(breakOff()), 'lost')
+  await expect(other.startAndWait()).rejects.toThrow('lost')
+  await expect(new ZipTask(root).startAndWait()).rejects.toMatchObject({ code: 'EISDIR' })
+})
+
+test('both tasks rest while they are paused and stop when they are cancelled', async () => {
+  await writeFile(at('big'), randomBytes(20_000_000))
+  const zipTask = new ZipTask(at('big.zip'))
+  zipTask.addFile(at('big'), 'big')
+  const zipping = zipTask.startAndWait()
+  await restAndGoOn(zipTask)
+  await zipping
+
+  const zip = await open(at('big.zip'))
+  const entries = await readAllEntries(zip)
+  const unzipTask = new UnzipTask(zip, entries, at('big-copy'))
+  const unzipping = unzipTask.startAndWait()
+  await restAndGoOn(unzipTask)
+  await unzipping
+  expect((await stat(at('big-copy', 'big'))).size).toBe(20_000_000)
+
+  for (const task of [unzipAgain(), zipAgain()]) {
+    const run = expect(task.startAndWait()).rejects.toMatchObject({ name: 'CancelledError' })
+    await untilProgress(task)
+    await task.pause()
+    await task.cancel(1000)
+    await run
+    expect(task.progress).toBeLessThan(20_000_000)
+    expect(task.state).toBe(TaskState.Cancelled)
+  }
+  expect(zip.isOpen).toBe(false)
+
+  function unzipAgain() {
+    return new UnzipTask(zip, entries, at('big-cancelled'))
+  }
+  function zipAgain() {
+    const task = new ZipTask(at('big-cancelled.zip'))
+    task.addFile(at('big'), 'big')
+    return task
+  }
+})
+
+async function untilProgress(task: ZipTask | UnzipTask) {
+  while (task.progress === 0) await new Promise((resolve) => setTimeout(resolve, 1))
+}
+
+async function restAndGoOn(task: ZipTask | UnzipTask) {
+  await untilProgress(task)
+  await task.pause()
+  expect(task.state).toBe(TaskState.Paused)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  const { progress } = task
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(task.progress).toBe(progress)
+  await task.resume()
+}

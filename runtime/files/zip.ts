@@ -1,0 +1,63 @@
+import { buffer } from 'node:stream/consumers'
+import type { Readable } from 'node:stream'
+import { fromBufferPromise, fromFdPromise, openPromise, type Entry, type Options, type ZipFile, type ZipFileOptions } from 'yauzl'
+import { AnyError } from '../errors/AnyError.ts'
+
+export type { Entry, ZipFile }
+
+/** An entry's exact name, or a test for it. */
+export type EntryQuery = string | ((entry: Entry) => boolean)
+
+/**
+ * Opens a zip archive from a path, its bytes or a file descriptor. Whoever opens it closes it.
+ * Fails with an "InvalidZipFile" error when it is no zip archive.
+ */
+export async function open(target: string | Buffer | number, options: Options = { autoClose: false }): Promise<ZipFile> {
+  try {
+    if (typeof target === 'string') return await openPromise(target, { ...options })
+    if (typeof target === 'number') return await fromFdPromise(target, { ...options })
+    return await fromBufferPromise(target, { ...options })
+  } catch (cause) {
+    if (!/^end of central directory record signature not found/i.test((cause as Error).message)) throw cause
+    throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause })
+  }
+}
+
+/**
+ * The entries in the order of the archive's directory, read as they are asked for. Folders end with "/".
+ * An open archive can be walked once.
+ */
+export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry, void> {
+  yield* zip.eachEntry()
+}
+
+/** The entry for each query, found in one walk; the last one where several match. */
+export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promise<(Entry | undefined)[]> {
+  const found: (Entry | undefined)[] = queries.map(() => undefined)
+  for await (const entry of walkEntriesGenerator(zip)) {
+    for (const [position, query] of queries.entries()) {
+      if (typeof query === 'string' ? entry.fileName === query : query(entry)) found[position] = entry
+    }
+  }
+  return found
+}
+
+export async function readAllEntries(zip: ZipFile): Promise<Entry[]> {
+  const entries: Entry[] = []
+  for await (const entry of walkEntriesGenerator(zip)) entries.push(entry)
+  return entries
+}
+
+/** The entries by name; the last one where several have the same. */
+export function getEntriesRecord(entries: Entry[]): Record<string, Entry> {
+  return Object.fromEntries(entries.map((entry) => [entry.fileName, entry]))
+}
+
+export function openEntryReadStream(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Readable> {
+  return zip.openReadStreamPromise(entry, options)
+}
+
+/** The whole content of an entry at once: for manifests and the like. */
+export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
+  return buffer(await openEntryReadStream(zip, entry, options))
+}
