@@ -1,0 +1,39 @@
+/** Printed once the game shows its window, or a server loads its world. Each generation of the game has its own. */
+const READY_MARKERS = [
+  'Missing metadata in pack',
+  'Registering resource reload listener',
+  'Reloading ResourceManager',
+  'LWJGL Version: ',
+  'OpenAL initialized.',
+  ' Preparing level ',
+]
+/** From one of these lines on, the output tells why the game failed. */
+const CRASH_MARKERS = ['---- Minecraft Crash Report ----', 'Failed to start the minecraft server']
+const CRASH_LOCATION = /Crash report saved to:(?: #@!@#)?(.*)/
+
+const MAX_CRASH_REPORT = 1024 * 1024
+const MAX_LINE = 64 * 1024
+
+/** Finds in the output of a game what the launcher has to know. */
+export class OutputReader {
+  isReady = false
+  /** What the game printed from the last crash marker on. */
+  crashReport = ''
+  crashReportLocation = ''
+  private unfinishedLine = ''
+
+  read(text: string): void {
+    if (this.crashReport) this.crashReport = (this.crashReport + text).slice(0, MAX_CRASH_REPORT)
+
+    // The unfinished line is looked at now and again with what follows: the game may wait or end in the middle of it.
+    const lines = (this.unfinishedLine + text).split('\n')
+    this.unfinishedLine = lines.at(-1)!.slice(-MAX_LINE)
+    for (const [i, line] of lines.entries()) {
+      if (CRASH_MARKERS.some((marker) => line.includes(marker))) {
+        this.crashReport = lines.slice(i).join('\n').slice(0, MAX_CRASH_REPORT)
+      }
+      this.crashReportLocation = CRASH_LOCATION.exec(line)?.[1].trim() ?? this.crashReportLocation
+      this.isReady ||= READY_MARKERS.some((marker) => line.includes(marker))
+    }
+  }
+}

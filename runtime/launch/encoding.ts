@@ -1,0 +1,44 @@
+import { isAscii } from 'node:buffer'
+import iconv from 'iconv-lite'
+import { detect } from 'jschardet'
+
+/** What systems write to consoles and log files. Among more candidates, short texts are mistaken more often. */
+const CANDIDATES =
+  'ascii utf-8 utf-8-sig gb18030 big5hkscs cp932 euc_jis_2004 cp949 cp874 cp1250 cp1251 cp1252 cp1253 cp1254 cp1255 cp1256 ' +
+  'cp1257 cp1258 koi8-r cp437 cp737 cp775 cp850 cp852 cp857 cp866'
+
+const SAMPLE_SIZE = 512 * 128
+const LINE_FEED = 0x0a
+const ESCAPE = 0x1b
+
+/** The encoding that the bytes seem to have; null when they could have any, as plain ASCII does. */
+export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
+  // Colours in the output must not make it look like no text at all.
+  const sample = takeTellingLines(bytes).map((byte) => (byte === ESCAPE ? 0x20 : byte))
+  const encoding = sample.length > 0 && detect(sample, { detectEncodings: CANDIDATES.split(' ') }).encoding
+  if (!encoding) return null
+  const name = encoding.replace(/[^a-z0-9]/gi, '').toLowerCase()
+  return { ibm866: 'cp866', big5: 'cp950' }[name] ?? name
+}
+
+/** Text in an encoding of any name that is known here, else read as UTF-8. */
+export function decode(bytes: Uint8Array, encoding: string | null): string {
+  const name = encoding === 'xmaccyrillic' ? 'maccyrillic' : (encoding ?? 'utf8')
+  return iconv.decode(toBuffer(bytes), iconv.encodingExists(name) ? name : 'utf8')
+}
+
+/** The first lines that are not plain ASCII. A log is English for the most part, which hides the language of the rest. */
+function takeTellingLines(bytes: Uint8Array): Buffer {
+  const lines: Uint8Array[] = []
+  let size = 0
+  for (let start = 0, end; start < bytes.length && size < SAMPLE_SIZE; start = end) {
+    end = bytes.indexOf(LINE_FEED, start) + 1 || bytes.length
+    const line = bytes.subarray(start, end)
+    if (isAscii(line)) continue
+    lines.push(line)
+    size += line.length
+  }
+  return Buffer.concat(lines).subarray(0, SAMPLE_SIZE)
+}
+
+const toBuffer = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)

@@ -1,0 +1,20 @@
+import { delimiter as systemDelimiter, sep } from 'node:path'
+import { memoryArguments, unshiftPrependCommand } from './commandLine.ts'
+import type { ServerLaunchOption } from './LaunchOption.ts'
+
+/**
+ * The whole command line that starts a dedicated server.
+ * @param delimiter what stands between the entries of the class path
+ * @param separator what stands between the folders of a path; start scripts are written for other systems, too
+ */
+export function generateArgumentsServer(options: ServerLaunchOption, delimiter = systemDelimiter, separator: string = sep): string[] {
+  const translate = (path: string) => path.replaceAll(sep, separator)
+  const command = [options.javaPath, ...memoryArguments(options), ...(options.extraJVMArgs ?? [])]
+  if (options.classPath?.length) command.push('-cp', options.classPath.map(translate).join(delimiter))
+  if (options.serverExectuableJarPath) command.push('-jar', translate(options.serverExectuableJarPath))
+  else if (options.mainClass) command.push(options.mainClass)
+  command.push(...(options.extraMCArgs ?? []))
+  if (options.nogui) command.push('nogui')
+  unshiftPrependCommand(command, options.prependCommand)
+  return command
+}

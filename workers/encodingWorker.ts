@@ -1,0 +1,4 @@
+import { decode, guessEncodingByBuffer } from '#runtime/launch/encoding'
+import { serveWorker } from '#runtime/workers/serveWorker'
+
+serveWorker({ decode, guessEncodingByBuffer })
