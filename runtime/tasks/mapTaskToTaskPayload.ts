@@ -1,0 +1,21 @@
+import type { TaskError, TaskPayload } from '#shared/tasks/taskPayloads'
+import type { BaseTask } from './BaseTask.ts'
+import { TaskGroup } from './TaskGroup.ts'
+
+/** Describes a task with all its steps for a window. */
+export function mapTaskToTaskPayload(uuid: string, task: BaseTask): TaskPayload {
+  return {
+    id: task.id,
+    path: task.path,
+    param: task.param,
+    uuid,
+    progress: task.progress,
+    total: task.total,
+    to: task.to ?? '',
+    from: task.from ?? '',
+    state: task.state,
+    time: Date.now(),
+    error: task.error as TaskError | undefined,
+    children: task instanceof TaskGroup ? task.children.map((child) => mapTaskToTaskPayload(uuid, child)) : [],
+  }
+}
