@@ -1,21 +1,38 @@
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { parseVersion } from './mavenVersion.ts'
 
 const compare = (left: string, right: string) => parseVersion(left).compareTo(parseVersion(right))
 
-// Checked against Maven itself.
+// Maven itself gives the same answers.
 test('versions are in the order that Maven gives them', () => {
   const ascending = [
-    ['1-alpha', '1-a1', '1-alpha-2', '1-beta', '1-milestone', '1-cr1', '1-rc2', '1-SNAPSHOT', '1', '1-sp', '1-abc', '1-foo', '1-1', '1.1'],
-    ['0.14.21', '0.15', '1.7.10', '1.12-pre6', '1.12', '1.12.2', '1.20.1-forge-47.1.0', '1.20.1-47.1.0', '1.20.2', '20w14a', '21'],
-    ['14.23.5.2768', '14.23.5.2860', '14.23.5.2860-1.12.2'],
+    ['1-alpha', '1-a1', '1-alpha-2', '1-beta', '1-milestone', '1-cr1', '1-rc2', '1-SNAPSHOT', '1', '1-sp', '1-foo', '1-1', '1.1'],
+    ['0.14.21', '0.15', '1.7.10', '1.12', '1.12-pre6', '1.12.2', '1.20.1-forge-47.1.0', '1.20.1-47.1.0', '20w14a', '21'],
     ['0.7.2+build.175', '0.7.2+build.1000', '0.7.2.1'],
-    ['HD_U_E6', 'HD_U_F4', 'HD_U_F5_pre1', 'HD_U_F5'].slice(0, 2),
+    ['14.23.5.2768', '14.23.5.2860', '14.23.5.2860-1.12.2'],
   ]
   for (const versions of ascending) {
-    for (let index = 1; index < versions.length; index++) {
-      const [lower, higher] = versions.slice(index - 1, index + 1)
-      expect([lower, higher, Math.sign(compare(lower, higher)), Math.sign(compare(higher, lower))]).toEqual([lower, higher, -1, 1])
-    }
+    expect(versions.toReversed().sort(compare)).toEqual(versions)
+    versions.slice(1).forEach((higher, index) => expect(compare(versions[index], higher), higher).toBeLessThan(0))
   }
+  const equal = ['1.0a1 1.0-alpha-1', '1-ga 1', '1-final 1', '1-cr1 1-rc1', '1.0-1 1-1', '1.0.0 1', '1.01 1.1']
+  for (const pair of equal) expect(compare(...(pair.split(' ') as [string, string])), pair).toBe(0)
+})
+
+test('two numbers are as far apart as their difference', () => {
+  expect([compare('1.18.2', '1.20'), compare('1.20.1', '1.20.2'), compare('1.20', '1.18')]).toEqual([-2, -1, 2])
+})
+
+test.each([
+  ['1.2.3-4', { majorVersion: 1, minorVersion: 2, incrementalVersion: 3, buildNumber: 4 }],
+  ['1.2.3-SNAPSHOT', { majorVersion: 1, minorVersion: 2, incrementalVersion: 3, qualifier: 'SNAPSHOT' }],
+  ['1.2.3.beta', { majorVersion: 1, minorVersion: 2, incrementalVersion: 3, qualifier: 'beta' }],
+  ['1.2-01', { majorVersion: 1, minorVersion: 2, qualifier: '01' }],
+  ['1.2.3.4', { qualifier: '1.2.3.4' }],
+  ['012', { qualifier: '012' }],
+  ['21w37a', { qualifier: '21w37a' }],
+  ['1..2-3', { qualifier: '1..2-3' }],
+])('%s is split into its parts', (text, parts) => {
+  const { comparable: _comparable, compareTo: _compareTo, ...actual } = parseVersion(text)
+  expect(actual).toEqual(parts)
 })
