@@ -11,6 +11,7 @@ export function createWindowController({ invoke, on }: Connection): WindowContro
 
   const control = (operation: WindowOperation) => () => invoke('control', operation)
   return createListenable(emitter, {
+    hasSystemFrame: true,
     minimize: control(WindowOperation.Minimize),
     maximize: () => void invoke('control', WindowOperation.Maximize),
     hide: control(WindowOperation.Hide),

@@ -6,7 +6,14 @@ import type { LauncherAppController } from './LauncherAppController.ts'
 export async function taskProgressPlugin(this: LauncherAppController) {
   const { emitter, getActiveTask } = await this.app.registry.get(kTasks)
 
-  const showProgress = (progress: number) => void this.activeWindow?.setProgressBar(progress)
+  let shown = -1
+  const showProgress = (progress: number) => {
+    // A download reports every piece it gets: far more than the taskbar can show.
+    const rounded = Math.round(progress * 100) / 100
+    if (rounded === shown) return
+    shown = rounded
+    void this.activeWindow?.setProgressBar(rounded)
+  }
 
   emitter.on('update', (_tree, task) => {
     if (task === getActiveTask()) showProgress(getProgress(task))

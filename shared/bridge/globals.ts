@@ -73,6 +73,8 @@ export interface OpenDialogOptions extends FileDialogOptions {
 
 /** Controls the page's own window, and what the desktop offers around it. */
 export interface WindowController extends Listenable<WindowControllerEvents> {
+  /** Whether the desktop draws the window's frame with its buttons; the page then shows none of its own. */
+  readonly hasSystemFrame: boolean
   minimize(): Promise<boolean>
   /** Maximises the window, or restores it when it is maximised. */
   maximize(): void
