@@ -1,11 +1,10 @@
-import { EventEmitter, once } from 'node:events'
+import { once } from 'node:events'
 import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createLogger } from '../logs/Logger.ts'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { createI18n } from '../windows/createI18n.ts'
 import { definedLocales } from '../windows/messages.ts'
@@ -54,7 +53,7 @@ function createManager(os = 'windows') {
     host: { dialogs: { showQuestion }, getPath: (name: string) => (name === 'desktop' ? join(folder, name) : folder) },
     controller: { handle: () => {}, activate, i18n: createI18n(definedLocales, 'en') },
     protocol,
-    getLogger: () => createLogger(new EventEmitter(), '', ''),
+    getLogger: () => ({ log() {}, warn() {}, error() {} }),
     fetch,
   }
   return { manager: new LauncherAppManager(app as any), protocol, showQuestion, activate }

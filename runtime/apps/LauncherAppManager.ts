@@ -1,11 +1,11 @@
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { toFileName } from '../files/fileNames.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { createAppRecord, readAppRecord, writeAppRecord, type WebManifest } from './appRecord.ts'
 import { findManifestLink } from './findManifestLink.ts'
-import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import { getShortcutFolders, removeShortcuts, writeShortcut } from './shortcuts.ts'
 
 /** Installs, starts and removes launcher apps: pages that can take the place of the built-in ones. */

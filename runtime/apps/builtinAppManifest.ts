@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { getInternalPageUrl } from '../windows/internalPages.ts'
 import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import { getInternalPageUrl } from '../windows/internalPages.ts'
 
 /** The pages that come with the launcher. */
 export function createBuiltinAppManifest(): LauncherAppManifest {

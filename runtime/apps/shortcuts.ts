@@ -1,9 +1,9 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { toFileName } from '../files/fileNames.ts'
 import { toLine } from './appRecord.ts'
-import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 
 /** The places where Windows shows shortcuts. */
 export function getShortcutFolders({ host }: LauncherApp) {
