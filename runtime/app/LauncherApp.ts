@@ -8,7 +8,7 @@ import type { DesktopHost } from '#host/DesktopHost'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { LauncherAppManager } from '../apps/LauncherAppManager.ts'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
-import { createLogger, type LogEmitter, type Logger } from '../logs/Logger.ts'
+import { createLogger, LogEmitter, type Logger } from '../logs/Logger.ts'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { createLocalServer, listen } from '../protocol/localServer.ts'
 import { kGameDataPath, kSettings, kTempDataPath, LauncherAppKey } from '../registry/keys.ts'
@@ -52,11 +52,11 @@ export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest
 export interface LauncherAppParts {
   host: DesktopHost
   shell: Shell
-  secretStorage: SecretStorage
   builtinAppManifest: LauncherAppManifest
   /** How the program was installed. */
   env: 'appimage' | 'appx' | 'raw'
   plugins: LauncherAppPlugin[]
+  createSecretStorage(app: LauncherApp): SecretStorage
   createController(app: LauncherApp): LauncherAppController
   createUpdater(app: LauncherApp): LauncherAppUpdater
 }
@@ -85,7 +85,7 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   readonly registry = new ObjectFactory()
   readonly mutex = new MutexManager()
-  readonly logEmitter: LogEmitter = new EventEmitter()
+  readonly logEmitter = new LogEmitter()
   readonly logger: Logger = this.getLogger('App')
   readonly protocol = new LauncherProtocolHandler()
   readonly server: Server = createLocalServer(this.protocol)
@@ -110,7 +110,6 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
     super()
     this.host = parts.host
     this.shell = parts.shell
-    this.secretStorage = parts.secretStorage
     this.builtinAppManifest = parts.builtinAppManifest
     this.env = parts.env
     const systemAppData = parts.host.getPath('appData')
@@ -118,6 +117,7 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
     this.minecraftDataPath = join(systemAppData, this.platform.os === 'osx' ? 'minecraft' : '.minecraft')
 
     this.registry.register(LauncherAppKey, this)
+    this.secretStorage = parts.createSecretStorage(this)
     this.controller = parts.createController(this)
     this.updater = parts.createUpdater(this)
     this.launcherAppManager = new LauncherAppManager(this)
@@ -213,7 +213,11 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
       const url = await this.getStartupUrl()
       if (!url) return this.builtinAppManifest
       this.logger.log(`Try to use start up url ${url}`)
-      return (await this.launcherAppManager.tryGetInstalledApp(url)) ?? (await this.launcherAppManager.installApp(url))
+      const installed = await this.launcherAppManager.tryGetInstalledApp(url)
+      if (installed) return installed
+      // A link on a web page can start the program with any address.
+      if (!(await this.launcherAppManager.isTrusted(url))) return this.builtinAppManifest
+      return await this.launcherAppManager.installApp(url)
     } catch (error) {
       this.logger.warn('Fail to use start up url:')
       this.logger.error(error as Error)

@@ -63,6 +63,7 @@ export abstract class AbstractService extends EventEmitter {
 
   override emit(event: string, ...args: unknown[]): boolean {
     this.app.controller.broadcast('service-event', { service: getServiceKey(this.constructor), event, args })
-    return super.emit(event, ...args)
+    // Node throws an "error" that nobody hears; here it is an event like others, which windows may have heard.
+    return this.listenerCount(event) > 0 && super.emit(event, ...args)
   }
 }

@@ -1,0 +1,15 @@
+import type { DesktopHost } from '#host/DesktopHost'
+import { isDirectory } from '../files/presence.ts'
+import type { Shell } from './Shell.ts'
+
+export function createDesktopShell({ shell }: DesktopHost): Shell {
+  return {
+    showItemInFolder: (path) => shell.showItemInFolder(path),
+    openDirectory: async (path) => (await isDirectory(path)) && (await shell.openPath(path)) === '',
+    async openInBrowser(url) {
+      await shell.openExternal(url)
+      return true
+    },
+    createShortcut: (path, details) => shell.writeShortcut(path, details),
+  }
+}

@@ -1,0 +1,53 @@
+import { pluginEncodingWorker } from '../launch/pluginEncodingWorker.ts'
+import { pluginServicesHandler } from '../services/pluginServicesHandler.ts'
+import { pluginSettings } from '../settings/pluginSettings.ts'
+import { pluginSetup } from '../setup/pluginSetup.ts'
+import { pluginTasks } from '../tasks/pluginTasks.ts'
+import type { LauncherAppPlugin } from './LauncherApp.ts'
+import { definedServices } from './services.ts'
+
+/**
+ * Every feature of the main process, in the order in which it is added. The order decides which handler of an address
+ * comes first, and which launch hook runs first. A name in a comment keeps the place of a feature that is to come.
+ */
+export const definedPlugins: LauncherAppPlugin[] = [
+  // pluginDirectLaunch
+  // pluginAutoUpdate
+  // pluginPowerMonitor
+  // pluginIconProtocol
+  // pluginApiFallback
+  // pluginResourceWorker
+  pluginEncodingWorker,
+  pluginSetup,
+  // pluginLaunchPrecheck
+  // pluginNvdiaGPULinux
+  // pluginUncaughtError
+  // pluginNativeReplacer
+  // elyByPlugin
+  // pluginMarketProvider
+  // pluginYggdrasilApi
+  // pluginMediaProtocol
+  // pluginResourcePackLink
+  // pluginUserPlaytime
+  // pluginYggdrasilHandler
+  // pluginMcbbsModpackHandler
+  // pluginCurseforgeModpackHandler
+  // pluginModrinthModpackHandler
+  // pluginMmcModpackHandler
+  // pluginClientToken
+  pluginServicesHandler(definedServices),
+  // pluginTelemetry
+  // pluginLogConsumer
+  pluginSettings,
+  // pluginGFW
+  pluginTasks,
+  // pluginImageStorage
+  // pluginFlights
+  // pluginNetworkInterface
+  // pluginOfficialUserApi
+  // pluginOffineUser
+  // pluginHttpClientLogger
+  // pluginUserTokenStorage
+  // pluginModrinthAccess
+  // pluginCommonProtocol
+]

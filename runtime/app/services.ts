@@ -1,0 +1,39 @@
+import type { Class } from '../registry/ObjectFactory.ts'
+import type { AbstractService } from '../services/AbstractService.ts'
+
+/** Every service that pages can call. One that is missing here cannot be called, even if it has a key. */
+export const definedServices: Class<AbstractService>[] = [
+  // VersionMetadataService
+  // BaseService
+  // AuthlibInjectorService
+  // ImportService
+  // InstallService
+  // ProjectMappingService
+  // InstanceIOService
+  // InstanceLogService
+  // ElyByService
+  // InstanceModsService
+  // InstanceModsGroupService
+  // InstanceOptionsService
+  // InstanceResourcePackService
+  // InstanceSavesService
+  // InstanceService
+  // InstanceScreenshotService
+  // InstanceShaderPacksService
+  // PresenceService
+  // DiagnoseService
+  // JavaService
+  // LaunchService
+  // ModpackService
+  // InstanceServerInfoService
+  // ResourcePackPreviewService
+  // InstanceManifestService
+  // ServerStatusService
+  // OfficialUserService
+  // UserService
+  // VersionService
+  // InstanceInstallService
+  // ModMetadataService
+  // PeerService
+  // ThemeService
+]
