@@ -1,5 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { AsyncEntry } from '@napi-rs/keyring'
+import { AnyError } from '../errors/AnyError.ts'
+
+const NO_KEYRING = 'The system offers no keyring to protect secrets with: accounts have to sign in again after a restart'
 
 /**
  * Finds the key of this user's secrets in the system's keyring, and puts a new one there the first time.
@@ -16,7 +19,7 @@ export function createKeyringKey(name: string, onUnavailable: (error: Error) => 
     } catch (error) {
       // The user may unlock the keyring later.
       key = undefined
-      if (!isReported) onUnavailable(error as Error)
+      if (!isReported) onUnavailable(new AnyError('KeyringError', NO_KEYRING, { cause: error }))
       isReported = true
       return undefined
     }

@@ -1,10 +1,8 @@
-import { join } from 'node:path'
 import { Mutex } from 'async-mutex'
 import type { ConsoleMessage, DesktopWindow, Tray, WindowOpenRequest, WindowOptions } from '#host/DesktopHost'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import type { Logger } from '../logs/Logger.ts'
-import { answerPageRequest } from './answerPageRequest.ts'
 import { controllerPlugins } from './controllerPlugins.ts'
 import { createI18n } from './createI18n.ts'
 import { createWindowTracker, getLength } from './createWindowTracker.ts'
@@ -49,7 +47,6 @@ export class LauncherAppController {
 
   constructor(readonly app: LauncherApp) {
     this.logger = app.getLogger('Controller')
-    app.host.setRequestHandler((request) => answerPageRequest(app, join(import.meta.dirname, '../renderer'), request))
     for (const plugin of controllerPlugins) plugin.call(this)
     this.handle('open-multiplayer-window', () => {})
 

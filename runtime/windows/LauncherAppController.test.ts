@@ -1,0 +1,186 @@
+import { EventEmitter } from 'node:events'
+import { tmpdir } from 'node:os'
+import { expect, test, vi } from 'vitest'
+import type { DesktopHost, WindowOptions } from '#host/DesktopHost'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { ObjectFactory } from '../registry/ObjectFactory.ts'
+import { followGames } from './gameLaunch.ts'
+import { LauncherAppController } from './LauncherAppController.ts'
+
+/** A window without a desktop. */
+class TestWindow extends EventEmitter {
+  isOpen = true
+  shown: boolean
+  send = vi.fn()
+  focus = vi.fn(async () => {})
+
+  constructor(
+    readonly host: TestHost,
+    readonly options: WindowOptions,
+  ) {
+    super()
+    this.shown = options.show !== false
+  }
+
+  isDestroyed = () => !this.isOpen
+  isVisible = () => this.shown
+  isMinimized = () => false
+  show = async () => void (this.shown = true)
+  hide = async () => void (this.shown = false)
+  close = async () => {
+    this.isOpen = false
+    this.emit('closed')
+    if (this.host.getWindows().length === 0) this.host.app.emit('window-all-closed')
+  }
+}
+
+class TestHost extends EventEmitter {
+  all: TestWindow[] = []
+  theme = {}
+  whenReady = async () => {}
+  createTray = async () => undefined
+  getDisplays = async () => []
+  getWindows = () => this.all.filter((window) => window.isOpen)
+
+  constructor(readonly app: EventEmitter) {
+    super()
+  }
+
+  createWindow = async (options: WindowOptions) => {
+    const window = new TestWindow(this, options)
+    this.all.push(window)
+    return window
+  }
+}
+
+const manifest = { name: 'Launcher', url: 'http://tarq.runtime/index.html', description: '', screenshots: [] }
+
+function createController() {
+  const app = new EventEmitter()
+  const host = new TestHost(app)
+  const quit = vi.fn()
+  const openInBrowser = vi.fn()
+  Object.assign(app, {
+    host: host as unknown as DesktopHost,
+    platform: { os: 'linux' },
+    shell: { openInBrowser },
+    appDataPath: tmpdir(),
+    builtinAppManifest: manifest,
+    registry: new ObjectFactory(),
+    deferredWindowOpen: false,
+    quit,
+    waitEngineReady: async () => {},
+    registryDisposer: () => {},
+    getLogger: () => ({ log() {}, warn() {}, error() {} }),
+  } satisfies Partial<Record<keyof LauncherApp, unknown>>)
+  const controller = new LauncherAppController(app as LauncherApp)
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+  return { app: app as LauncherApp, host, controller, quit, openInBrowser, settle }
+}
+
+test('the program ends with its last window, but not while the main window changes', async () => {
+  const { host, controller, quit } = createController()
+  await controller.activate(manifest)
+  await controller.activate(manifest)
+  expect(host.getWindows()).toEqual([controller.mainWin])
+  expect(quit).not.toHaveBeenCalled()
+  await controller.mainWin!.close()
+  expect(quit).toHaveBeenCalledOnce()
+})
+
+test('the next main page, and only that, hears of a finished move', async () => {
+  const { controller, host, quit } = createController()
+  await controller.startMigrate()
+  controller.endMigrate({ from: '/a b', to: '/c' })
+  await controller.activate(manifest, true)
+  await controller.activate(manifest)
+  expect(quit).not.toHaveBeenCalled()
+  expect(host.all.map(({ options }) => options.url.split('/').at(-1))).toEqual([
+    'migration.html',
+    'index.html?bootstrap=true&from=%2Fa+b&to=%2Fc',
+    'index.html',
+  ])
+})
+
+test('a second start brings the main window forward, and opens one when there is none', async () => {
+  const { app, controller, host, settle } = createController()
+  app.emit('second-instance', [])
+  await settle()
+  expect(host.all).toEqual([])
+
+  await controller.activate(manifest)
+  await controller.mainWin!.hide()
+  app.emit('second-instance', [])
+  await settle()
+  expect(controller.mainWin!.isVisible()).toBe(true)
+  expect(controller.mainWin!.focus).toHaveBeenCalled()
+
+  await controller.mainWin!.close()
+  app.emit('second-instance', [])
+  app.emit('second-instance', [])
+  await settle()
+  expect(host.getWindows()).toHaveLength(1)
+})
+
+test('windows make room for a game, and the main window comes back after it, even when it was closed', async () => {
+  const { controller, host, quit, settle } = createController()
+  let running = [1, 2]
+  const games = Object.assign(new EventEmitter(), { getProcesses: async () => running })
+  followGames(controller, games as any)
+  const tell = async (event: string, payload: object) => {
+    games.emit(event, payload)
+    await settle()
+  }
+
+  await controller.activate(manifest)
+  await tell('minecraft-start', { showLog: true })
+  await tell('minecraft-start', { showLog: true })
+  expect(host.getWindows().map(({ options }) => options.title)).toEqual(['Launcher', 'TamBlore Monitor'])
+  await tell('minecraft-window-ready', { hideLauncher: true })
+  expect(controller.mainWin!.send).toHaveBeenCalledWith('minecraft-window-ready')
+  expect(controller.mainWin!.isVisible()).toBe(false)
+
+  running = [2]
+  await tell('minecraft-exit', { code: 0, crashReport: '' })
+  expect(controller.mainWin!.isVisible()).toBe(true)
+  expect(controller.parking).toBe(true)
+  expect(controller.getLoggerWindow()).toBeDefined()
+
+  await controller.mainWin!.close()
+  running = []
+  await tell('minecraft-exit', { code: 0, crashReport: '' })
+  expect(host.getWindows()).toEqual([controller.mainWin])
+  expect(controller.parking).toBe(false)
+  expect(quit).not.toHaveBeenCalled()
+})
+
+test('pages open windows of the launcher for launcher pages alone', async () => {
+  const { controller, host, openInBrowser } = createController()
+  await controller.activate(manifest)
+  const { onWindowOpen, onNavigate } = host.all[0]!.options
+  const open = (url: string, frameName = '') => onWindowOpen!({ url, frameName, features: 'width=700' }, {} as any)
+
+  expect(open('http://tarq.runtime/app.html')).toMatchObject({ bridge: 'main', width: 700, onWindowOpen: expect.any(Function) })
+  expect(open('https://example.org/', 'app')).toBeUndefined()
+  expect(open('file:///etc/passwd')).toBeUndefined()
+  expect(onNavigate!('http://tarq.runtime/index.html#/store', {} as any)).toBe(true)
+  expect(onNavigate!('https://tarq.runtime/index.html', {} as any)).toBe(false)
+  expect(openInBrowser.mock.calls.flat()).toEqual(['https://example.org/', 'https://tarq.runtime/index.html'])
+})
+
+test('requests of pages reach their handler, and pushes every window', async () => {
+  const { controller, host } = createController()
+  await controller.activate(manifest)
+  controller.handle('greet', ({ sender }, name) => [sender, name], true)
+  const window = host.all[0]! as any
+  const ask = (channel: string) => window.options.onMessage(channel, ['you'], window)
+  expect(ask('greet')).toEqual([window, 'you'])
+  expect(() => ask('greet')).toThrow('greet')
+
+  await controller.createMonitorWindow()
+  window.send.mockImplementation(() => {
+    throw new Error('gone')
+  })
+  controller.broadcast('news', 1, 2)
+  expect(host.all[1]!.send).toHaveBeenCalledWith('news', 1, 2)
+})
