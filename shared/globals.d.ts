@@ -9,6 +9,7 @@ declare class URL {
   hostname: string
   port: string
   pathname: string
+  username: string
   search: string
   hash: string
   readonly searchParams: URLSearchParams

@@ -1,0 +1,26 @@
+/** `optionsshaders.txt`: one option on each line, and the selected shader pack among them. */
+export interface ShaderOptions {
+  /** Empty for none. */
+  shaderPack: string
+  [option: string]: string
+}
+
+export function parseShaderOptions(text: string): ShaderOptions {
+  const lines = text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line && !line.startsWith('#'))
+  const options = Object.fromEntries(
+    lines.map((line) => {
+      const [name, ...value] = line.split('=')
+      return [name, value.join('=')]
+    }),
+  )
+  return { ...options, shaderPack: options.shaderPack || '' }
+}
+
+export function stringifyShaderOptions(options: Readonly<Record<string, string>>): string {
+  return Object.entries(options)
+    .map(([name, value]) => `${name}=${value}\n`)
+    .join('')
+}

@@ -1,0 +1,99 @@
+import { AUTHORITY_DEV } from '../accounts/authorities.ts'
+import type { UserProfile } from '../accounts/UserProfile.ts'
+import { LaunchException } from '../exceptions/Exception.ts'
+import type { Instance } from '../instances/Instance.ts'
+import type { GlobalLaunchSettings } from '../state/Settings.ts'
+import { tryParseUrl } from '../util/tryParseUrl.ts'
+import type { LaunchRequest, LaunchSide, YggdrasilAgent } from './LaunchRequest.ts'
+
+export interface LaunchOptions extends GlobalLaunchSettings {
+  /** Names the launch to `track`. */
+  token: string
+  operationId: string
+  side?: LaunchSide
+  /** These stand over everything that is computed. */
+  overrides?: Partial<LaunchRequest>
+  /** Only look at the request: nothing is installed for it. */
+  dry?: boolean
+  javaPath?: string
+  /** How many mods the instance has; the automatic memory size depends on it. */
+  modCount: number
+  /** Gives the path of the library that lets the game ask other authentication servers. */
+  getOrInstallAuthlibInjector(): Promise<string>
+  /** Lets the caller show a step of the launch, or let the user skip it. */
+  track<Result>(token: string, work: Promise<Result>, step: string, operationId: string): Promise<Result>
+}
+
+/**
+ * Says how to start an instance. Whatever it does not set itself, even to an empty value, follows the global settings.
+ */
+export async function generateLaunchOptionsWithGlobal(
+  instance: Instance,
+  user: UserProfile,
+  version: string,
+  options: LaunchOptions,
+): Promise<LaunchRequest> {
+  const { overrides, operationId, side = 'client' } = options
+  if (!version) throw new LaunchException({ type: 'launchNoVersionInstalled' })
+  const java = overrides?.java || options.javaPath
+  if (!java) throw new LaunchException({ type: 'launchNoProperJava', javaPath: '' })
+
+  return {
+    operationId,
+    version,
+    gameDirectory: instance.path,
+    user,
+    hideLauncher: instance.hideLauncher ?? options.globalHideLauncher,
+    env: { ...options.globalEnv, ...instance.env },
+    showLog: instance.showLog ?? options.globalShowLog,
+    ...getMemory(instance, options),
+    skipAssetsCheck: instance.fastLaunch ?? options.globalFastLaunch,
+    vmOptions: instance.vmOptions ?? options.globalVmOptions.filter(Boolean),
+    mcOptions: instance.mcOptions ?? options.globalMcOptions.filter(Boolean),
+    yggdrasilAgent: await getAgent(instance, user, options),
+    disableElyByAuthlib: instance.disableElybyAuthlib ?? options.globalDisableElyByAuthlib,
+    preExecuteCommand: instance.preExecuteCommand ?? options.globalPreExecuteCommand,
+    prependCommand: instance.prependCommand ?? options.globalPrependCommand,
+    side,
+    resolution: instance.resolution ?? options.globalResolution,
+    server: instance.server ?? undefined,
+    ...overrides,
+    // An override without a value does not take the chosen one away.
+    java,
+  }
+}
+
+function getMemory(instance: Instance, options: LaunchOptions): Pick<LaunchRequest, 'minMemory' | 'maxMemory'> {
+  const assignMemory = instance.assignMemory ?? options.globalAssignMemory
+  if (assignMemory === 'auto') return { minMemory: getMemoryForMods(options.modCount) }
+  if (!assignMemory) return {}
+  const min = instance.minMemory ?? options.globalMinMemory
+  const max = instance.maxMemory ?? options.globalMaxMemory
+  return { minMemory: min > 0 ? min : undefined, maxMemory: max > 0 ? max : undefined }
+}
+
+/** 1 GB, and another one for every 25 mods; more than half of them count as half a gigabyte. */
+function getMemoryForMods(modCount: number): number {
+  const steps = modCount / 25
+  const whole = Math.floor(steps)
+  return 1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0)
+}
+
+/** The game only knows the official authentication server; an agent leads it to any other. */
+async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
+  const server = user.authority
+  const isServer = server === AUTHORITY_DEV || /^https?:$/.test(tryParseUrl(server)?.protocol ?? '')
+  if (options.dry || !isServer || (instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector)) return undefined
+  try {
+    const jar = await options.track(
+      options.token,
+      options.getOrInstallAuthlibInjector(),
+      'preparing-authlib',
+      options.operationId,
+    )
+    return { jar, server }
+  } catch {
+    // The game still starts, and says itself what is missing.
+    return undefined
+  }
+}

@@ -1,0 +1,26 @@
+import type { LibraryEntry } from './VersionManifest.ts'
+
+/** A Java program that produces some of the files of a mod loader. */
+export interface InstallProcessor {
+  /** The coordinate of the jar that holds the program. */
+  jar: string
+  /** The coordinates of the libraries that the program needs. */
+  classpath: string[]
+  args: string[]
+  /** The digest of each file that the program writes, by path. */
+  outputs?: Record<string, string>
+  /** Where the program is needed; everywhere when left out. */
+  sides?: ('client' | 'server')[]
+}
+
+/** How an installer of Forge or NeoForge does its work: the file install_profile.json. */
+export interface InstallProfile {
+  minecraft: string
+  /** The id of the version that is installed. */
+  version: string
+  /** The coordinate of the loader's main jar. */
+  path?: string
+  libraries: LibraryEntry[]
+  processors: InstallProcessor[]
+  data?: Record<string, { client: string; server: string }>
+}

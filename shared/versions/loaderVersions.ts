@@ -1,0 +1,141 @@
+import type { LaunchArgument, LibraryCoordinate, ResolvedVersion } from './ResolvedVersion.ts'
+import type { VersionHeader } from './VersionHeader.ts'
+
+type Library = Pick<LibraryCoordinate, 'groupId' | 'artifactId'>
+/** A version of the game or of a server, as far as its mod loaders show in it. */
+type LoaderTraces = { arguments: { game: LaunchArgument[] }; libraries: Pick<LibraryCoordinate, 'groupId'>[] }
+type NamedLibraries = { libraries: Pick<LibraryCoordinate, 'name'>[] }
+
+const FORGE_ARTIFACTS = ['forge', 'fmlloader', 'minecraftforge']
+
+export const isForgeLibrary = ({ groupId, artifactId }: Library) =>
+  groupId === 'net.minecraftforge' && FORGE_ARTIFACTS.includes(artifactId)
+
+export const isFabricLoaderLibrary = ({ groupId, artifactId }: Library) =>
+  groupId === 'net.fabricmc' && artifactId === 'fabric-loader'
+
+export const isQuiltLibrary = ({ groupId, artifactId }: Library) => groupId === 'org.quiltmc' && artifactId === 'quilt-loader'
+
+export const isOptifineLibrary = ({ groupId, artifactId }: Library) =>
+  groupId === 'optifine' && (artifactId === 'Optifine' || artifactId === 'OptiFine')
+
+const isLabyModLibrary = ({ groupId, artifactId }: Library) => groupId === 'net.labymod' && artifactId === 'LabyMod'
+
+const afterFirst = (separator: string, text: string) => text.slice(text.indexOf(separator) + 1)
+
+/** Drops the game version in front: "1.20.1-47.1.0" gives "47.1.0". */
+export const filterForgeVersion = (version = '') => afterFirst('-', version)
+
+/** Drops the game version in front: "1.12.2_HD_U_F5" gives "HD_U_F5". */
+export const filterOptifineVersion = (version = '') => afterFirst('_', version)
+
+/** Takes the kind and the patch of an OptiFine version apart: "HD_U_F5" gives "HD_U" and "F5". */
+export function splitOptifineVersion(version: string): { type: string; patch: string } {
+  const index = version.lastIndexOf('_')
+  return { type: version.slice(0, Math.max(index, 0)), patch: version.slice(index + 1) }
+}
+
+export function findLabyModVersion({ libraries }: Pick<ResolvedVersion, 'libraries'>): string {
+  return libraries.find(isLabyModLibrary)?.version ?? ''
+}
+
+/** NeoForge shows in the game's arguments. Its first versions still called themselves Forge there. */
+export function findNeoForgedVersion(minecraft: string, version: LoaderTraces): string {
+  const neoForged = findArgument(version, '--fml.neoForgeVersion')
+  if (neoForged) return neoForged
+  const isNeoForged = version.libraries.some(({ groupId }) => groupId === 'net.neoforged.fancymodloader')
+  const forge = isNeoForged && findArgument(version, '--fml.forgeVersion')
+  return forge ? `${minecraft}-${forge}` : ''
+}
+
+function findArgument(version: LoaderTraces, name: string): string | undefined {
+  const { game } = version.arguments
+  const index = game.indexOf(name)
+  const value = index === -1 ? undefined : game[index + 1]
+  return typeof value === 'string' ? value : undefined
+}
+
+/** What lists and searches need to know of a resolved version. */
+export function getResolvedVersionHeader(version: ResolvedVersion): VersionHeader {
+  const { libraries } = version
+  return {
+    id: version.id,
+    path: version.pathChain[0],
+    inheritances: version.inheritances,
+    minecraft: version.minecraftVersion,
+    neoForged: findNeoForgedVersion(version.minecraftVersion, version),
+    forge: filterForgeVersion(libraries.find(isForgeLibrary)?.version),
+    fabric: libraries.find(isFabricLoaderLibrary)?.version ?? '',
+    optifine: filterOptifineVersion(libraries.find(isOptifineLibrary)?.version),
+    quilt: libraries.find(isQuiltLibrary)?.version ?? '',
+    labyMod: findLabyModVersion(version),
+    liteloader: '',
+  }
+}
+
+/** The version in the coordinate of the first library whose coordinate begins so. */
+function findCoordinateVersion({ libraries }: NamedLibraries, beginning: string): string {
+  const library = libraries.find(({ name }) => name.startsWith(beginning))
+  return library?.name.split(':')[2] ?? ''
+}
+
+/** Of a coordinate such as "net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10", the middle. */
+export function resolveForgeVersion(version: NamedLibraries): string {
+  return findCoordinateVersion(version, 'net.minecraftforge:forge:').split('-')[1] ?? ''
+}
+
+export const resolveFabricLoaderVersion = (version: NamedLibraries) => findCoordinateVersion(version, 'net.fabricmc:fabric-loader:')
+export const resolveQuiltVersion = (version: NamedLibraries) => findCoordinateVersion(version, 'org.quiltmc:quilt-loader:')
+
+/** Whether a wanted Forge version is the installed one, which may have the game version on either side. */
+export function isSameForgeVersion(forgeVersion: string, version: string, minecraft: string): boolean {
+  let installed = version
+  if (installed.startsWith(`${minecraft}-`)) installed = installed.slice(minecraft.length + 1)
+  if (installed.endsWith(`-${minecraft}`)) installed = installed.slice(0, -minecraft.length - 1)
+  if (installed === forgeVersion) return true
+  const dash = installed.indexOf('-')
+  return dash !== -1 && (installed.slice(dash + 1) === forgeVersion || installed.slice(0, dash) === forgeVersion)
+}
+
+/** Whether an installed version has exactly the wanted game and loaders. A loader that is not wanted must be absent. */
+export function isVersionMatched(
+  version: VersionHeader,
+  minecraft: string,
+  forge?: string,
+  neoForged?: string,
+  fabricLoader?: string,
+  optifine?: string,
+  quiltLoader?: string,
+  labyMod?: string,
+): boolean {
+  const isForgeMatched = forge && version.forge ? isSameForgeVersion(forge, version.forge, minecraft) : !forge && !version.forge
+  return (
+    version.minecraft === minecraft &&
+    isForgeMatched &&
+    version.neoForged === (neoForged || '') &&
+    version.labyMod === (labyMod || '') &&
+    version.fabric === (fabricLoader || '') &&
+    version.optifine === (optifine || '') &&
+    version.quilt === (quiltLoader || '')
+  )
+}
+
+/** The installed version of this id, or else the first that has exactly the wanted game and loaders. */
+export function findMatchedVersion<Header extends VersionHeader>(
+  versions: readonly Header[],
+  id: string,
+  minecraft: string,
+  forge?: string,
+  neoForged?: string,
+  fabricLoader?: string,
+  optifine?: string,
+  quiltLoader?: string,
+  labyMod?: string,
+): Header | undefined {
+  return (
+    versions.find((version) => version.id === id) ??
+    versions.find((version) =>
+      isVersionMatched(version, minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod),
+    )
+  )
+}
