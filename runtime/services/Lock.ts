@@ -1,12 +1,15 @@
 import type { AbstractService } from './AbstractService.ts'
 
-type LockKeys<Args extends unknown[]> = string | string[] | ((this: any, ...args: Args) => string | string[])
+type LockKeys = string | string[] | ((this: any, ...args: any[]) => string | string[])
 
-/** Runs a method only while it holds the locks of the given keys. Locks are not re-entrant. */
-export function Lock<Args extends any[]>(keys: LockKeys<Args>) {
-  return (_service: object, name: string, descriptor: TypedPropertyDescriptor<(...args: Args) => Promise<any>>) => {
+/**
+ * Runs a method only while it holds the locks of the given keys. Locks are not re-entrant.
+ * @param keys the keys, or a function that makes them from the method's arguments
+ */
+export function Lock(keys: LockKeys) {
+  return (_service: object, name: string, descriptor: TypedPropertyDescriptor<(...args: any[]) => Promise<any>>) => {
     const method = descriptor.value!
-    descriptor.value = async function lock(this: AbstractService, ...args: Args) {
+    descriptor.value = async function lock(this: AbstractService, ...args: unknown[]) {
       const wanted = typeof keys === 'function' ? keys.apply(this, args) : keys
       const keyList = typeof wanted === 'string' ? [wanted] : wanted
       // All locks are asked for in one step: asking one after another could deadlock with another call.

@@ -11,11 +11,11 @@ export function getServiceSingletonKey(service: string, method: string, params?:
  * Lets calls made while the method runs share that run.
  * @param param the part of the arguments that tells runs apart; calls with the same text share one
  */
-export function Singleton<Args extends any[]>(param: (this: any, ...args: Args) => unknown = IGNORE_PARAMS) {
+export function Singleton(param: (this: any, ...args: any[]) => unknown = IGNORE_PARAMS) {
   const running = new Map<string, Promise<any>>()
-  return (_service: object, name: string, descriptor: TypedPropertyDescriptor<(...args: Args) => Promise<any>>) => {
+  return (_service: object, name: string, descriptor: TypedPropertyDescriptor<(...args: any[]) => Promise<any>>) => {
     const method = descriptor.value!
-    descriptor.value = function singleton(this: AbstractService, ...args: Args) {
+    descriptor.value = function singleton(this: AbstractService, ...args: unknown[]) {
       const key = getServiceSingletonKey(getServiceKey(this.constructor)!, name, param.apply(this, args))
       const current = running.get(key)
       if (current) return current
