@@ -1,10 +1,12 @@
+import type { DiagnoseServiceMethods } from './DiagnoseService.ts'
+import type { LaunchServiceEvents, LaunchServiceMethods } from './LaunchService.ts'
 import type { ServiceKey } from './ServiceKey.ts'
 
 // The names by which pages, windows and the main process call the services. Two of them are not the class's name.
 
 export const AuthlibInjectorServiceKey: ServiceKey = 'AuthlibInjectorService'
 export const BaseServiceKey: ServiceKey = 'BaseService'
-export const DiagnoseServiceKey: ServiceKey = 'DiagnoseService'
+export const DiagnoseServiceKey: ServiceKey<DiagnoseServiceMethods> = 'DiagnoseService'
 export const ElyByServiceKey: ServiceKey = 'ElyByService'
 export const ImportServiceKey: ServiceKey = 'ImportService'
 export const InstallServiceKey: ServiceKey = 'InstallService'
@@ -22,7 +24,7 @@ export const InstanceServerInfoServiceKey: ServiceKey = 'InstanceServerInfoServi
 export const InstanceServiceKey: ServiceKey = 'InstanceService'
 export const InstanceShaderPacksServiceKey: ServiceKey = 'InstanceShaderPacksService'
 export const JavaServiceKey: ServiceKey = 'JavaService'
-export const LaunchServiceKey: ServiceKey = 'LaunchService'
+export const LaunchServiceKey: ServiceKey<LaunchServiceMethods, LaunchServiceEvents> = 'LaunchService'
 export const ModMetadataServiceKey: ServiceKey = 'ModMetadataService'
 export const ModpackServiceKey: ServiceKey = 'ModpackService'
 export const OfficialUserServiceKey: ServiceKey = 'OfficialUserService'
