@@ -1,4 +1,4 @@
-import type { EventEmitter } from 'node:events'
+import { EventEmitter } from 'node:events'
 
 export interface Logger {
   log(message: unknown, ...args: unknown[]): void
@@ -7,17 +7,34 @@ export interface Logger {
   error(error: Error, scope?: string): void
 }
 
-/** The log records of the whole program, each with its destination file and tag. */
-export type LogEmitter = EventEmitter<{
+/** Log records by kind, each with its destination file and tag. */
+export interface LogRecords {
   info: [destination: string, tag: string, message: unknown, ...args: unknown[]]
   warn: [destination: string, tag: string, message: unknown, ...args: unknown[]]
   failure: [destination: string, tag: string, error: Error]
-}>
+}
+
+/** Carries the log records of the whole program. Those that nobody listens to yet are kept for the log files. */
+export class LogEmitter extends EventEmitter<LogRecords> {
+  #backlog?: (() => void)[] = []
+
+  record<Kind extends keyof LogRecords>(kind: Kind, ...args: LogRecords[Kind]) {
+    const send = (): boolean => (this.emit as (...all: unknown[]) => boolean).call(this, kind, ...args)
+    if (!send()) this.#backlog?.push(send)
+  }
+
+  /** Sends what was kept, and keeps nothing from now on. */
+  release() {
+    const backlog = this.#backlog ?? []
+    this.#backlog = undefined
+    for (const send of backlog) send()
+  }
+}
 
 export function createLogger(emitter: LogEmitter, tag: string, destination: string): Logger {
   return {
-    log: (message, ...args) => void emitter.emit('info', destination, tag, message, ...args),
-    warn: (message, ...args) => void emitter.emit('warn', destination, tag, message, ...args),
-    error: (error, scope) => void emitter.emit('failure', destination, scope || tag, error),
+    log: (message, ...args) => emitter.record('info', destination, tag, message, ...args),
+    warn: (message, ...args) => emitter.record('warn', destination, tag, message, ...args),
+    error: (error, scope) => emitter.record('failure', destination, scope || tag, error),
   }
 }

@@ -1,0 +1,34 @@
+const MASK = '***'
+
+const headerNames = ['proxy-authorization', 'authorization', 'set-cookie', 'cookie', 'x-api-key']
+const memberNames = ['access_?token', 'refresh_?token', 'id_?token', 'password']
+
+const quote = '\\\\*["\'`]'
+const separator = `(?:${quote})?\\s*[:=,]\\s*`
+const quotedValue = `(${quote})(?:(?!\\3)(?:\\\\+.|.))*\\3`
+const list = '\\[[^\\]]*\\]'
+const bareValue = '[^\\s"\'`&,;\\]}][^\\r\\n"\'`&,\\]}]*'
+
+/** Finds secrets by their names in printed objects, flat lists of names and values, JSON, forms and headers. */
+const namedSecret = new RegExp(`\\b(${[...headerNames, ...memberNames].join('|')})(${separator})(?:${quotedValue}|${list}|${bareValue})`, 'gi')
+const optionValue = /(--\w*token\s+)\S+/gi
+const bearerToken = /\bBearer\s+[\w.~+/=-]+/gi
+const query = /(\w:\/\/[^\s"'`<>?#]{1,2000}\?)([^\s"'`<>#]+)/g
+
+/** Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, values in addresses. */
+export function maskSecrets(text: string): string {
+  return text
+    .replace(namedSecret, (_match, name: string, between: string, mark = '') => name + between + mark + MASK + mark)
+    .replace(optionValue, `$1${MASK}`)
+    .replace(bearerToken, `Bearer ${MASK}`)
+    .replace(query, (_match, address: string, values: string) => address + values.replace(/=[^&]+/g, `=${MASK}`))
+}
+
+/** The same headers, as a record or a flat list of names and values, without what they would give away. */
+export function maskHeaders<Headers extends object>(headers: Headers): Headers {
+  const isSecret = (name: unknown) => headerNames.includes(String(name).toLowerCase())
+  if (Array.isArray(headers)) {
+    return headers.map((item, position) => (position % 2 === 1 && isSecret(headers[position - 1]) ? MASK : item)) as Headers
+  }
+  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, isSecret(name) ? MASK : value])) as Headers
+}

@@ -1,0 +1,31 @@
+import { Readable } from 'node:stream'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { ProtocolContext } from '../protocol/LauncherProtocolHandler.ts'
+
+/** Headers that belong to one connection: the next one gets its own. */
+const CONNECTION_HEADERS = ['connection', 'content-length', 'host', 'keep-alive', 'te', 'trailer', 'transfer-encoding', 'upgrade']
+
+/** Passes on to the network what pages ask of addresses that the launcher does not answer itself. */
+export function pluginCommonProtocol(app: LauncherApp) {
+  async function forward({ request, response }: ProtocolContext) {
+    if (request.url.host === 'launcher' || response.status) return
+    const { method, url, headers, body } = request
+    const answer = await app.fetch(url, {
+      method,
+      headers: without(headers, CONNECTION_HEADERS),
+      body: body as BodyInit | undefined,
+      redirect: 'follow',
+      ...(body instanceof Readable && { duplex: 'half' }),
+    })
+    response.status = answer.status
+    // The body arrives unpacked, so that its packed form and length no longer hold.
+    response.headers = without(Object.fromEntries(answer.headers), [...CONNECTION_HEADERS, 'content-encoding'])
+    if (answer.body) response.body = Readable.fromWeb(answer.body as Parameters<typeof Readable.fromWeb>[0])
+  }
+  app.protocol.registerHandler('http', forward, true)
+  app.protocol.registerHandler('https', forward, true)
+}
+
+function without(headers: Record<string, string>, names: string[]): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !names.includes(name.toLowerCase())))
+}

@@ -1,0 +1,36 @@
+import { Client } from 'undici'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { GFW, kGFW, type NetworkRegion } from './GFW.ts'
+import { SITE_INSIDE_REGION, SITES_OUTSIDE_REGION } from './services.ts'
+
+const TIMEOUT = 5000
+
+/** Finds out, once for each start, whether the network lies within mainland China. */
+export function pluginGFW(app: LauncherApp) {
+  const signal = detectRegion(SITE_INSIDE_REGION, SITES_OUTSIDE_REGION)
+  app.registry.register(kGFW, new GFW(signal))
+  void signal.then((region) => {
+    app.getLogger('GFW').log(`Detected current ${region === 'cn' ? 'in' : 'NOT in'} Chinese Mainland.`)
+  })
+}
+
+/** The nearest site answers first and tells the region. One that cannot be reached tells nothing, which counts as outside. */
+export function detectRegion(inside: string, outside: string[]): Promise<NetworkRegion> {
+  return Promise.race([
+    canReach(inside).then((reached) => (reached ? 'cn' : 'global')),
+    ...outside.map((site) => canReach(site).then(() => 'global' as const)),
+  ])
+}
+
+async function canReach(origin: string): Promise<boolean> {
+  const client = new Client(origin, { connect: { timeout: TIMEOUT }, headersTimeout: TIMEOUT })
+  try {
+    const { body } = await client.request({ method: 'HEAD', path: '/' })
+    await body.dump()
+    return true
+  } catch {
+    return false
+  } finally {
+    void client.close().catch(() => {})
+  }
+}
