@@ -23,7 +23,7 @@ export class OutputReader {
   private unfinishedLine = ''
 
   read(text: string): void {
-    if (this.crashReport) this.crashReport = (this.crashReport + text).slice(0, MAX_CRASH_REPORT)
+    if (this.crashReport) this.crashReport += text.slice(0, MAX_CRASH_REPORT - this.crashReport.length)
 
     // The unfinished line is looked at now and again with what follows: the game may wait or end in the middle of it.
     const lines = (this.unfinishedLine + text).split('\n')

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { OutputReader } from './OutputReader.ts'
+
+test('the signs in the output are found in whole lines, however it is cut', () => {
+  const log = [
+    '[main/INFO]: LWJGL Version: 3.3.1',
+    '---- Minecraft Crash Report ----',
+    'Description: Unexpected error',
+    '#@!@# Game crashed! Crash report saved to: #@!@# /games/crash report.txt',
+  ].join('\r\n')
+  for (const size of [1, 10, 1000]) {
+    const output = new OutputReader()
+    for (let i = 0; i < log.length; i += size) output.read(log.slice(i, i + size))
+    expect(output).toMatchObject({
+      isReady: true,
+      crashReport: log.slice(log.indexOf('----')),
+      crashReportLocation: '/games/crash report.txt',
+    })
+  }
+  const endless = new OutputReader()
+  endless.read('[main/ERROR]: Failed to start the minecraft server\n')
+  for (let i = 0; i < 300; i++) endless.read('x'.repeat(10_000))
+  expect(endless.isReady).toBe(false)
+  expect(endless.crashReport).toHaveLength(1024 * 1024)
+  expect(endless.crashReport).toMatch(/^\[main\/ERROR]: Failed/)
+})
