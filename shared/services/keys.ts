@@ -1,3 +1,4 @@
+import type { BaseServiceEvents, BaseServiceMethods } from './BaseService.ts'
 import type { DiagnoseServiceMethods } from './DiagnoseService.ts'
 import type { LaunchServiceEvents, LaunchServiceMethods } from './LaunchService.ts'
 import type { ServiceKey } from './ServiceKey.ts'
@@ -5,7 +6,7 @@ import type { ServiceKey } from './ServiceKey.ts'
 // The names by which pages, windows and the main process call the services. Two of them are not the class's name.
 
 export const AuthlibInjectorServiceKey: ServiceKey = 'AuthlibInjectorService'
-export const BaseServiceKey: ServiceKey = 'BaseService'
+export const BaseServiceKey: ServiceKey<BaseServiceMethods, BaseServiceEvents> = 'BaseService'
 export const DiagnoseServiceKey: ServiceKey<DiagnoseServiceMethods> = 'DiagnoseService'
 export const ElyByServiceKey: ServiceKey = 'ElyByService'
 export const ImportServiceKey: ServiceKey = 'ImportService'

@@ -1,0 +1,65 @@
+import type { PoolStatus } from '../network/PoolStatus.ts'
+import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
+import type { Settings } from '../state/Settings.ts'
+import type { SharedState } from '../state/StateClass.ts'
+
+/** What the launcher runs on. */
+export interface Environment {
+  os: 'windows' | 'osx' | 'linux'
+  /** The processor's architecture, such as "x64". */
+  arch: string
+  osRelease: string
+  /** How the launcher was installed. */
+  env: 'appimage' | 'appx' | 'raw'
+  version: string
+  build: number
+  /** Whether the network lies within mainland China. */
+  gfw: boolean
+}
+
+/** What concerns the program as a whole: its settings, folders, updates and end. */
+export interface BaseServiceMethods {
+  getSettings(): Promise<SharedState<Settings>>
+  getEnvironment(): Promise<Environment>
+  /** A random text that stands for this installation. */
+  getSessionId(): Promise<string>
+  /** In bytes. */
+  getMemoryStatus(): Promise<{ total: number; free: number }>
+
+  getDesktopDirectory(): Promise<string>
+  getGameDataDirectory(): Promise<string>
+  showItemInDirectory(path: string): Promise<void>
+  /** Whether the folder exists and the system opened it. */
+  openDirectory(path: string): Promise<boolean>
+  /** Puts the launcher on the desktop. Answers whether it did; only Windows can. */
+  makeDesktopShortcut(): Promise<boolean>
+
+  /** What keeps a folder from holding the game data, or nothing. */
+  validateDataDictionary(path: string): Promise<DirectoryProblem | undefined>
+  /** Starts the launcher again to move the game data. Fails with a `MigrationException` when the folder is not fit. */
+  migrate(options: { destination: string }): Promise<void>
+
+  /** The connections of downloads, by origin. */
+  getNetworkStatus(): Promise<Record<string, PoolStatus>>
+  /** Closes the connections to an origin. */
+  destroyPool(origin: string): Promise<void>
+  /** Opens an address by the launcher's own routes. Answers whether one of them took it. */
+  handleUrl(url: string): Promise<boolean>
+
+  /** Looks for a newer launcher; the settings then tell what was found. */
+  checkUpdate(): Promise<void>
+  /** Fetches the newer launcher that was found. */
+  downloadUpdate(): Promise<void>
+  quitAndInstall(): Promise<void>
+
+  /** Writes an archive with the logs and what the problem's helpers must know, and shows it in its folder. */
+  reportItNow(options: { destination: string }): Promise<void>
+  quit(): Promise<void>
+  /** Ends the program at once; nothing is saved. */
+  exit(code?: number): Promise<void>
+}
+
+export interface BaseServiceEvents {
+  /** An address was given to the launcher, before its routes see it. */
+  'url-drop': [url: string]
+}
