@@ -10,7 +10,7 @@ export async function waitModpackFiles(state: SharedState<ModpackState>): Promis
   if (state.ready) return state.files
 
   let onFiles!: (files: InstanceFile[]) => void
-  let timer: unknown
+  let timer: ReturnType<typeof setInterval> | undefined
   try {
     return await new Promise((resolve, reject) => {
       onFiles = resolve

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { normalizeUserId } from './normalizeUserId.ts'
+
+test.each([
+  ['abc', 'x://microsoft', 'x://abc@microsoft'],
+  ['a b@mail', 'https://auth.example/api', 'https://a%20b%40mail@auth.example/api'],
+  ['x://abc@microsoft', 'x://dev', 'x://abc@microsoft'],
+])('%s of %s', (id, authority, expected) => {
+  expect(normalizeUserId(id, authority)).toBe(expected)
+})
+
+test('an authority must be an address', () => {
+  expect(() => normalizeUserId('abc', 'nobody')).toThrow(TypeError)
+})

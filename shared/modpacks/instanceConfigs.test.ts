@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import {
+  getInstanceConfigFromCurseforgeModpack,
+  getInstanceConfigFromMcbbsModpack,
+  getInstanceConfigFromMmcModpack,
+  getInstanceConfigFromModrinthModpack,
+} from './instanceConfigs.ts'
+
+test('each modpack format names the game and its loaders in its own way', () => {
+  const modrinth = { name: 'Pack', versionId: '1', dependencies: { minecraft: '1.20.1', 'fabric-loader': '0.14.21' } }
+  expect(getInstanceConfigFromModrinthModpack(modrinth as never)).toMatchObject({
+    name: 'Pack-1',
+    runtime: { minecraft: '1.20.1', fabricLoader: '0.14.21' },
+  })
+
+  const modLoaders = [{ id: 'neoforge-20.4.80' }, { id: 'neoforge-20.4.81' }]
+  const curseforge = { name: 'Pack', version: '2', author: 'me', minecraft: { version: '1.20.4', modLoaders } }
+  expect(getInstanceConfigFromCurseforgeModpack(curseforge as never)).toEqual({
+    name: 'Pack-2',
+    modpackVersion: '2',
+    author: 'me',
+    runtime: { minecraft: '1.20.4', forge: '', fabricLoader: '', neoForged: '20.4.80', quiltLoader: '' },
+  })
+
+  const mcbbs = { name: 'Pack', version: '3', addons: [{ id: 'game', version: '1.12.2' }], launchInfo: { minMemory: '2048', javaArgument: ['-a'] } }
+  expect(getInstanceConfigFromMcbbsModpack(mcbbs as never)).toMatchObject({
+    name: 'Pack-3',
+    minMemory: 2048,
+    vmOptions: ['-a'],
+    runtime: { minecraft: '1.12.2', forge: '', fabricLoader: '', liteloader: '', yarn: '' },
+  })
+
+  const components = [
+    { uid: 'net.minecraft', version: '1.19.2' },
+    { uid: 'net.minecraftforge', version: '43.2.0' },
+  ]
+  const multimc = { json: { formatVersion: 1, components }, cfg: { name: 'Pack' } }
+  expect(getInstanceConfigFromMmcModpack(multimc)).toMatchObject({ name: 'Pack', runtime: { minecraft: '1.19.2', forge: '43.2.0' } })
+  expect(() => getInstanceConfigFromMmcModpack({ ...multimc, json: { formatVersion: 1, components: [] } })).toThrow('Pack')
+})
