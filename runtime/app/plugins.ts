@@ -1,4 +1,13 @@
+import { pluginClientToken } from '../base/pluginClientToken.ts'
+import { pluginUncaughtError } from '../errors/pluginUncaughtError.ts'
 import { pluginEncodingWorker } from '../launch/pluginEncodingWorker.ts'
+import { pluginLogConsumer } from '../logs/pluginLogConsumer.ts'
+import { pluginIconProtocol } from '../media/pluginIconProtocol.ts'
+import { pluginImageStorage } from '../media/pluginImageStorage.ts'
+import { pluginMediaProtocol } from '../media/pluginMediaProtocol.ts'
+import { pluginApiFallback } from '../network/pluginApiFallback.ts'
+import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
+import { pluginGFW } from '../network/pluginGFW.ts'
 import { pluginServicesHandler } from '../services/pluginServicesHandler.ts'
 import { pluginSettings } from '../settings/pluginSettings.ts'
 import { pluginSetup } from '../setup/pluginSetup.ts'
@@ -14,19 +23,19 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginDirectLaunch
   // pluginAutoUpdate
   // pluginPowerMonitor
-  // pluginIconProtocol
-  // pluginApiFallback
+  pluginIconProtocol,
+  pluginApiFallback,
   // pluginResourceWorker
   pluginEncodingWorker,
   pluginSetup,
   // pluginLaunchPrecheck
   // pluginNvdiaGPULinux
-  // pluginUncaughtError
+  pluginUncaughtError,
   // pluginNativeReplacer
   // elyByPlugin
   // pluginMarketProvider
   // pluginYggdrasilApi
-  // pluginMediaProtocol
+  pluginMediaProtocol,
   // pluginResourcePackLink
   // pluginUserPlaytime
   // pluginYggdrasilHandler
@@ -34,14 +43,14 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginCurseforgeModpackHandler
   // pluginModrinthModpackHandler
   // pluginMmcModpackHandler
-  // pluginClientToken
+  pluginClientToken,
   pluginServicesHandler(definedServices),
   // pluginTelemetry
-  // pluginLogConsumer
+  pluginLogConsumer,
   pluginSettings,
-  // pluginGFW
+  pluginGFW,
   pluginTasks,
-  // pluginImageStorage
+  pluginImageStorage,
   // pluginFlights
   // pluginNetworkInterface
   // pluginOfficialUserApi
@@ -49,5 +58,5 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginHttpClientLogger
   // pluginUserTokenStorage
   // pluginModrinthAccess
-  // pluginCommonProtocol
+  pluginCommonProtocol,
 ]

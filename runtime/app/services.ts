@@ -1,10 +1,11 @@
+import { BaseService } from '../base/BaseService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
 
 /** Every service that pages can call. One that is missing here cannot be called, even if it has a key. */
 export const definedServices: Class<AbstractService>[] = [
   // VersionMetadataService
-  // BaseService
+  BaseService,
   // AuthlibInjectorService
   // ImportService
   // InstallService

@@ -5,3 +5,14 @@ export const GAME_LIBRARIES = 'https://libraries.minecraft.net/'
 
 /** Forge, and the libraries that only Forge uses. */
 export const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
+
+/**
+ * The mods and modpacks of CurseForge. Its operator gives a key to each program that uses it;
+ * without one, CurseForge refuses every request.
+ */
+export const CURSEFORGE_API = 'https://api.curseforge.com'
+export const CURSEFORGE_API_KEY = process.env.CURSEFORGE_API_KEY ?? ''
+
+/** Asked once for each start which of them answers first: this tells whether mirrors in China are the nearer ones. */
+export const SITE_INSIDE_REGION = 'https://www.baidu.com'
+export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.com']
