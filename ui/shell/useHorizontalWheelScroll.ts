@@ -1,0 +1,11 @@
+import { toValue, type MaybeRefOrGetter } from 'vue'
+
+/** Lets a wheel that only turns up and down move a horizontal strip. Bind the result to the strip's `wheel` event. */
+export function useHorizontalWheelScroll(element: MaybeRefOrGetter<HTMLElement | null | undefined>) {
+  return (event: WheelEvent) => {
+    const strip = toValue(element)
+    if (!strip) return
+    strip.scrollLeft += event.deltaY / 2
+    event.preventDefault()
+  }
+}
