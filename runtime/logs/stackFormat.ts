@@ -2,7 +2,7 @@
 const programFolder = new URL('.', import.meta.url).href
 
 /** Lets the stacks of this thread's errors name the program's files without telling where it is installed. */
-export function installStackFormat(build: number) {
+export function installStackFormat(build = 0) {
   Error.prepareStackTrace = ({ name, message }, frames) => {
     const lines = frames.map((frame) => `\n    at ${formatFrame(frame, build)}`)
     return `${name || 'Error'}: ${message ?? ''}${lines.join('')}`

@@ -1,5 +1,6 @@
 import { parentPort, type MessagePort } from 'node:worker_threads'
 import { getSerializedError } from '../errors/getSerializedError.ts'
+import { installStackFormat } from '../logs/stackFormat.ts'
 import type { WorkerReply, WorkerRequest } from './protocol.ts'
 
 /** What a worker offers: functions that answer with a result, a promise of it, or a generator that gives results one by one. */
@@ -7,6 +8,7 @@ export type WorkerHandlers = Record<string, (...args: any[]) => unknown>
 
 /** Answers the calls of the main process inside a worker thread. */
 export function serveWorker(handlers: WorkerHandlers, port: MessagePort = parentPort!) {
+  if (port === parentPort) installStackFormat()
   const generators = new Map<number, AsyncGenerator>()
   let inFlight = 0
 
