@@ -37,10 +37,8 @@ async function answer(protocol: LauncherProtocolHandler, request: IncomingMessag
 
 /** Makes the server listen, for this machine only, on the first free port of a series; on any free one when all are taken. */
 export async function listen(server: Server, port: number, nextPort: (port: number) => number): Promise<number> {
-  for (; port <= 65535; port = nextPort(port)) {
-    if (await tryToListen(server, port)) return port
-  }
-  await tryToListen(server, 0)
+  while (port <= 65535 && !(await tryToListen(server, port))) port = nextPort(port)
+  if (!server.listening) await tryToListen(server, 0)
   return (server.address() as AddressInfo).port
 }
 

@@ -1,0 +1,82 @@
+import { EventEmitter } from 'node:events'
+import { parse, stringify } from 'devalue'
+import { vi } from 'vitest'
+import type { Connection } from '#bridge/connection'
+import type { LauncherApp } from '#runtime/app/LauncherApp'
+import { LauncherAppKey } from '#runtime/registry/keys'
+import { ObjectFactory } from '#runtime/registry/ObjectFactory'
+
+const copy = <Value>(value: Value): Value => parse(stringify(value))
+const later = () => new Promise((resolve) => setImmediate(resolve))
+
+type Handler = (message: { sender: TestWindow }, ...args: unknown[]) => unknown
+type Listener = (...args: unknown[]) => void
+
+/** A window without a page. Messages are copied and take their time, but keep their order, as between real processes. */
+export class TestWindow extends EventEmitter {
+  /** Every push that was sent to the window. */
+  readonly pushes: unknown[][] = []
+  readonly connection: Connection
+  private readonly listeners_ = new Map<string, Listener>()
+  private isClosed = false
+
+  constructor(handlers: Map<string, Handler>) {
+    super()
+    this.connection = {
+      on: (channel, listener) => void this.listeners_.set(channel, listener),
+      invoke: async (channel, ...args) => {
+        const message = copy(args)
+        await later()
+        const answer = await handlers.get(channel)!({ sender: this }, ...message)
+        // Pushes may overtake an answer that is long.
+        await later()
+        await later()
+        return copy(answer)
+      },
+    }
+  }
+
+  send(channel: string, ...args: unknown[]) {
+    const message = copy(args)
+    this.pushes.push([channel, ...message])
+    setImmediate(() => this.listeners_.get(channel)?.(...message))
+  }
+
+  isDestroyed() {
+    return this.isClosed
+  }
+
+  close() {
+    this.isClosed = true
+    this.emit('closed')
+  }
+}
+
+/** The parts of the application object that services and channels use, with windows that tests can open. */
+export function createTestApp() {
+  const handlers = new Map<string, Handler>()
+  const windows: TestWindow[] = []
+  const disposers: (() => unknown)[] = []
+  const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
+  const app = Object.assign(new EventEmitter(), {
+    registry: new ObjectFactory(),
+    getLogger: () => logger,
+    registryDisposer: (disposer: () => unknown) => void disposers.push(disposer),
+    controller: {
+      handle: (channel: string, handler: Handler) => void handlers.set(channel, handler),
+      broadcast: (channel: string, ...args: unknown[]) => windows.forEach((window) => window.send(channel, ...args)),
+    },
+  }) as unknown as LauncherApp
+  app.registry.register(LauncherAppKey, app)
+
+  return {
+    app,
+    logger,
+    disposers,
+    openWindow() {
+      const window = new TestWindow(handlers)
+      windows.push(window)
+      return window
+    },
+  }
+}
