@@ -1,0 +1,96 @@
+import { mkdir, readdir, readFile, readlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
+import { copyPassively } from './copyPassively.ts'
+import { isSameFile } from './isSameFile.ts'
+import { hardLinkFiles, isHardLinked, isInSameDisk, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, unHardLinkFiles } from './links.ts'
+
+const root = createTestFolder()
+let count = 0
+
+/** Writes a new file for each content; none for `undefined`. */
+async function makeFiles(...contents: (string | Buffer | undefined)[]): Promise<string[]> {
+  const folder = join(root, String(count++))
+  await mkdir(folder)
+  return Promise.all(
+    contents.map(async (content, index) => {
+      const path = join(folder, `file-${index}`)
+      if (content !== undefined) await writeFile(path, content)
+      return path
+    }),
+  )
+}
+const read = (path: string) => readFile(path, 'utf8')
+
+test('files are compared by what they hold, to the last byte', async () => {
+  const long = Buffer.alloc(300 * 1024, 'a')
+  const changed = Buffer.from(long)
+  changed[changed.length - 1] = 0
+  const [a, same, other, short, missing] = await makeFiles(long, long, changed, 'a', undefined)
+  expect(await isSameFile(a, same)).toBe(true)
+  for (const path of [other, short, missing]) expect(await isSameFile(a, path)).toBe(false)
+})
+
+test('a link takes no place that holds something else', async () => {
+  const [from, to, same, other] = await makeFiles('content', undefined, 'content', 'other')
+  expect(await linkOrCopyFile(from, to)).toBe(to)
+  expect(await isHardLinked(from, to)).toBe(true)
+  expect(await linkOrCopyFile(from, same)).toBe(same)
+  await expect(linkOrCopyFile(from, other)).rejects.toMatchObject({ code: 'EEXIST' })
+  expect(await read(other)).toBe('other')
+})
+
+test.runIf(hasOtherDisk)('files are copied where disks differ', async () => {
+  const [from] = await makeFiles('content')
+  const far = createFolderOnOtherDisk()
+  await linkOrCopyFile(from, join(far, 'a'))
+  await linkWithTimeoutOrCopy(from, join(far, 'b'))
+  expect(await Promise.all([read(join(far, 'a')), read(join(far, 'b')), isHardLinked(from, join(far, 'a'))])).toEqual(['content', 'content', false])
+  await writeFile(join(far, 'a'), 'changed')
+  await expect(linkOrCopyFile(from, join(far, 'a'))).rejects.toMatchObject({ code: 'EEXIST' })
+  expect(await readdir(far)).toEqual(['a', 'b'])
+})
+
+test('a shared file and the file of an instance become one, and part again', async () => {
+  const cases: { contents: (string | undefined)[]; result: string }[] = [
+    { contents: [undefined, 'mine'], result: 'mine' },
+    { contents: ['shared', 'mine'], result: 'shared' },
+    { contents: ['shared', undefined], result: 'shared' },
+    { contents: [undefined, undefined], result: '' },
+  ]
+  for (const { contents, result } of cases) {
+    const [shared, own] = await makeFiles(...contents)
+    await hardLinkFiles(shared, own)
+    expect([await isHardLinked(shared, own), await read(own)]).toEqual([true, result])
+    await unHardLinkFiles(shared, own)
+    await unHardLinkFiles(shared, own)
+    expect([await isHardLinked(shared, own), await read(own)]).toEqual([false, result])
+    expect(await readdir(join(shared, '..'))).toEqual(['file-0', 'file-1'])
+  }
+  const [shared, own] = await makeFiles(undefined, undefined)
+  await unHardLinkFiles(shared, own)
+  expect(await readdir(join(shared, '..'))).toEqual([])
+})
+
+test('a tree is copied around what is already there', async () => {
+  const [from, to] = await makeFiles(undefined, undefined)
+  await mkdir(join(from, 'sub', 'skipped'), { recursive: true })
+  await mkdir(join(to, 'sub'), { recursive: true })
+  for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
+  for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
+  await copyPassively(from, to, (path) => !path.endsWith('skipped'))
+  expect(await Promise.all(['old', 'sub/old', 'sub/new'].map((name) => read(join(to, name))))).toEqual(['old', 'old', 'new'])
+  expect(await readdir(join(to, 'sub'))).toEqual(['new', 'old'])
+  await copyPassively(join(from, 'nowhere'), to)
+})
+
+test('folders are linked, and drives are told apart by their names', async () => {
+  const [link] = await makeFiles(undefined)
+  expect(await linkDirectory(root, link)).toBe(true)
+  expect(await readlink(link)).toBe(root)
+  expect(isInSameDisk('C:\\a', 'C:\\b', 'windows')).toBe(true)
+  expect(isInSameDisk('C:\\a', 'c:\\a', 'windows')).toBe(false)
+  expect(isInSameDisk('/games', '/games/mods', 'linux')).toBe(true)
+  expect(isInSameDisk('/games', '/home', 'osx')).toBe(false)
+})

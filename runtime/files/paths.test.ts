@@ -1,0 +1,29 @@
+import { resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { toFileName } from './fileNames.ts'
+import { resolveInside } from './resolveInside.ts'
+
+test.each([
+  ['con', 'con!'],
+  ['COM1', 'COM1!'],
+  ['console', 'console'],
+  ['a/b', 'a!b'],
+  ['a<>:"b', 'a!b'],
+  ['..', '!'],
+  ['...', '!'],
+  ['../up', 'up'],
+  ['line\nbreak', 'line!break'],
+  ['ends.', 'ends'],
+  [`${'x'.repeat(120)}.zip`, `${'x'.repeat(96)}.zip`],
+  ['x'.repeat(120), 'x'.repeat(100)],
+])('the text %j gives the name %j', (text, name) => expect(toFileName(text)).toBe(name))
+
+test('a path from outside never leads out of its folder', () => {
+  const root = resolve('/games/pack')
+  for (const path of ['mods/a.jar', './a/../b', '..a/b', root, resolve(root, 'mods')]) {
+    expect(resolveInside(root, path)).toBe(resolve(root, path))
+  }
+  for (const path of ['..', '../pack2', 'a/../../b', '/etc/passwd', '/games/pack2/a']) {
+    expect(() => resolveInside(root, path)).toThrow('lies outside')
+  }
+})
