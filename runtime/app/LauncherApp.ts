@@ -3,7 +3,6 @@ import type { Server } from 'node:http'
 import { mkdir, readFile } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { DesktopHost } from '#host/DesktopHost'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { LauncherAppManager } from '../apps/LauncherAppManager.ts'
@@ -259,7 +258,8 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   private async quitGently() {
     this.logger.log('Try to gently close the app')
-    await Promise.race([this.dispose(), sleep(QUIT_TIMEOUT)])
+    const limit = new Promise((resolve) => setTimeout(resolve, QUIT_TIMEOUT))
+    await Promise.race([this.dispose(), limit])
     this.host.quit()
     setTimeout(() => this.exit(1), QUIT_TIMEOUT).unref()
   }
