@@ -5,7 +5,11 @@ test('an exception is still known when only its fields are left', () => {
   const exception = new LaunchException({ type: 'launchNoProperJava', javaPath: '' }, 'No Java', { cause: new Error('why') })
   expect(exception).toMatchObject({ name: 'LaunchException', message: 'No Java', cause: { message: 'why' } })
   const serialized = { ...exception, message: exception.message }
-  expect(serialized).toEqual({ name: 'LaunchException', message: 'No Java', exception: { type: 'launchNoProperJava', javaPath: '' } })
+  expect(serialized).toEqual({
+    name: 'LaunchException',
+    message: 'No Java',
+    exception: { type: 'launchNoProperJava', javaPath: '' },
+  })
   expect(isExceptionOf(LaunchException, serialized)).toBe(true)
 })
 

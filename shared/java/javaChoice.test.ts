@@ -18,7 +18,12 @@ test.each([
   ['24w14a', undefined, [8, 21], 21, '>=16', 'java-runtime-alpha'],
   ['26.1', undefined, [8, 25], 25, '>=16', 'java-runtime-alpha'],
 ])('%s chooses by its own wishes', (minecraft, version, known, chosen, requirement, component) => {
-  const auto = getAutoSelectedJava(known.map((major) => java(major)), minecraft, undefined, version)
+  const auto = getAutoSelectedJava(
+    known.map((major) => java(major)),
+    minecraft,
+    undefined,
+    version,
+  )
   expect(auto).toMatchObject({ noVersion: !version, preference: { requirement }, javaVersion: { component } })
   expect(auto.java?.majorVersion).toBe(chosen)
   expect(auto.noJava).toBeUndefined()
@@ -33,7 +38,8 @@ test('broken runtimes are passed over, OpenJ9 is the last choice', () => {
 
 test('a path that the user set is graded', async () => {
   const auto = getAutoSelectedJava([java(8)], '1.12.2', '', undefined)
-  const grade = async (majorVersion: number) => (await getAutoOrManuallJava(auto, async (path) => java(majorVersion, path), '/own')).quality
+  const grade = async (majorVersion: number) =>
+    (await getAutoOrManuallJava(auto, async (path) => java(majorVersion, path), '/own')).quality
   expect([await grade(8), await grade(10), await grade(17)]).toEqual([0, 1, 2])
 
   const resolveNothing = async () => undefined

@@ -4,17 +4,27 @@ import { createTemplate, type Instance } from '../instances/Instance.ts'
 import { Settings } from '../state/Settings.ts'
 import { generateLaunchOptionsWithGlobal, type LaunchOptions } from './generateLaunchOptions.ts'
 
-function generate(instance: Partial<Instance>, options: Partial<LaunchOptions> = {}, authority = 'x://microsoft', version = '1.20.1') {
-  return generateLaunchOptionsWithGlobal({ ...createTemplate(), path: '/a', ...instance }, { authority } as UserProfile, version, {
-    ...new Settings(),
-    token: 'token',
-    operationId: 'operation',
-    javaPath: '/java',
-    modCount: 0,
-    getOrInstallAuthlibInjector: async () => '/authlib.jar',
-    track: (_token, work) => work,
-    ...options,
-  })
+function generate(
+  instance: Partial<Instance>,
+  options: Partial<LaunchOptions> = {},
+  authority = 'x://microsoft',
+  version = '1.20.1',
+) {
+  return generateLaunchOptionsWithGlobal(
+    { ...createTemplate(), path: '/a', ...instance },
+    { authority } as UserProfile,
+    version,
+    {
+      ...new Settings(),
+      token: 'token',
+      operationId: 'operation',
+      javaPath: '/java',
+      modCount: 0,
+      getOrInstallAuthlibInjector: async () => '/authlib.jar',
+      track: (_token, work) => work,
+      ...options,
+    },
+  )
 }
 
 test('an instance stands over the global settings, also with an empty value', async () => {
@@ -46,7 +56,12 @@ test('an instance stands over the global settings, also with an empty value', as
 
 test('overrides stand over everything, but do not take Java away', async () => {
   const overrides = { version: 'other', nogui: true, java: undefined }
-  expect(await generate({}, { overrides, side: 'server' })).toMatchObject({ version: 'other', nogui: true, java: '/java', side: 'server' })
+  expect(await generate({}, { overrides, side: 'server' })).toMatchObject({
+    version: 'other',
+    nogui: true,
+    java: '/java',
+    side: 'server',
+  })
 })
 
 test.each([
@@ -66,7 +81,10 @@ test('memory is only given when the user set it', async () => {
     const { minMemory, maxMemory } = await generate(...args)
     return [minMemory, maxMemory]
   }
-  expect(await memory({ assignMemory: true, minMemory: 0 }, { globalMinMemory: 512, globalMaxMemory: 4096 })).toEqual([undefined, 4096])
+  expect(await memory({ assignMemory: true, minMemory: 0 }, { globalMinMemory: 512, globalMaxMemory: 4096 })).toEqual([
+    undefined,
+    4096,
+  ])
   expect(await memory({ assignMemory: false, maxMemory: 4096 }, { globalAssignMemory: true })).toEqual([undefined, undefined])
 })
 
@@ -85,5 +103,7 @@ test('nothing is prepared for a launch that cannot be', async () => {
   const getOrInstallAuthlibInjector = () => expect.unreachable()
   const options = { getOrInstallAuthlibInjector, javaPath: undefined }
   await expect(generate({}, options, 'x://dev', '')).rejects.toMatchObject({ exception: { type: 'launchNoVersionInstalled' } })
-  await expect(generate({}, options, 'x://dev')).rejects.toMatchObject({ exception: { type: 'launchNoProperJava', javaPath: '' } })
+  await expect(generate({}, options, 'x://dev')).rejects.toMatchObject({
+    exception: { type: 'launchNoProperJava', javaPath: '' },
+  })
 })

@@ -22,7 +22,12 @@ test('each modpack format names the game and its loaders in its own way', () => 
     runtime: { minecraft: '1.20.4', forge: '', fabricLoader: '', neoForged: '20.4.80', quiltLoader: '' },
   })
 
-  const mcbbs = { name: 'Pack', version: '3', addons: [{ id: 'game', version: '1.12.2' }], launchInfo: { minMemory: '2048', javaArgument: ['-a'] } }
+  const mcbbs = {
+    name: 'Pack',
+    version: '3',
+    addons: [{ id: 'game', version: '1.12.2' }],
+    launchInfo: { minMemory: '2048', javaArgument: ['-a'] },
+  }
   expect(getInstanceConfigFromMcbbsModpack(mcbbs as never)).toMatchObject({
     name: 'Pack-3',
     minMemory: 2048,
@@ -35,6 +40,9 @@ test('each modpack format names the game and its loaders in its own way', () => 
     { uid: 'net.minecraftforge', version: '43.2.0' },
   ]
   const multimc = { json: { formatVersion: 1, components }, cfg: { name: 'Pack' } }
-  expect(getInstanceConfigFromMmcModpack(multimc)).toMatchObject({ name: 'Pack', runtime: { minecraft: '1.19.2', forge: '43.2.0' } })
+  expect(getInstanceConfigFromMmcModpack(multimc)).toMatchObject({
+    name: 'Pack',
+    runtime: { minecraft: '1.19.2', forge: '43.2.0' },
+  })
   expect(() => getInstanceConfigFromMmcModpack({ ...multimc, json: { formatVersion: 1, components: [] } })).toThrow('Pack')
 })

@@ -7,7 +7,13 @@ import type {
   ModrinthModpackManifest,
 } from '../modpacks/manifests.ts'
 import type { SaveSummary } from '../saves/Save.ts'
-import type { FabricModMetadata, ForgeModMetadata, LiteloaderModMetadata, NeoForgeModMetadata, QuiltModMetadata } from './modMetadata.ts'
+import type {
+  FabricModMetadata,
+  ForgeModMetadata,
+  LiteloaderModMetadata,
+  NeoForgeModMetadata,
+  QuiltModMetadata,
+} from './modMetadata.ts'
 
 export interface ResourcePackMetadata {
   pack_format: number

@@ -14,7 +14,8 @@ import { ServerInfoState } from './ServerInfoState.ts'
 import { UserState } from './UserState.ts'
 
 test('files of a folder come, change and go', () => {
-  const file = (path: string, hash: string, name = path) => ({ path, hash, name, metadata: { forge: { modid: path } } }) as unknown as Resource
+  const file = (path: string, hash: string, name = path) =>
+    ({ path, hash, name, metadata: { forge: { modid: path } } }) as unknown as Resource
   const state = new ResourceState()
   state.filesUpdates([
     [file('a', '1'), ResourceUpdateKind.Upsert],
@@ -27,7 +28,13 @@ test('files of a folder come, change and go', () => {
     ['nowhere', ResourceUpdateKind.Remove],
     ['b', ResourceUpdateKind.Remove],
     [
-      [{ hash: '1', metadata: { name: 'known', forge: '' as never, modrinth: { projectId: 'p', versionId: 'v' } }, icons: ['i'] }],
+      [
+        {
+          hash: '1',
+          metadata: { name: 'known', forge: '' as never, modrinth: { projectId: 'p', versionId: 'v' } },
+          icons: ['i'],
+        },
+      ],
       ResourceUpdateKind.Update,
     ],
   ])
