@@ -8,6 +8,7 @@ import { pluginMediaProtocol } from '../media/pluginMediaProtocol.ts'
 import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginGFW } from '../network/pluginGFW.ts'
+import { pluginResourceWorker } from '../resources/pluginResourceWorker.ts'
 import { pluginServicesHandler } from '../services/pluginServicesHandler.ts'
 import { pluginSettings } from '../settings/pluginSettings.ts'
 import { pluginSetup } from '../setup/pluginSetup.ts'
@@ -25,7 +26,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginPowerMonitor
   pluginIconProtocol,
   pluginApiFallback,
-  // pluginResourceWorker
+  pluginResourceWorker,
   pluginEncodingWorker,
   pluginSetup,
   // pluginLaunchPrecheck

@@ -1,4 +1,5 @@
 import { BaseService } from '../base/BaseService.ts'
+import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
 
@@ -22,7 +23,7 @@ export const definedServices: Class<AbstractService>[] = [
   // InstanceScreenshotService
   // InstanceShaderPacksService
   // PresenceService
-  // DiagnoseService
+  DiagnoseService,
   // JavaService
   // LaunchService
   // ModpackService
