@@ -17,8 +17,8 @@ interface Mirror {
   readonly state: any
   /** The listeners of each copy that the page holds. They live as long as the copy, not longer. */
   readonly copies: Set<WeakRef<Emitter>>
-  /** Set from the moment the page holds no copy until the main process has taken note. */
-  release?: object
+  /** Whether the page holds no copy any more, and the main process has been told. */
+  isReleased: boolean
 }
 
 interface Commit {
@@ -37,7 +37,10 @@ export class StateMirrors {
   private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<Emitter> }>(
     ({ id, mirror, copy }) => {
       mirror.copies.delete(copy)
-      if (mirror.copies.size === 0) void this.release(id, mirror)
+      if (mirror.copies.size > 0) return
+      console.log(`deref ${id}`)
+      mirror.isReleased = true
+      void this.connection.invoke('unref', id)
     },
   )
 
@@ -46,6 +49,11 @@ export class StateMirrors {
       const mirror = this.mirrors.get(id)
       if (mirror) applyCommit(mirror, { name, payload })
       else this.early.set(id, [...(this.early.get(id) ?? []), { name, payload }])
+    })
+    // Only now no commits come any more. Until then the page may ask for the state again and find its mirror up to date.
+    connection.on('unref', (id: string) => {
+      this.mirrors.delete(id)
+      this.early.delete(id)
     })
     connection.on('state-validating', ({ id, semaphore }: { id: string; semaphore: number }) => {
       for (const copy of this.mirrors.get(id)?.copies ?? []) copy.deref()?.emit('state-validating', semaphore)
@@ -61,7 +69,7 @@ export class StateMirrors {
     console.log(`reuse state ${id}`)
     // The main process counts how often it gave the state, and one mirror holds it once. If the mirror was about to be
     // released, that message is on its way and takes back the count in place of this one.
-    if (mirror.release) mirror.release = undefined
+    if (mirror.isReleased) mirror.isReleased = false
     else void this.connection.invoke('unref', id)
     return this.createCopy(id, mirror)
   }
@@ -72,7 +80,7 @@ export class StateMirrors {
       void this.connection.invoke('unref', data.id)
       throw new TypeError(`Unknown state object ${name}!`)
     }
-    const mirror: Mirror = { type, state: Object.assign(new type(), data), copies: new Set() }
+    const mirror: Mirror = { type, state: Object.assign(new type(), data), copies: new Set(), isReleased: false }
     for (const commit of this.early.get(data.id) ?? []) applyCommit(mirror, commit)
     this.early.delete(data.id)
     this.mirrors.set(data.id, mirror)
@@ -94,17 +102,6 @@ export class StateMirrors {
     mirror.copies.add(reference)
     this.collected.register(listeners, { id, mirror, copy: reference })
     return copy
-  }
-
-  private async release(id: string, mirror: Mirror) {
-    const release = {}
-    mirror.release = release
-    console.log(`deref ${id}`)
-    // Until the answer is there, pushes still come, and the page may ask for the state again.
-    await this.connection.invoke('unref', id)
-    if (mirror.release !== release) return
-    this.mirrors.delete(id)
-    this.early.delete(id)
   }
 }
 

@@ -129,6 +129,10 @@ export class ServiceStateContainer<State extends object = any> {
     return true
   }
 
+  isTracked(window: WindowConnection): boolean {
+    return this.windows.has(window)
+  }
+
   /** Lets go of everybody. The record keeps its data, but nobody hears of it any more. */
   destroy() {
     this.listeners.removeAllListeners()

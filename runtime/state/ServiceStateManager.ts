@@ -27,6 +27,8 @@ export class ServiceStateManager {
       const container = this.containers.get(id)
       if (!container) return 'NOT_STATE_SERVICE'
       container.untrack(sender)
+      // A push, because the window must know exactly which commits come before it and which after.
+      if (!container.isTracked(sender)) sender.send('unref', id)
     })
     controller.handle('revalidate', (_message, id: string) => this.revalidate(id))
     app.registryDisposer(() => {

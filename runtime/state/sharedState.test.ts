@@ -106,19 +106,38 @@ test('copies in all windows stay equal to the record, whoever changes it and whe
 })
 
 test('a state that is asked for again while the window lets go of it stays alive and up to date', async () => {
+  const dropCopies: (() => void)[] = []
+  class ManualRegistry<Held> {
+    constructor(private readonly collected: (held: Held) => void) {}
+    register(_copy: object, held: Held) {
+      dropCopies.push(() => this.collected(held))
+    }
+  }
+  vi.stubGlobal('FinalizationRegistry', ManualRegistry)
   const { service, open } = await start()
   const { service: channel } = open()
-  service.instances.instanceAdd(createInstance('/a'))
-  let copy: SharedState<InstanceState> | undefined
-  for (let round = 0; round < 40; round++) {
-    copy = undefined
-    collectGarbage()
-    for (let turn = 0; turn < round % 8; turn++) await new Promise((resolve) => setImmediate(resolve))
-    copy = replay(await channel.call('getInstances'), InstanceState)
+  vi.unstubAllGlobals()
+  for (let path = 0; path < 50; path++) service.instances.instanceAdd(createInstance(`${path}`))
+  let edits = 0
+  const edit = () => service.instances.instanceEdit({ path: `${edits % 50}`, name: `edit ${edits++}` })
+
+  for (let round = 0; round < 64; round++) {
+    let copy: SharedState<InstanceState> | undefined
+    let isDropped = false
+    const [dropTurn, askTurn] = [round % 8, Math.floor(round / 8)]
+    for (let turn = 0; turn < 16; turn++) {
+      if (turn === dropTurn) {
+        for (const drop of dropCopies.splice(0)) drop()
+        isDropped = !!copy
+      }
+      if (turn === askTurn) void channel.call('getInstances').then((received) => (copy = replay(received, InstanceState)))
+      edit()
+      await new Promise((resolve) => setImmediate(resolve))
+      edit()
+    }
     await settle()
-    service.instances.instanceEdit({ path: '/a', name: `round ${round}` })
-    await settle()
-    expect(copy.instances[0]!.name).toBe(`round ${round}`)
+    if (isDropped) continue
+    expect(dataOf(copy!), `dropped in turn ${dropTurn}, asked for in turn ${askTurn}`).toStrictEqual(dataOf(service.instances))
   }
 })
 

@@ -17,21 +17,19 @@ export class TestWindow extends EventEmitter {
   /** Every push that was sent to the window. */
   readonly pushes: unknown[][] = []
   readonly connection: Connection
-  private readonly listeners_ = new Map<string, Listener>()
+  private readonly channels = new Map<string, Listener>()
+  private inbox: (() => void)[] = []
   private isClosed = false
 
   constructor(handlers: Map<string, Handler>) {
     super()
     this.connection = {
-      on: (channel, listener) => void this.listeners_.set(channel, listener),
+      on: (channel, listener) => void this.channels.set(channel, listener),
       invoke: async (channel, ...args) => {
         const message = copy(args)
         await later()
         const answer = await handlers.get(channel)!({ sender: this }, ...message)
-        // Pushes may overtake an answer that is long.
-        await later()
-        await later()
-        return copy(answer)
+        return new Promise((resolve) => this.deliver(() => resolve(copy(answer))))
       },
     }
   }
@@ -39,7 +37,7 @@ export class TestWindow extends EventEmitter {
   send(channel: string, ...args: unknown[]) {
     const message = copy(args)
     this.pushes.push([channel, ...message])
-    setImmediate(() => this.listeners_.get(channel)?.(...message))
+    this.deliver(() => this.channels.get(channel)?.(...message))
   }
 
   isDestroyed() {
@@ -49,6 +47,17 @@ export class TestWindow extends EventEmitter {
   close() {
     this.isClosed = true
     this.emit('closed')
+  }
+
+  /** What was sent within one turn arrives at once, as it does in a page that is busy. */
+  private deliver(message: () => void) {
+    this.inbox.push(message)
+    if (this.inbox.length > 1) return
+    setImmediate(() => {
+      const messages = this.inbox
+      this.inbox = []
+      for (const receive of messages) receive()
+    })
   }
 }
 
