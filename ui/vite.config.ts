@@ -1,6 +1,9 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
+import messages from '@intlify/unplugin-vue-i18n/vite'
+import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import vuetify, { transformAssetUrls } from 'vite-plugin-vuetify'
 
 /** One entry for each window: every HTML file of this folder. */
 const pages = readdirSync(import.meta.dirname).filter((name) => name.endsWith('.html'))
@@ -8,6 +11,13 @@ const pages = readdirSync(import.meta.dirname).filter((name) => name.endsWith('.
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
   base: './',
+  plugins: [
+    vue({ template: { transformAssetUrls } }),
+    // Takes only those parts of the kit that templates name.
+    vuetify(),
+    // Some texts hold markup; where they are shown as markup, their arguments are escaped.
+    messages({ include: resolve(import.meta.dirname, '../locales/*.yaml'), strictMessage: false }),
+  ],
   build: {
     target: 'chrome120',
     rolldownOptions: { input: pages.map((name) => join(import.meta.dirname, name)) },
