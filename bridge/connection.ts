@@ -4,20 +4,16 @@ type Listener = (...args: any[]) => void
 export interface Connection {
   invoke(channel: string, ...args: unknown[]): Promise<any>
   on(channel: string, listener: Listener): void
+  /** Where a file that the user dropped or chose lies on the disk. */
+  getPathForFile(file: object): Promise<string>
 }
 
-interface InjectedHost {
-  invoke(channel: string, args: unknown[]): Promise<unknown>
-  on(channel: string, listener: Listener): void
-}
+type InjectedHost = Omit<Connection, 'invoke'> & { invoke(channel: string, args: unknown[]): Promise<unknown> }
 
 /** Takes the connection that the host left in the window. It can be taken once: the page only gets what the bridge offers. */
 export function connect(): Connection {
   const globals = window as { __tarqHost?: InjectedHost }
   const host = globals.__tarqHost!
   delete globals.__tarqHost
-  return {
-    invoke: (channel, ...args) => host.invoke(channel, args),
-    on: (channel, listener) => host.on(channel, listener),
-  }
+  return { ...host, invoke: (channel, ...args) => host.invoke(channel, args) }
 }

@@ -4,7 +4,7 @@ import { WindowOperation } from '#shared/windows/WindowOperation'
 import type { Connection } from '../connection.ts'
 import { createListenable } from './createListenable.ts'
 
-export function createWindowController({ invoke, on }: Connection): WindowController {
+export function createWindowController({ invoke, on, getPathForFile }: Connection): WindowController {
   const emitter = new Emitter()
   on('maximize', (isMaximized: boolean) => emitter.emit('maximize', isMaximized))
   on('minimize', (isMaximized: boolean) => emitter.emit('minimize', isMaximized))
@@ -24,6 +24,7 @@ export function createWindowController({ invoke, on }: Connection): WindowContro
     openMultiplayerWindow: () => invoke('open-multiplayer-window'),
     showOpenDialog: (options: unknown) => invoke('dialog:showOpenDialog', options),
     showSaveDialog: (options: unknown) => invoke('dialog:showSaveDialog', options),
+    getPathForFile,
     findInPage: (text: string, options: unknown) => invoke('find-in-page', text, options),
     stopFindInPage: () => invoke('stop-find-in-page'),
   }) as WindowController

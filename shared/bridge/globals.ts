@@ -91,6 +91,8 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   openMultiplayerWindow(): Promise<void>
   showOpenDialog(options?: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options?: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>
+  /** Where a file that the user dropped or chose lies on the disk. */
+  getPathForFile(file: { readonly name: string }): Promise<string>
   findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
   stopFindInPage(): Promise<void>
 }

@@ -25,6 +25,7 @@ export class TestWindow extends EventEmitter {
     super()
     this.connection = {
       on: (channel, listener) => void this.channels.set(channel, listener),
+      getPathForFile: async () => '',
       invoke: async (channel, ...args) => {
         const message = copy(args)
         await later()
