@@ -12,7 +12,6 @@ class TestWindow extends EventEmitter {
   isOpen = true
   shown: boolean
   send = vi.fn()
-  focus = vi.fn(async () => {})
 
   constructor(
     readonly host: TestHost,
@@ -113,7 +112,6 @@ test('a second start brings the main window forward, and opens one when there is
   app.emit('second-instance', [])
   await settle()
   expect(controller.mainWin!.isVisible()).toBe(true)
-  expect(controller.mainWin!.focus).toHaveBeenCalled()
 
   await controller.mainWin!.close()
   app.emit('second-instance', [])
@@ -133,6 +131,7 @@ test('windows make room for a game, and the main window comes back after it, eve
   }
 
   await controller.activate(manifest)
+  games.emit('minecraft-start', { showLog: true })
   await tell('minecraft-start', { showLog: true })
   await tell('minecraft-start', { showLog: true })
   expect(host.getWindows().map(({ options }) => options.title)).toEqual(['Launcher', 'TamBlore Monitor'])

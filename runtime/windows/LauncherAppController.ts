@@ -44,6 +44,7 @@ export class LauncherAppController {
   private readonly mainWindowLock = new Mutex()
   /** Whether the user closed the main window while parking: it then counts as hidden. */
   private mainWinParked = false
+  private monitorOpening?: Promise<void>
 
   constructor(readonly app: LauncherApp) {
     this.logger = app.getLogger('Controller')
@@ -96,7 +97,6 @@ export class LauncherAppController {
       if (this.mainWin) {
         if (this.mainWin.isMinimized()) await this.mainWin.restore()
         await this.mainWin.show()
-        await this.mainWin.focus()
       } else if (this.activatedManifest) {
         await this.replaceMainWindow(this.activatedManifest)
       }
@@ -168,7 +168,13 @@ export class LauncherAppController {
     this.app.emit('app-booted', manifest)
   }
 
-  async createMonitorWindow() {
+  /** Shows the game's log. Calls made while the window opens share it. */
+  createMonitorWindow(): Promise<void> {
+    this.monitorOpening ??= this.openMonitorWindow().finally(() => (this.monitorOpening = undefined))
+    return this.monitorOpening
+  }
+
+  private async openMonitorWindow() {
     const tracker = createWindowTracker(this.app, 'monitor', this.activatedManifest ?? this.app.builtinAppManifest)
     const geometry = await tracker.getConfig()
     this.loggerWin = await this.app.host.createWindow({
@@ -203,8 +209,13 @@ export class LauncherAppController {
   /** Shows the progress of a move of the data folder. The program must live on when that window closes. */
   async startMigrate() {
     this.parking = true
+    this.migrationRef = this.createMigrationWindow()
+    await this.migrationRef
+  }
+
+  private async createMigrationWindow() {
     await this.app.host.whenReady()
-    this.migrationRef = this.app.host.createWindow({
+    return this.app.host.createWindow({
       ...this.getPageOptions(),
       title: 'TARQ Launcher Migrate',
       url: getInternalPageUrl('migration.html'),
@@ -213,13 +224,12 @@ export class LauncherAppController {
       height: 400,
       resizable: false,
     })
-    await this.migrationRef
   }
 
   /** @param result the folders of the move; nothing when it failed */
   endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
-    void this.migrationRef?.then((window) => window.close())
+    this.migrationRef?.then((window) => window.close()).catch(this.logger.error)
   }
 
   getLoggerWindow(): DesktopWindow | undefined {
@@ -228,8 +238,8 @@ export class LauncherAppController {
   }
 
   /** The launcher's picture in the colours of the system. */
-  getIcon(kind: 'icon' | 'trayIcon' | 'dockIcon'): string | undefined {
-    const darkIcons = { icon: 'darkIcon', trayIcon: 'darkTrayIcon', dockIcon: 'darkDockIcon' } as const
+  getIcon(kind: 'icon' | 'trayIcon'): string | undefined {
+    const darkIcons = { icon: 'darkIcon', trayIcon: 'darkTrayIcon' } as const
     return this.app.builtinAppManifest.iconSets?.[this.app.host.theme.shouldUseDarkColors ? darkIcons[kind] : kind]
   }
 
