@@ -9,7 +9,8 @@ const READY_MARKERS = [
 ]
 /** From one of these lines on, the output tells why the game failed. */
 const CRASH_MARKERS = ['---- Minecraft Crash Report ----', 'Failed to start the minecraft server']
-const CRASH_LOCATION = /Crash report saved to:(?: #@!@#)?(.*)/
+/** What follows the name of the file is not part of it. */
+const CRASH_LOCATION = /Crash report saved to:(?: #@!@#)?(.*\.txt|.*)/
 
 const MAX_CRASH_REPORT = 1024 * 1024
 const MAX_LINE = 64 * 1024

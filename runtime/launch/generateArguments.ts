@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { delimiter, join, resolve } from 'node:path'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { newToken } from '../accounts/offline.ts'
 import { exists } from '../files/presence.ts'
 import { MinecraftFolder } from '../game/MinecraftFolder.ts'
 import { getPlatform } from '../game/platform.ts'
@@ -95,7 +95,7 @@ function getJvmTable(options: LaunchOption, gamePath: string, folder: MinecraftF
 
 function getGameTable(options: LaunchOption, gamePath: string, folder: MinecraftFolder, version: ResolvedVersion) {
   const { gameProfile, resolution } = options
-  const accessToken = options.accessToken || randomHex()
+  const accessToken = options.accessToken || newToken()
   return {
     version_name: options.versionName || version.id,
     version_type: options.versionType || version.type,
@@ -105,7 +105,7 @@ function getGameTable(options: LaunchOption, gamePath: string, folder: Minecraft
     auth_session: accessToken,
     game_directory: gamePath,
     auth_player_name: gameProfile?.name ?? 'Steve',
-    auth_uuid: gameProfile?.id ?? randomHex(),
+    auth_uuid: gameProfile?.id ?? newToken(),
     auth_access_token: accessToken,
     user_properties: JSON.stringify(options.properties ?? {}),
     user_type: options.userType || 'msa',
@@ -140,8 +140,4 @@ async function findDockIcon(folder: MinecraftFolder, assets: string): Promise<st
   } catch {
     return undefined
   }
-}
-
-function randomHex(): string {
-  return randomUUID().replaceAll('-', '')
 }

@@ -5,8 +5,8 @@ import { isSystemError } from '../files/presence.ts'
 import { OutputReader } from './OutputReader.ts'
 
 /** How a game ended. */
-export interface GameExit {
-  /** Null when a signal ended the process. */
+export interface ProcessExit {
+  /** Never 0 after a crash; null when a signal ended the process. */
   code: number | null
   signal: NodeJS.Signals | null
   /** The crash report that the game printed, "" when it printed none. */
@@ -21,7 +21,7 @@ export interface GameProcessEvents {
   /** The window of the game, or the world of a server, is there. Sent at most once. */
   'minecraft-window-ready': []
   /** The process has ended and all of its output has been reported. */
-  'minecraft-exit': [exit: GameExit]
+  'minecraft-exit': [exit: ProcessExit]
   /** The process could not be started or ended. */
   error: [error: Error]
 }
@@ -75,7 +75,8 @@ export function createMinecraftProcessWatcher(
     await allRead
     clearTimeout(quietTimer)
     const { crashReport, crashReportLocation } = output
-    emitter.emit('minecraft-exit', { code, signal, crashReport, crashReportLocation })
+    // The game ends with 0 even after some crashes.
+    emitter.emit('minecraft-exit', { code: crashReport ? code || 1 : code, signal, crashReport, crashReportLocation })
   })
   return emitter
 }
