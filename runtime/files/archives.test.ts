@@ -1,22 +1,17 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { TaskState } from '#shared/tasks/TaskState'
+import { createTestFolder } from '#tests/support/folders'
 import { isSameFile } from './isSameFile.ts'
 import { UnzipTask } from './UnzipTask.ts'
 import { filterEntries, getEntriesRecord, open, readAllEntries, readEntry, walkEntriesGenerator, type Entry } from './zip.ts'
 import { ZipTask } from './ZipTask.ts'
 
-let root: string
+const root = createTestFolder()
 const at = (...parts: string[]) => join(root, ...parts)
-
-beforeAll(async () => {
-  root = await mkdtemp(join(tmpdir(), 'archives-'))
-})
-afterAll(() => rm(root, { recursive: true, force: true }))
 
 async function makeWorld() {
   await mkdir(at('world', 'region'), { recursive: true })
