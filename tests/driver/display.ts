@@ -1,0 +1,44 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+
+/** A screen that only tests see, with a window manager, so that windows can be moved, maximised and minimised. */
+export interface Display {
+  /** The value for `DISPLAY`, such as ":99". */
+  readonly name: string
+  close(): Promise<void>
+}
+
+export async function startDisplay(size = '1280x800'): Promise<Display> {
+  const server = start('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'])
+  const name = `:${await firstLine(server)}`
+  // The window manager runs its start-up command once it manages the screen.
+  const manager = start('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, DISPLAY: name })
+  await firstLine(manager)
+  return {
+    name,
+    async close() {
+      await end(manager)
+      await end(server)
+    },
+  }
+}
+
+/** Starts a program that ends with this process, however this process ends. */
+function start(program: string, args: string[], env = process.env) {
+  return spawn('setpriv', ['--pdeathsig', 'KILL', program, ...args], { env, stdio: ['ignore', 'pipe', 'ignore'] })
+}
+
+async function firstLine(child: ChildProcess): Promise<string> {
+  const ended = once(child, 'exit').then(([code]) => {
+    throw new Error(`${child.spawnargs.slice(3).join(' ')} ended with code ${code}`)
+  })
+  const [line] = await Promise.race([once(child.stdout!, 'data'), ended])
+  ended.catch(() => {})
+  return String(line).trim()
+}
+
+async function end(child: ChildProcess) {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  child.kill()
+  await once(child, 'exit')
+}
