@@ -19,6 +19,7 @@ export default defineConfig({
           hookTimeout: 120_000,
           // Each journey starts the whole program with a browser; more at once starve each other.
           maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -10,7 +10,7 @@ const dist = join(root, 'dist')
 /** Each folder of `dist/`, what it is made from, and how. */
 const parts = {
   main: { sources: ['runtime', 'host', 'workers', 'classfile', 'shared'], build: buildMain },
-  bridge: { sources: ['bridge', 'shared'], build: buildBridge },
+  bridge: { sources: ['bridge', 'host/page', 'shared'], build: buildBridge },
   renderer: { sources: ['ui', 'locales', 'shared'], build: buildPages },
 }
 
@@ -44,10 +44,15 @@ async function buildMain(outDir) {
   for (const folder of copiedBesideMain.filter((path) => existsSync(join(root, path)))) cpSync(join(root, folder), outDir, { recursive: true })
 }
 
-/** One script for each kind of window, whole in itself: it runs before the page and can load nothing. */
+/** The scripts that are installed into pages, each whole in itself: they run before the page and can load nothing. */
 async function buildBridge(outDir) {
   const { build } = await import('vite')
-  for (const kind of ['main', 'browse', 'monitor', 'migration']) {
+  const scripts = {
+    // The host's own part goes before the bridge in every window.
+    host: 'host/page/main.ts',
+    ...Object.fromEntries(['main', 'browse', 'monitor', 'migration'].map((kind) => [kind, `bridge/${kind}.ts`])),
+  }
+  for (const [name, source] of Object.entries(scripts)) {
     await build({
       ...common,
       build: {
@@ -56,8 +61,8 @@ async function buildBridge(outDir) {
         target: 'chrome120',
         minify: false,
         rolldownOptions: {
-          input: join(root, `bridge/${kind}.ts`),
-          output: { format: 'iife', entryFileNames: `${kind}.js`, keepNames: true },
+          input: join(root, source),
+          output: { format: 'iife', entryFileNames: `${name}.js`, keepNames: true },
         },
       },
     })
