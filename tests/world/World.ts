@@ -1,0 +1,138 @@
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
+import { mkdtemp, rm } from 'node:fs/promises'
+import type { AddressInfo, Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import type { TLSSocket } from 'node:tls'
+import { type WorldAnswer, writeAnswer } from './answer.ts'
+import { createAuthority } from './certificates.ts'
+
+export interface WorldRequest {
+  method: string
+  url: URL
+  headers: IncomingHttpHeaders
+  body: Buffer
+}
+
+/** Answers the requests that it knows; the host's other handlers are asked about the rest. */
+export type WorldHandler = (request: WorldRequest) => WorldAnswer | undefined | Promise<WorldAnswer | undefined>
+
+interface Disturbance {
+  address: RegExp
+  change: Partial<WorldAnswer>
+  times: number
+}
+
+/**
+ * The internet as tests know it. A program reaches it as its HTTP proxy and trusts its `certificate`;
+ * every host on it is answered here, whatever its name.
+ */
+export class World {
+  /** Every request that reached a host, in order. */
+  readonly requests: WorldRequest[] = []
+  /** The hosts that were asked for and do not exist. */
+  readonly missingHosts: string[] = []
+
+  private readonly handlers = new Map<string, WorldHandler[]>()
+  private readonly disturbances: Disturbance[] = []
+  private readonly sockets = new Set<Duplex>()
+
+  private constructor(
+    private readonly folder: string,
+    private readonly server: Server,
+    private readonly secureServer: Server,
+    /** The file of the certificate to trust, for `NODE_EXTRA_CA_CERTS`. */
+    readonly certificate: string,
+  ) {}
+
+  static async start(): Promise<World> {
+    const folder = await mkdtemp(join(tmpdir(), 'world-'))
+    const authority = await createAuthority(folder)
+    const server = createServer()
+    const secureServer = createSecureServer({
+      SNICallback: (host, done) => authority.certificateOf(host).then((context) => done(null, context), done),
+    })
+    const world = new World(folder, server, secureServer, authority.certificate)
+    server.on('connect', (request, socket, head) => world.openTunnel(request.url!, socket, head))
+    server.on('request', (request, response) => world.answer(request, response))
+    secureServer.on('request', (request, response) => world.answer(request, response))
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+    return world
+  }
+
+  /** The address to set as a program's HTTP proxy. */
+  get proxy(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
+  }
+
+  /** Answers requests to a host. What was added last is asked first. */
+  on(host: string, handler: WorldHandler): this {
+    this.handlers.set(host, [handler, ...(this.handlers.get(host) ?? [])])
+    return this
+  }
+
+  /** From now on the host does not exist. */
+  remove(host: string): this {
+    this.handlers.delete(host)
+    return this
+  }
+
+  /** Changes the next answers from addresses that match: to come late, break off, or fail. */
+  disturb(address: RegExp, change: Partial<WorldAnswer>, times = Infinity): this {
+    this.disturbances.push({ address, change, times })
+    return this
+  }
+
+  async close() {
+    for (const socket of this.sockets) socket.destroy()
+    this.server.closeAllConnections()
+    await new Promise((resolve) => this.server.close(resolve))
+    await rm(this.folder, { recursive: true, force: true })
+  }
+
+  private openTunnel(target: string, socket: Duplex, head: Buffer) {
+    socket.on('error', () => {})
+    const [host, port] = target.split(':')
+    if (!this.handlers.has(host)) {
+      this.missingHosts.push(host)
+      socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
+      return
+    }
+    this.sockets.add(socket)
+    socket.on('close', () => this.sockets.delete(socket))
+    socket.write('HTTP/1.1 200 Connection established\r\n\r\n')
+    socket.unshift(head)
+    const server = port === '443' ? this.secureServer : this.server
+    server.emit('connection', socket)
+  }
+
+  private async answer(incoming: IncomingMessage, response: ServerResponse) {
+    const scheme = (incoming.socket as Socket & Partial<TLSSocket>).encrypted ? 'https' : 'http'
+    const url = new URL(incoming.url!, `${scheme}://${incoming.headers.host}`)
+    const request = { method: incoming.method!, url, headers: incoming.headers, body: await buffer(incoming) }
+    this.requests.push(request)
+    try {
+      const answer = await this.find(request)
+      await writeAnswer(response, { ...answer, ...this.takeDisturbance(url.href) }, incoming.headers.range)
+    } catch (error) {
+      await writeAnswer(response, { status: 500, body: String(error) })
+    }
+  }
+
+  private async find(request: WorldRequest): Promise<WorldAnswer> {
+    for (const handler of this.handlers.get(request.url.hostname) ?? []) {
+      const answer = await handler(request)
+      if (answer) return answer
+    }
+    return { status: 404, body: `Nothing at ${request.url.href}` }
+  }
+
+  private takeDisturbance(address: string): Partial<WorldAnswer> | undefined {
+    const disturbance = this.disturbances.find((candidate) => candidate.times > 0 && candidate.address.test(address))
+    if (disturbance) disturbance.times--
+    return disturbance?.change
+  }
+}

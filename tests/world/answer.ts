@@ -1,0 +1,45 @@
+import type { ServerResponse } from 'node:http'
+import { setTimeout } from 'node:timers/promises'
+
+export interface WorldAnswer {
+  status?: number
+  headers?: Record<string, string>
+  body?: Buffer | string
+  /** Milliseconds that the client waits for the answer. */
+  delay?: number
+  /** The connection breaks after this many bytes of the body. */
+  cutAfter?: number
+}
+
+export const json = (value: unknown, status = 200): WorldAnswer => ({
+  status,
+  headers: { 'content-type': 'application/json' },
+  body: JSON.stringify(value),
+})
+
+/** Writes the answer as a file server does: a part of the body when only a part is asked for. */
+export async function writeAnswer(response: ServerResponse, answer: WorldAnswer, range?: string) {
+  if (answer.delay) await setTimeout(answer.delay)
+  const whole = Buffer.from(answer.body ?? '')
+  let status = answer.status ?? 200
+  const headers: Record<string, string | number> = { 'accept-ranges': 'bytes', ...answer.headers }
+  let body = whole
+
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
+  if (status === 200 && (first || last)) {
+    const start = first ? Number(first) : Math.max(0, whole.length - Number(last))
+    const end = first && last ? Math.min(Number(last), whole.length - 1) : whole.length - 1
+    status = start <= end ? 206 : 416
+    headers['content-range'] = start <= end ? `bytes ${start}-${end}/${whole.length}` : `bytes */${whole.length}`
+    body = whole.subarray(start, end + 1)
+  }
+
+  // Answers of these kinds have no body, and say nothing of its length.
+  if (status !== 204 && status !== 304) headers['content-length'] = body.length
+  response.writeHead(status, headers)
+  if (answer.cutAfter !== undefined && answer.cutAfter < body.length) {
+    response.write(body.subarray(0, answer.cutAfter), () => response.destroy())
+  } else {
+    response.end(body)
+  }
+}
