@@ -20,6 +20,8 @@ export default defineConfig({
   ],
   build: {
     target: 'chrome120',
+    // The kit alone is larger than what is usual on the web. These pages come from the disk.
+    chunkSizeWarningLimit: 1000,
     rolldownOptions: { input: pages.map((name) => join(import.meta.dirname, name)) },
   },
 })

@@ -8,3 +8,6 @@ export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'
  * Empty: no statistics are sent.
  */
 export const APP_INSIGHT_KEY = ''
+
+/** Answers with translations of what authors write about their mods and packs. Empty: their own words are shown. */
+export const TRANSLATION_API = ''

@@ -1,0 +1,90 @@
+import { createVuetify } from 'vuetify'
+import { VBtn } from 'vuetify/components/VBtn'
+import { VBtnGroup } from 'vuetify/components/VBtnGroup'
+import { VTextField } from 'vuetify/components/VTextField'
+import { aliases, md } from 'vuetify/iconsets/md'
+import { en, ru, zhHans } from 'vuetify/locale'
+import { tarqIcons } from './tarqIcons.ts'
+
+const FONTS = {
+  'font-heading': "'Rubik Variable', sans-serif",
+  'font-body': "'Inter Variable', sans-serif",
+  'font-item-title': 'var(--v-font-heading)',
+  'font-item-subtitle': 'var(--v-font-body)',
+}
+
+/** The component kit of all windows, in the launcher's look. How to use it: see `look.css`. */
+export const uiKit = createVuetify({
+  aliases: { VBtnBlue: VBtn, VBtnGreen: VBtn, VBtnBlack: VBtn, VTextFieldGreen: VTextField, VHomeBtnGroup: VBtnGroup },
+  defaults: {
+    VBtnBlue: { variant: 'tonal', class: 'v-btn-blue' },
+    VBtnGreen: { variant: 'tonal', class: 'v-btn-green' },
+    VBtnBlack: { variant: 'tonal', class: 'v-btn-black' },
+    VTextFieldGreen: { variant: 'outlined', class: 'v-text-field-green' },
+    VHomeBtnGroup: { class: 'v-home-group', VBtn: { variant: 'tonal', class: 'v-home-btn' } },
+
+    VBtn: { variant: 'text' },
+    VCard: { variant: 'flat', border: true },
+    VList: { bgColor: 'transparent' },
+    VTextField: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
+    VSelect: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
+    VTextarea: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
+    VCheckbox: { color: 'primary', hideDetails: 'auto' },
+    VSwitch: { color: 'primary', hideDetails: 'auto' },
+    VProgressLinear: { color: 'primary' },
+    VProgressCircular: { color: 'primary', indeterminate: true },
+    VAlert: { variant: 'tonal' },
+    VAvatar: { rounded: 'sm' },
+  },
+  icons: { defaultSet: 'md', aliases, sets: { md, tarq: tarqIcons } },
+  locale: { locale: 'en', messages: { en, ru, zhHans } },
+  theme: {
+    defaultTheme: 'dark',
+    themes: {
+      dark: {
+        dark: true,
+        colors: {
+          background: '#131516',
+          surface: '#1b1e20',
+          'surface-light': '#24282b',
+          'surface-bright': '#2c3135',
+          'surface-variant': '#343a3f',
+          'on-surface-variant': '#e8ebed',
+          primary: '#2f8f3e',
+          secondary: '#7f8c9a',
+          success: '#4fb35c',
+          info: '#4a9fe0',
+          warning: '#eda03a',
+          error: '#ea6259',
+          blue: '#2f74b8',
+          black: '#0c0d0e',
+          grey: '#59636d',
+          'progress-bg': '#223d01',
+        },
+        variables: { ...FONTS, 'border-opacity': 0.1 },
+      },
+      light: {
+        dark: false,
+        colors: {
+          background: '#f2f4f5',
+          surface: '#ffffff',
+          'surface-light': '#f2f4f5',
+          'surface-bright': '#ffffff',
+          'surface-variant': '#3a4147',
+          'on-surface-variant': '#ffffff',
+          primary: '#2e7d32',
+          secondary: '#5d6875',
+          success: '#2e7d32',
+          info: '#1c6fb5',
+          warning: '#a85d00',
+          error: '#c03028',
+          blue: '#2f74b8',
+          black: '#22272b',
+          grey: '#8b96a1',
+          'progress-bg': '#cfe3cd',
+        },
+        variables: FONTS,
+      },
+    },
+  },
+})

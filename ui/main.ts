@@ -1,0 +1,15 @@
+import { createApp } from 'vue'
+import './kit/look.css'
+import { uiKit } from './kit/uiKit.ts'
+import { pageMessages } from './messages/pageMessages.ts'
+import MainWindow from './shell/MainWindow.vue'
+import { reportFailures } from './shell/pageFailure.ts'
+import { createMainRouter } from './shell/routes.ts'
+import TextComponent from './shell/text/TextComponent.vue'
+
+// The page of the main window.
+
+const app = createApp(MainWindow)
+reportFailures(app)
+app.component('TextComponent', TextComponent)
+app.use(uiKit).use(pageMessages).use(createMainRouter()).mount('#app')

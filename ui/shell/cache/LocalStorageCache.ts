@@ -1,0 +1,90 @@
+import { SWRVCache } from 'swrv'
+import { markRaw } from 'vue'
+
+/** What the fetch cache knows of a key. */
+export interface FetchState<Data = any> {
+  data?: Data
+  error?: unknown
+  isValidating: boolean
+}
+
+interface Entry {
+  data: FetchState
+  createdAt: number
+  expiresAt: number
+}
+
+const DAY = 24 * 60 * 60 * 1000
+const PURGE_INTERVAL = 5 * 60 * 1000
+
+/** Keeps fetched values in the window's local storage, so that lists are there at the next start. */
+export class LocalStorageCache extends SWRVCache<any> {
+  private lastPurge = 0
+
+  constructor(
+    private readonly prefix: string,
+    private readonly lifetime = 7 * DAY,
+  ) {
+    super(lifetime)
+  }
+
+  override get(key: string): Entry {
+    this.schedulePurge()
+    const entry = parseEntry(localStorage.getItem(this.prefix + this.serializeKey(key)))
+    // Fetched values are replaced, never changed, so nobody needs to observe the thousands of records in them.
+    if (entry && typeof entry.data.data === 'object' && entry.data.data) markRaw(entry.data.data)
+    return entry as Entry
+  }
+
+  override set(key: string, value: FetchState, lifetime = 0) {
+    this.schedulePurge()
+    const createdAt = Date.now()
+    const entry: Entry = { data: value, createdAt, expiresAt: createdAt + (lifetime || this.lifetime) }
+    const store = () => localStorage.setItem(this.prefix + this.serializeKey(key), JSON.stringify(entry))
+    try {
+      store()
+    } catch {
+      // The storage is full, and the pages keep what users chose in it too. What was fetched can be fetched again.
+      this.purge(() => true)
+      try {
+        store()
+      } catch (error) {
+        console.warn(`Too large to keep: ${key}`, error)
+      }
+    }
+  }
+
+  override delete(key: string) {
+    this.schedulePurge()
+    localStorage.removeItem(this.prefix + key)
+  }
+
+  private schedulePurge() {
+    const now = Date.now()
+    if (now - this.lastPurge < PURGE_INTERVAL) return
+    this.lastPurge = now
+    requestIdleCallback(() => {
+      const count = this.purge(({ createdAt, expiresAt }) => Math.min(expiresAt, createdAt + this.lifetime) < Date.now())
+      console.debug(`[LocalStorageCache] Cleaned ${count} expired cache.`)
+    })
+  }
+
+  /** Removes what cannot be read, and the entries that are no longer wanted. */
+  private purge(isUnwanted: (entry: Entry) => boolean): number {
+    const keys = Object.keys(localStorage).filter((key) => key.startsWith(this.prefix))
+    const unwanted = keys.filter((key) => {
+      const entry = parseEntry(localStorage.getItem(key))
+      return !entry || isUnwanted(entry)
+    })
+    for (const key of unwanted) localStorage.removeItem(key)
+    return unwanted.length
+  }
+}
+
+function parseEntry(text: string | null): Entry | undefined {
+  try {
+    return text ? JSON.parse(text) : undefined
+  } catch {
+    return undefined
+  }
+}

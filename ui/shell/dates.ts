@@ -1,0 +1,52 @@
+import { useI18n } from 'vue-i18n'
+
+type DateValue = Date | number | string
+type DateOptions = Pick<Intl.DateTimeFormatOptions, 'dateStyle' | 'timeStyle'>
+
+/** In milliseconds. */
+export enum TimeUnit {
+  Second = 1000,
+  Minute = 60 * Second,
+  Hour = 60 * Minute,
+  Day = 24 * Hour,
+}
+
+const UNIT_NAMES = {
+  [TimeUnit.Second]: 'second',
+  [TimeUnit.Minute]: 'minute',
+  [TimeUnit.Hour]: 'hour',
+  [TimeUnit.Day]: 'day',
+}
+
+const WEEK = 7 * TimeUnit.Day
+
+/** Writes a date as people do in the system's language. */
+export function getLocalDateString(date: DateValue, options?: DateOptions): string {
+  try {
+    return new Intl.DateTimeFormat(undefined, options).format(new Date(date))
+  } catch {
+    return new Date(date).toLocaleString()
+  }
+}
+
+/** Expresses a duration in the largest unit that it fills: as a text with two decimals, as a number, and the unit. */
+export function toDurationParts(milliseconds: number): [text: string, value: number, unit: TimeUnit] {
+  const units = [TimeUnit.Day, TimeUnit.Hour, TimeUnit.Minute]
+  const unit = units.find((unit) => milliseconds >= unit) ?? TimeUnit.Second
+  const value = milliseconds / unit
+  return [value.toFixed(2), value, unit]
+}
+
+export function useDateString() {
+  const { t } = useI18n()
+
+  /** Says how long ago a date of the last seven days was, and writes any other date out. */
+  function getDateString(date: DateValue, options?: DateOptions): string {
+    const elapsed = Date.now() - new Date(date).getTime()
+    if (!(elapsed < WEEK)) return getLocalDateString(date, options)
+    const [, value, unit] = toDurationParts(elapsed)
+    const duration = Math.trunc(value)
+    return t(`ago.${UNIT_NAMES[unit]}`, { duration }, duration)
+  }
+  return { getDateString }
+}

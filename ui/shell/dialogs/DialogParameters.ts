@@ -1,0 +1,47 @@
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstanceManifest } from '#shared/instances/InstanceManifest'
+
+type InstanceSource = { format: 'modpack'; path: string } | { format: 'manifest'; manifest: InstanceManifest }
+
+/**
+ * Every dialog that is shown by its name, with what it takes to show it. Parameters travel to other windows as JSON.
+ * `undefined` stands for a dialog that takes nothing, or can do without.
+ */
+export interface DialogParameters {
+  // Of the whole window
+  task: undefined
+  feedback: undefined
+  'update-startup': undefined
+  /** What to make the instance from, when it is not made from scratch. */
+  'add-instance-dialog': InstanceSource | undefined
+  'delete-instance': { name: string; path: string }
+  /** The instance that another player shares, or nothing to share the selected one. */
+  'share-instance': InstanceManifest | undefined
+  'launch-blocked': undefined
+  InstanceInstallSkipDialog: undefined
+  'launch-server': undefined
+  'migrate-wizard': undefined
+  'modrinth-login': undefined
+  export: undefined
+  'export-server': undefined
+
+  // Of the home page
+  /** Nothing when a launch has just begun. */
+  'launch-status': { isKill: true } | { javaIssue: 'invalid' | 'incompatible' } | undefined
+  log: undefined
+  'instance-install': { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
+  'multi-instance-launch': undefined
+  collection: undefined
+  /** The path of the dropped file. */
+  HomeDropModpackDialog: string
+
+  // Of other pages
+  migration: undefined
+  'mod-incompatible': undefined
+  'mod-duplicated': undefined
+  /** The id of a connection that has begun. */
+  'peer-initiate': string | undefined
+  'peer-receive': string | undefined
+}
+
+export type DialogName = keyof DialogParameters

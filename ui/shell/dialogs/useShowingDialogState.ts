@@ -1,0 +1,53 @@
+import { onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
+import type { DialogName } from './DialogParameters.ts'
+
+export interface ShownDialog {
+  /** Empty while none is shown. */
+  dialog: DialogName | ''
+  parameter?: unknown
+}
+
+/** A choice of dialog, as the other windows hear of it. */
+interface Message extends ShownDialog, Choice {}
+
+/** When and where a dialog was chosen. The latest choice holds in all windows. */
+interface Choice {
+  time: number
+  window: number
+}
+
+export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
+export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
+
+/**
+ * Which dialog is shown: one at a time, and the same in all windows, so that a page can open a dialog that belongs to
+ * another window.
+ */
+export function useShowingDialogState() {
+  const current = shallowRef<ShownDialog>({ dialog: '' })
+  const channel = new BroadcastChannel('dialog')
+  const window = Math.random()
+  let latest: Choice = { time: 0, window }
+
+  function change(shown: ShownDialog) {
+    // Always later than what this window has seen, even within the same millisecond.
+    latest = { time: Math.max(Date.now(), latest.time + 1), window }
+    current.value = shown
+    channel.postMessage({ dialog: shown.dialog, parameter: toPlain(shown.parameter), ...latest } satisfies Message)
+  }
+
+  // A choice of another window is taken over and never passed on: windows that did would go on changing each other.
+  channel.onmessage = ({ data: { dialog, parameter, ...choice } }: MessageEvent<Message>) => {
+    if (choice.time < latest.time || (choice.time === latest.time && choice.window < latest.window)) return
+    latest = choice
+    if (dialog !== current.value.dialog) current.value = { dialog, parameter }
+  }
+  onScopeDispose(() => channel.close(), true)
+
+  return { current: current as Readonly<ShallowRef<ShownDialog>>, change }
+}
+
+/** Only plain data reaches other windows, not what makes it reactive here. */
+function toPlain(parameter: unknown) {
+  return parameter ? JSON.parse(JSON.stringify(parameter)) : parameter
+}

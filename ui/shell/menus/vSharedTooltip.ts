@@ -1,0 +1,58 @@
+import type { ObjectDirective } from 'vue'
+import { useSharedTooltipState, type TooltipContent, type TooltipRequest } from './sharedTooltip.ts'
+
+type Content = string | TooltipContent
+/** A function is asked each time the pointer enters. */
+type Value = Content | (() => Content)
+type Direction = 'left' | 'right' | 'bottom'
+
+const values = new WeakMap<Element, Value>()
+const { isShown, stack, setValue, blocked } = useSharedTooltipState()
+
+/** Gives an element a tooltip: `v-shared-tooltip="text"`, above it, or to the side that a modifier names. */
+export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
+  mounted(element, { value, modifiers }) {
+    values.set(element, value)
+    const direction = (['left', 'right', 'bottom'] as const).find((side) => modifiers[side]) ?? 'top'
+
+    element.addEventListener('pointerenter', () => {
+      if (blocked.value) return
+      stack.value = [...stack.value, { ...getContent(element), ...getAnchor(element, direction), direction, element }]
+      isShown.value = false
+      setValue(true)
+    })
+    element.addEventListener('pointerleave', () => leave(element))
+    element.addEventListener('click', () => {
+      if (blocked.value) return
+      forget(element)
+      setValue(false)
+    })
+  },
+  updated: (element, { value }) => void values.set(element, value),
+  unmounted: leave,
+}
+
+function leave(element: Element) {
+  if (blocked.value || !stack.value.some((request) => request.element === element)) return
+  forget(element)
+  setValue(stack.value.length > 0)
+}
+
+function forget(element: Element) {
+  stack.value = stack.value.filter((request) => request.element !== element)
+}
+
+function getContent(element: Element): TooltipContent {
+  const value = values.get(element)!
+  const content = typeof value === 'function' ? value() : value
+  return typeof content === 'string' ? { text: content, color: 'black' } : content
+}
+
+function getAnchor(element: Element, direction: TooltipRequest['direction']) {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const isBeside = direction === 'left' || direction === 'right'
+  return {
+    x: left + (direction === 'left' ? 0 : direction === 'right' ? width : width / 2),
+    y: top + (isBeside ? height / 2 : direction === 'bottom' ? height : 0),
+  }
+}

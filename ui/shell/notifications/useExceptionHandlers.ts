@@ -1,0 +1,65 @@
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose, type InjectionKey } from 'vue'
+import { isExceptionOf, type Exception } from '#shared/exceptions/Exception'
+import { injection } from '../injection.ts'
+
+type ExceptionClass<Payload extends { type: string }> = {
+  readonly exceptionName: string
+  new (exception: Payload): Exception<Payload>
+}
+
+export type ExceptionHandler<Payload> = (exception: Payload) => void
+/** Answers whether it took care of the failure. */
+export type ErrorHandler = (error: any) => boolean
+
+export interface ExceptionHandlers {
+  /** By the name of the exception's kind. */
+  exceptionHandlers: Map<string, { kind: ExceptionClass<any>; handlers: ExceptionHandler<any>[] }>
+  /** Asked in turn for everything that no exception handler takes. */
+  errorHandlers: ErrorHandler[]
+}
+
+export const kExceptionHandlers: InjectionKey<ExceptionHandlers> = Symbol('ExceptionHandlers')
+
+/** Brings failures that no code awaits, mostly of service calls, to those who can explain them to the user. */
+export function useExceptionHandlers(): ExceptionHandlers {
+  const handlers: ExceptionHandlers = { exceptionHandlers: new Map(), errorHandlers: [] }
+  useEventListener(window, 'unhandledrejection', (event) => {
+    const { name, serviceName } = event.reason ?? {}
+    console.log(`Handle exception ${name} from ${serviceName}`)
+    if (handleRejection(handlers, event.reason)) event.preventDefault()
+    else console.log('Cannot found handler for exception:', event)
+  })
+  return handlers
+}
+
+/** Answers whether somebody took care of the failure. */
+export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionHandlers, reason: any): boolean {
+  const entry = exceptionHandlers.get(reason?.name)
+  if (entry?.handlers.length && isExceptionOf(entry.kind, reason)) {
+    for (const handle of entry.handlers) handle(reason.exception)
+    return true
+  }
+  return errorHandlers.some((handle) => handle(reason))
+}
+
+/** Handles the unhandled exceptions of a kind for as long as the component lives. */
+export function useExceptionHandler<Payload extends { type: string }>(
+  kind: ExceptionClass<Payload>,
+  handler: ExceptionHandler<Payload>,
+) {
+  const { exceptionHandlers } = injection(kExceptionHandlers)
+  const entry = exceptionHandlers.get(kind.exceptionName) ?? { kind, handlers: [] }
+  exceptionHandlers.set(kind.exceptionName, entry)
+  addUntilUnmounted(entry.handlers, handler)
+}
+
+/** Is asked, for as long as the component lives, about every unhandled failure that no exception handler takes. */
+export function useErrorHandler(handler: ErrorHandler) {
+  addUntilUnmounted(injection(kExceptionHandlers).errorHandlers, handler)
+}
+
+function addUntilUnmounted<Item>(items: Item[], item: Item) {
+  items.push(item)
+  onScopeDispose(() => items.splice(items.indexOf(item), 1))
+}

@@ -1,0 +1,12 @@
+import { NetworkException } from '#shared/exceptions/Exception'
+import { useExceptionHandler } from './useExceptionHandlers.ts'
+import { useLocaleError } from './useLocaleError.ts'
+import type { Notification } from './useNotifier.ts'
+
+/** Tells the user of every network failure that no screen shows. */
+export function useNetworkExceptionHandler(notify: (notification: Notification) => void) {
+  const describe = useLocaleError()
+  useExceptionHandler(NetworkException, (exception) =>
+    notify({ level: 'error', title: describe({ name: NetworkException.exceptionName, exception }) }),
+  )
+}

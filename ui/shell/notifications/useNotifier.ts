@@ -1,0 +1,43 @@
+import { inject, shallowReactive, type InjectionKey } from 'vue'
+
+export interface Notification {
+  level?: 'success' | 'info' | 'warning' | 'error'
+  title: string
+  body?: string
+  /** Leads to what the notification is about. */
+  more?: () => void
+  operations?: NotificationOperation[]
+}
+
+export interface NotificationOperation {
+  text: string
+  icon?: string
+  color?: string
+  handler: () => void
+}
+
+/** What is to be told, the newest last. Only the newest is shown: a notification that waited is out of date. */
+export type NotificationQueue = Notification[]
+export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('NotifierQueue')
+
+export const useNotificationQueue = (): NotificationQueue => shallowReactive([])
+
+/** Tells the user in a line at the top of the window how something went. */
+export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
+  if (!queue) throw new Error('Cannot init notifier hook!')
+
+  const notify = (notification: Notification) => void queue.push(notification)
+
+  /** Tells the outcome of an operation, good or bad, under the same title. */
+  function subscribeTask(promise: Promise<unknown>, title: string, more?: () => void) {
+    promise.then(
+      () => notify({ level: 'success', title, more }),
+      () => notify({ level: 'error', title, more }),
+    )
+  }
+
+  /** Makes an action of an operation whose outcome is told. */
+  const watcherTask = (run: () => Promise<unknown>, title: string, more?: () => void) => () => subscribeTask(run(), title, more)
+
+  return { notify, subscribeTask, watcherTask }
+}

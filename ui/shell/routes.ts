@@ -1,0 +1,23 @@
+import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
+
+/**
+ * Every page of the main window. The code of a page is loaded when the page is first opened.
+ * These come with their pages: below "/" the parts of an instance (/save, /mods, /resourcepacks, /shaderpacks and
+ * /base-setting), beside it /store, /setting, /me and /multiplayer.
+ */
+const routes: RouteRecordRaw[] = [
+  { path: '/', redirect: '/home', children: [{ path: 'home', component: () => import('../home/Home.vue') }] },
+]
+
+// The route stands behind "#", because the page's own address and its query belong to the host.
+export function createMainRouter() {
+  const router = createRouter({ history: createWebHashHistory(), routes })
+  router.beforeEach(({ fullPath }) => {
+    const address = fullPath.slice(1)
+    if (!/^https?:/.test(address)) return true
+    // A link of a text that was written elsewhere. The host gives it to the system's browser.
+    window.open(address, 'browser')
+    return false
+  })
+  return router
+}

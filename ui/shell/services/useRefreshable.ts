@@ -1,0 +1,24 @@
+import { computed, ref, shallowRef } from 'vue'
+
+/**
+ * Follows an action that takes its time: `refreshing` shows that it runs, `error` why the last run failed.
+ * A failure is kept in `error` and not thrown: the screen that started the action shows it.
+ */
+export function useRefreshable<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
+  const running = ref(0)
+  const error = shallowRef<unknown>()
+
+  async function refresh(...args: Args) {
+    running.value++
+    error.value = undefined
+    try {
+      await action(...args)
+    } catch (failure) {
+      error.value = failure
+    } finally {
+      running.value--
+    }
+  }
+
+  return { refresh, refreshing: computed(() => running.value > 0), error }
+}

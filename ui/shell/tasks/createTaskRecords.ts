@@ -1,0 +1,105 @@
+import { ref, shallowReactive, shallowRef } from 'vue'
+import type { TaskAddedPayload, TaskBatch, TaskChangedPayload, TaskError, TaskPayload } from '#shared/tasks/taskPayloads'
+import { TaskState } from '#shared/tasks/TaskState'
+
+/** A long operation of the main process, or a part of one, as pages show it. */
+export interface TaskRecord {
+  /** Unique among all tasks. */
+  readonly id: string
+  /** The tree that the task belongs to. */
+  readonly taskId: string
+  /** The key of the message that names the task, and its arguments. */
+  readonly path: string
+  readonly param: Record<string, unknown>
+  /** When the task changed last. */
+  time: Date
+  /** What it works on, or why it failed. */
+  message: string | TaskError
+  state: TaskState
+  progress: number
+  /** -1 until it is known. */
+  total: number
+  readonly parentId?: number
+  /** Not observed, because there can be thousands: `childrenDirty` tells that some were added. */
+  readonly rawChildren: TaskRecord[]
+  childrenDirty: boolean
+  /** The children on display. Whoever displays the task fills this from `rawChildren`. */
+  children: TaskRecord[]
+}
+
+/** The window's copy of the main process's tasks. */
+export function createTaskRecords() {
+  /** The root of each tree, the newest first. */
+  const tasks = shallowRef<TaskRecord[]>([])
+  /** How many bytes moved since someone last set it to 0. */
+  const throughput = ref(0)
+  /** Every known task: by its tree, then by its number in the tree. */
+  const trees = new Map<string, Map<number, TaskRecord>>()
+
+  function add(payload: TaskAddedPayload): TaskRecord | undefined {
+    const { uuid, id, parentId } = payload
+    const tree = trees.get(uuid) ?? new Map<number, TaskRecord>()
+    if (tree.has(id)) {
+      console.warn(`Skip for duplicated task ${uuid}@${id} ${payload.path}`)
+      return undefined
+    }
+    const record = createRecord(payload)
+    trees.set(uuid, tree.set(id, record))
+    const parent = parentId === undefined ? undefined : tree.get(parentId)
+    if (parent) {
+      parent.rawChildren.push(record)
+      parent.childrenDirty = true
+    }
+    return record
+  }
+
+  function change({ uuid, id, time, state, progress, total, from, to, error, chunkSize }: TaskChangedPayload) {
+    const record = trees.get(uuid)?.get(id)
+    if (!record) return
+    record.state = state ?? record.state
+    record.progress = progress ?? record.progress
+    record.total = total ?? record.total
+    record.time = new Date(time)
+    record.message = error ? Object.freeze(error) : from || to || record.message
+    throughput.value += chunkSize ?? 0
+  }
+
+  return {
+    tasks,
+    throughput,
+    /** Takes over the tasks that were running when the window asked for them. */
+    load(snapshot: TaskPayload[]) {
+      tasks.value = snapshot.map(add).filter((record) => !!record)
+    },
+    apply({ adds, updates }: TaskBatch) {
+      const roots = adds.map(add).filter((record) => record && record.parentId === undefined) as TaskRecord[]
+      if (roots.length) tasks.value = [...roots.reverse(), ...tasks.value]
+      updates.forEach(change)
+    },
+    /** Forgets the tasks that have succeeded or were cancelled. Failed ones stay, so that nobody misses them. */
+    clear() {
+      const isDone = ({ state }: TaskRecord) => state === TaskState.Succeed || state === TaskState.Cancelled
+      for (const { taskId } of tasks.value.filter(isDone)) trees.delete(taskId)
+      tasks.value = tasks.value.filter((task) => !isDone(task))
+    },
+  }
+}
+
+function createRecord(payload: TaskAddedPayload & Partial<TaskPayload>): TaskRecord {
+  const { uuid, id, parentId, path, param, time, error, from, to, state, progress, total } = payload
+  return shallowReactive({
+    id: `${uuid}@${id}`,
+    taskId: uuid,
+    path,
+    param,
+    time: new Date(time),
+    message: error ? Object.freeze(error) : (from ?? to ?? ''),
+    state: state ?? TaskState.Running,
+    progress: progress ?? 0,
+    total: total ?? -1,
+    parentId,
+    rawChildren: [],
+    childrenDirty: false,
+    children: [],
+  })
+}

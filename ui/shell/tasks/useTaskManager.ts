@@ -1,0 +1,36 @@
+import { onMounted, onUnmounted, type InjectionKey } from 'vue'
+import type { TaskBatch } from '#shared/tasks/taskPayloads'
+import { joinPerFrame } from '../joinPerFrame.ts'
+import { createTaskRecords, type TaskRecord } from './createTaskRecords.ts'
+
+export type TaskManager = ReturnType<typeof useTaskManager>
+export const kTaskManager: InjectionKey<TaskManager> = Symbol('TASK_MANAGER')
+
+/** Follows the long operations of the main process. Pausing, resuming and cancelling concern a task's whole tree. */
+export function useTaskManager() {
+  const monitor = window.taskMonitor
+  const { tasks, throughput, load, apply, clear } = createTaskRecords()
+
+  let loaded: Promise<void>
+  const applyLater = joinPerFrame<TaskBatch>((batches) => batches.forEach(apply))
+  // Updates can overtake the tasks that were there before; they wait for them.
+  const onUpdate = (batch: TaskBatch) => void loaded.then(() => applyLater(batch))
+
+  onMounted(() => {
+    monitor.on('task-update', onUpdate)
+    loaded = monitor.subscribe().then(load)
+  })
+  onUnmounted(() => {
+    monitor.removeListener('task-update', onUpdate)
+    void monitor.unsubscribe()
+  })
+
+  return {
+    tasks,
+    throughput,
+    clear,
+    pause: ({ taskId }: TaskRecord) => monitor.pause(taskId),
+    resume: ({ taskId }: TaskRecord) => monitor.resume(taskId),
+    cancel: ({ taskId }: TaskRecord) => monitor.cancel(taskId),
+  }
+}

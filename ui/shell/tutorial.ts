@@ -1,0 +1,42 @@
+import type { DriveStep } from 'driver.js'
+import { onMounted, onUnmounted, shallowRef, toValue, watch, type InjectionKey, type MaybeRefOrGetter } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { injection } from './injection.ts'
+
+/** Points at an element, named by a selector, and says what it is for. */
+export interface TourStep extends DriveStep {
+  element: string
+  popover: { title: string; description: string }
+}
+
+export type Tutorial = ReturnType<typeof useTutorial>
+export const kTutorial: InjectionKey<Tutorial> = Symbol('tutorial')
+
+/** A tour of the page on screen. The page says what there is to see. */
+export function useTutorial() {
+  const { t } = useI18n()
+  const steps = shallowRef<TourStep[]>([])
+
+  async function start() {
+    const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
+    if (!steps.value.length) return
+    driver({
+      steps: steps.value,
+      popoverClass: 'tour',
+      nextBtnText: t('next'),
+      prevBtnText: t('previous'),
+      doneBtnText: 'OK!',
+    }).drive()
+  }
+
+  return { steps, start }
+}
+
+/** Makes these the tour's steps for as long as the page is there. */
+export function useTutorialSteps(steps: MaybeRefOrGetter<TourStep[]>) {
+  const tutorial = injection(kTutorial)
+  onMounted(() => {
+    watch(() => toValue(steps), (steps) => (tutorial.steps.value = steps), { immediate: true })
+  })
+  onUnmounted(() => (tutorial.steps.value = []))
+}

@@ -1,0 +1,25 @@
+import { reactive, watch, type InjectionKey } from 'vue'
+
+export type ImageDialog = ReturnType<typeof useImageDialog>
+export const kImageDialog: InjectionKey<ImageDialog> = Symbol('ImageDialog')
+
+/** Shows a picture large, above the page. */
+export function useImageDialog() {
+  const dialog = reactive({
+    /** The picture's address. */
+    image: '',
+    description: '',
+    date: '' as string | number,
+    isShown: false,
+    show(image: string, { description = '', date = '' }: { description?: string; date?: string | number } = {}) {
+      Object.assign(dialog, { image, description, date, isShown: true })
+    },
+  })
+  watch(
+    () => dialog.isShown,
+    (isShown) => {
+      if (!isShown) dialog.image = ''
+    },
+  )
+  return dialog
+}
