@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { createWriteStream } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -30,6 +31,8 @@ export class UnzipTask extends StreamTask {
   ) {
     super()
     this.to = destination
+    // One listener for each file that is being written is no leak.
+    setMaxListeners(0, this.#stop.signal)
   }
 
   protected override async runTask(): Promise<void> {

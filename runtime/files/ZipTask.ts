@@ -2,7 +2,7 @@ import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
-import { finished } from 'node:stream/promises'
+import { pipeline } from 'node:stream/promises'
 import { ZipFile, type DirectoryOptions, type FileOptions, type Options, type ReadStreamOptions } from 'yazl'
 import { CancelledError } from '../tasks/BaseTask.ts'
 import { StreamTask } from './StreamTask.ts'
@@ -52,15 +52,12 @@ export class ZipTask extends StreamTask {
     const { signal } = this.#stop
     const output = this.writer.outputStream as Readable
     await mkdir(dirname(this.destination), { recursive: true })
-    const file = createWriteStream(this.destination)
     try {
-      output.pipe(this.createMeter()).pipe(file)
       this.writer.end(undefined, (total = -1) => (this.total = total))
-      await finished(file, { signal })
+      await pipeline(output.pipe(this.createMeter()), createWriteStream(this.destination), { signal })
     } catch (error) {
       this.writer.emit('error', error)
-      file.destroy()
-      // The file that is being read is closed only at its end.
+      // The file that the writer reads from is closed only at its end.
       output.unpipe()
       output.resume()
       throw signal.reason

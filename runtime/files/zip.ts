@@ -1,7 +1,10 @@
+import { open as openFile } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
-import { fromBufferPromise, fromFdPromise, openPromise, type Entry, type Options, type ZipFile, type ZipFileOptions } from 'yauzl'
+import { promisify } from 'node:util'
+import { fromBufferPromise, fromRandomAccessReaderPromise, type Entry, type Options, type ZipFile, type ZipFileOptions } from 'yauzl'
 import { AnyError } from '../errors/AnyError.ts'
+import { ArchiveReader } from './ArchiveReader.ts'
 
 export type { Entry, ZipFile }
 
@@ -13,14 +16,19 @@ export type EntryQuery = string | ((entry: Entry) => boolean)
  * Fails with an "InvalidZipFile" error when it is no zip archive.
  */
 export async function open(target: string | Buffer | number, options: Options = { autoClose: false }): Promise<ZipFile> {
+  if (Buffer.isBuffer(target)) return fromBufferPromise(target, { ...options }).catch(explainFailure)
+  const reader = new ArchiveReader(typeof target === 'string' ? await promisify(openFile)(target, 'r') : target)
   try {
-    if (typeof target === 'string') return await openPromise(target, { ...options })
-    if (typeof target === 'number') return await fromFdPromise(target, { ...options })
-    return await fromBufferPromise(target, { ...options })
-  } catch (cause) {
-    if (!/^end of central directory record signature not found/i.test((cause as Error).message)) throw cause
-    throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause })
+    return await fromRandomAccessReaderPromise(reader, await reader.getSize(), { ...options })
+  } catch (error) {
+    if (typeof target === 'string') reader.close(() => {})
+    return explainFailure(error as Error)
   }
+}
+
+function explainFailure(cause: Error): never {
+  if (!/^end of central directory record signature not found/i.test(cause.message)) throw cause
+  throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause })
 }
 
 /**
