@@ -12,7 +12,7 @@ let dispatcher: Agent | ProxyAgent
 beforeAll(async () => {
   world = await World.start()
   dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: await readFile(world.certificate) } })
-  world.on('files.example', ({ url }) => (url.pathname === '/file' ? { body: '0123456789' } : undefined))
+  world.offer('https://files.example/file', '0123456789')
   world.on('api.example', ({ method, body }) => json({ method, body: body.toString() }))
 })
 
@@ -28,7 +28,7 @@ const get = async (url: string, headers = {}) => {
 
 test('answers hosts by name, over TLS and plainly', async () => {
   expect(await get('https://files.example/file')).toEqual([200, '0123456789'])
-  expect(await get('http://files.example/file')).toEqual([200, '0123456789'])
+  expect(await get('http://api.example/')).toEqual([200, '{"method":"GET","body":""}'])
   expect(await get('https://files.example/other')).toEqual([404, 'Nothing at https://files.example/other'])
   const { body } = await request('https://api.example/', { dispatcher, method: 'POST', body: 'hello' })
   expect(await body.json()).toEqual({ method: 'POST', body: 'hello' })
@@ -52,6 +52,7 @@ test('breaks off, fails and knows no other hosts', async () => {
 })
 
 test('serves ordinary programs that trust its certificate', async () => {
-  const { stdout } = await promisify(execFile)('curl', ['-s', '--proxy', world.proxy, '--cacert', world.certificate, 'https://files.example/file'])
+  const trust = ['--proxy', world.proxy, '--cacert', world.certificate]
+  const { stdout } = await promisify(execFile)('curl', ['-s', ...trust, 'https://files.example/file'])
   expect(stdout).toBe('0123456789')
 })

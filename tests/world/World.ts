@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import { mkdtemp, rm } from 'node:fs/promises'
@@ -20,6 +21,13 @@ export interface WorldRequest {
 /** Answers the requests that it knows; the host's other handlers are asked about the rest. */
 export type WorldHandler = (request: WorldRequest) => WorldAnswer | undefined | Promise<WorldAnswer | undefined>
 
+/** What the lists of a service say about one of its files. */
+export interface WorldFile {
+  url: string
+  sha1: string
+  size: number
+}
+
 interface Disturbance {
   address: RegExp
   change: Partial<WorldAnswer>
@@ -37,6 +45,7 @@ export class World {
   readonly missingHosts: string[] = []
 
   private readonly handlers = new Map<string, WorldHandler[]>()
+  private readonly files = new Map<string, Buffer>()
   private readonly disturbances: Disturbance[] = []
   private readonly sockets = new Set<Duplex>()
 
@@ -72,6 +81,17 @@ export class World {
   on(host: string, handler: WorldHandler): this {
     this.handlers.set(host, [handler, ...(this.handlers.get(host) ?? [])])
     return this
+  }
+
+  /** Offers a file at an address, which may be made from the file's digest. */
+  offer(address: string | ((sha1: string) => string), content: Buffer | string): WorldFile {
+    const body = Buffer.from(content)
+    const sha1 = createHash('sha1').update(body).digest('hex')
+    const url = typeof address === 'string' ? address : address(sha1)
+    const { hostname } = new URL(url)
+    if (!this.handlers.has(hostname)) this.handlers.set(hostname, [])
+    this.files.set(url, body)
+    return { url, sha1, size: body.length }
   }
 
   /** From now on the host does not exist. */
@@ -127,6 +147,8 @@ export class World {
       const answer = await handler(request)
       if (answer) return answer
     }
+    const file = this.files.get(request.url.href)
+    if (file) return { body: file }
     return { status: 404, body: `Nothing at ${request.url.href}` }
   }
 

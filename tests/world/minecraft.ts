@@ -1,0 +1,159 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { buildGameJar, buildNativesJar } from './game/buildGame.ts'
+import { offerLibrary } from './libraries.ts'
+import type { World } from './World.ts'
+
+const META = 'https://piston-meta.mojang.com'
+const addressOfList = (name: string) => (sha1: string) => `${META}/v1/packages/${sha1}/${name}.json`
+const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
+const addressOfAsset = (sha1: string) => `https://resources.download.minecraft.net/${sha1.slice(0, 2)}/${sha1}`
+
+/** The classes by which version files start the game, those of mod loaders too. */
+const MAIN_CLASSES = [
+  'net.minecraft.client.main.Main',
+  'net.minecraft.launchwrapper.Launch',
+  'net.fabricmc.loader.impl.launch.knot.KnotClient',
+  'org.quiltmc.loader.impl.launch.knot.KnotClient',
+]
+
+/**
+ * The services from which the game is installed. They offer one version for each format in which the game was published;
+ * all of them start the stand-in game.
+ */
+export async function serveMinecraft(world: World) {
+  const { game, natives } = await buildJars()
+  const library = async (name: string) => ({ name, downloads: { artifact: await offerLibrary(world, name) } })
+  const nativeLibrary = async (name: string, classifier: string) => offerLibrary(world, `${name}:${classifier}`, undefined, natives)
+
+  const common = {
+    type: 'release',
+    downloads: { client: world.offer(addressOfObject('client.jar'), game), server: world.offer(addressOfObject('server.jar'), game) },
+  }
+  const configuration = world.offer(addressOfObject('client-1.12.xml'), '<Configuration status="WARN"/>')
+  const logging = {
+    client: { argument: '-Dlog4j.configurationFile=${path}', file: { id: 'client-1.12.xml', ...configuration }, type: 'log4j2-xml' },
+  }
+
+  const versions = [
+    {
+      ...common,
+      id: '1.20.1',
+      releaseTime: '2023-06-12T13:25:51+00:00',
+      minimumLauncherVersion: 21,
+      mainClass: 'net.minecraft.client.main.Main',
+      javaVersion: { component: 'java-runtime-gamma', majorVersion: 17 },
+      arguments: MODERN_ARGUMENTS,
+      logging,
+      ...offerAssets(world, '5', { 'minecraft/sounds/step.ogg': 'a step', 'minecraft/lang/de_de.json': '{"menu.quit":"Ende"}' }),
+      libraries: [
+        await library('org.standin:core:2.0'),
+        { ...(await library('org.standin:mac-only:2.0')), rules: [{ action: 'allow', os: { name: 'osx' } }] },
+        {
+          name: 'org.standin:window:2.0:natives-linux',
+          downloads: { artifact: await nativeLibrary('org.standin:window:2.0', 'natives-linux') },
+          rules: [{ action: 'allow', os: { name: 'linux' } }],
+        },
+      ],
+    },
+    {
+      ...common,
+      id: '1.12.2',
+      releaseTime: '2017-09-18T08:39:46+00:00',
+      minimumLauncherVersion: 18,
+      mainClass: 'net.minecraft.client.main.Main',
+      javaVersion: { component: 'jre-legacy', majorVersion: 8 },
+      minecraftArguments:
+        '--username ${auth_player_name} --version ${version_name} --gameDir ${game_directory} --assetsDir ${assets_root} ' +
+        '--assetIndex ${assets_index_name} --uuid ${auth_uuid} --accessToken ${auth_access_token} --userType ${user_type} ' +
+        '--versionType ${version_type}',
+      logging,
+      // The same object under two names, as the published indexes of that time have it.
+      ...offerAssets(world, '1.12', { 'icons/icon_16x16.png': 'an icon', 'minecraft/icons/icon_16x16.png': 'an icon' }),
+      libraries: [await library('org.standin:core:1.1'), await withOldNatives('org.standin:platform:1.1')],
+    },
+    {
+      ...common,
+      id: '1.5.2',
+      releaseTime: '2013-04-25T15:45:00+00:00',
+      minimumLauncherVersion: 4,
+      mainClass: 'net.minecraft.launchwrapper.Launch',
+      javaVersion: { component: 'jre-legacy', majorVersion: 8 },
+      minecraftArguments: '${auth_player_name} ${auth_session} --gameDir ${game_directory} --assetsDir ${game_assets}',
+      ...offerAssets(world, 'pre-1.6', { 'sound/step/grass1.ogg': 'a step on grass' }, { map_to_resources: true }),
+      libraries: [await library('org.standin:core:1.0'), await withOldNatives('org.standin:platform:1.0')],
+    },
+  ]
+
+  /** The older form of native libraries: one entry that names a file for each system. */
+  async function withOldNatives(name: string) {
+    return {
+      name,
+      downloads: { classifiers: { 'natives-linux': await nativeLibrary(name, 'natives-linux') } },
+      natives: { linux: 'natives-linux', osx: 'natives-osx', windows: 'natives-windows' },
+      extract: { exclude: ['META-INF/'] },
+    }
+  }
+
+  const entries = versions.map((version) => {
+    const { id, type, releaseTime } = version
+    const { url, sha1 } = world.offer(addressOfList(id), JSON.stringify({ ...version, time: releaseTime }))
+    return { id, type, url, time: releaseTime, releaseTime, sha1, complianceLevel: 1 }
+  })
+  const list = JSON.stringify({ latest: { release: entries[0].id, snapshot: entries[0].id }, versions: entries })
+  for (const host of [META, 'https://launchermeta.mojang.com']) {
+    world.offer(`${host}/mc/game/version_manifest.json`, list)
+    world.offer(`${host}/mc/game/version_manifest_v2.json`, list)
+  }
+  /** The entries of the version list, as the installer takes them. */
+  return { versions: entries }
+}
+
+/** Offers files of the game and the index that lists them, and gives the fields by which a version file refers to it. */
+function offerAssets(world: World, id: string, files: Record<string, string>, options = {}) {
+  const objects = Object.entries(files).map(([name, content]) => {
+    const { sha1, size } = world.offer(addressOfAsset, content)
+    return [name, { hash: sha1, size }] as const
+  })
+  const index = { ...options, objects: Object.fromEntries(objects) }
+  const totalSize = objects.reduce((sum, [, { size }]) => sum + size, 0)
+  return {
+    assets: id,
+    assetIndex: { id, totalSize, ...world.offer(addressOfList(id), JSON.stringify(index)) },
+  }
+}
+
+async function buildJars() {
+  const folder = await mkdtemp(join(tmpdir(), 'minecraft-'))
+  const [game, natives] = [join(folder, 'game.jar'), join(folder, 'natives.jar')]
+  try {
+    await Promise.all([buildGameJar(game, MAIN_CLASSES), buildNativesJar(natives)])
+    return { game: await readFile(game), natives: await readFile(natives) }
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+}
+
+/** The arguments of a version of today, with a rule of each kind. */
+const MODERN_ARGUMENTS = {
+  game: [
+    ...['--username', '${auth_player_name}', '--version', '${version_name}', '--gameDir', '${game_directory}'],
+    ...['--assetsDir', '${assets_root}', '--assetIndex', '${assets_index_name}', '--uuid', '${auth_uuid}'],
+    ...['--accessToken', '${auth_access_token}', '--clientId', '${clientid}', '--xuid', '${auth_xuid}'],
+    ...['--userType', '${user_type}', '--versionType', '${version_type}'],
+    { rules: [{ action: 'allow', features: { is_demo_user: true } }], value: '--demo' },
+    {
+      rules: [{ action: 'allow', features: { has_custom_resolution: true } }],
+      value: ['--width', '${resolution_width}', '--height', '${resolution_height}'],
+    },
+  ],
+  jvm: [
+    { rules: [{ action: 'allow', os: { name: 'osx' } }], value: ['-XstartOnFirstThread'] },
+    { rules: [{ action: 'allow', os: { arch: 'x86' } }], value: '-Xss1M' },
+    '-Djava.library.path=${natives_directory}',
+    '-Dminecraft.launcher.brand=${launcher_name}',
+    '-Dminecraft.launcher.version=${launcher_version}',
+    ...['-cp', '${classpath}'],
+  ],
+}
