@@ -1,0 +1,105 @@
+import { execFile } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { json, type WorldAnswer } from './answer.ts'
+import type { World, WorldRequest } from './World.ts'
+
+const run = promisify(execFile)
+
+export interface YggdrasilAccount {
+  username: string
+  password: string
+  /** The player's name in the game. */
+  name: string
+}
+
+/**
+ * An authentication server of another operator. Tests may revoke its tokens and look at the skins it was given.
+ * The address of its interface is `url`.
+ */
+export function serveYggdrasil(world: World, account: YggdrasilAccount, host = 'accounts.example') {
+  const url = `https://${host}/api/yggdrasil`
+  const userId = digest(account.username)
+  const profile = { id: digest(account.name), name: account.name }
+  const tokens = new Set<string>()
+  const textures: Record<string, { url: string; metadata?: { model: string } }> = {
+    SKIN: { url: `https://${host}/textures/first` },
+  }
+
+  const refuse = (errorMessage: string) => json({ error: 'ForbiddenOperationException', errorMessage }, 403)
+  const signIn = (clientToken: string) => {
+    const accessToken = `token-${tokens.size + 1}`
+    tokens.add(accessToken)
+    return json({ accessToken, clientToken, availableProfiles: [profile], selectedProfile: profile, user: { id: userId } })
+  }
+
+  const operations: Record<string, (body: any) => WorldAnswer> = {
+    authenticate: ({ username, password, clientToken }) =>
+      username === account.username && password === account.password
+        ? signIn(clientToken)
+        : refuse('Invalid credentials. Invalid username or password.'),
+    refresh: ({ accessToken, clientToken }) => (tokens.delete(accessToken) ? signIn(clientToken) : refuse('Invalid token.')),
+    validate: ({ accessToken }) => (tokens.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),
+  }
+
+  /** Texture requests: an upload, an address to take the picture from, or a removal. */
+  function changeTexture({ method, url: { searchParams }, headers, body }: WorldRequest, type: string): WorldAnswer {
+    if (!tokens.has((headers.authorization ?? '').replace('Bearer ', ''))) return json({ error: 'Unauthorized' }, 401)
+    if (method === 'DELETE') delete textures[type]
+    else if (method === 'POST') textures[type] = { url: searchParams.get('url')!, metadata: { model: searchParams.get('model')! } }
+    else textures[type] = { url: world.offer((sha1) => `https://${host}/textures/${sha1}`, body).url }
+    return { status: 204 }
+  }
+
+  world.on(host, (request) => {
+    const path = request.url.pathname.replace('/api/yggdrasil', '')
+    const [, area, name] = path.split('/')
+    if (path === '' || path === '/') return json(metadataOf(host))
+    if (area === 'authserver') return operations[name](JSON.parse(request.body.toString()))
+    if (path === `/sessionserver/session/minecraft/profile/${profile.id}`) {
+      const value = Buffer.from(JSON.stringify({ ...profile, textures })).toString('base64')
+      const uploadable = { name: 'uploadableTextures', value: 'skin,cape' }
+      return json({ ...profile, properties: [{ name: 'textures', value }, uploadable] })
+    }
+    const [, type] = new RegExp(`^/api/user/profile/${profile.id}/(skin|cape)$`).exec(path) ?? []
+    return type ? changeTexture(request, type.toUpperCase()) : undefined
+  })
+
+  return { url, profile, tokens, textures }
+}
+
+/** The service that offers the Java agent by which games use such servers. The agent here only tells that it was loaded. */
+export async function serveAuthlibInjector(world: World) {
+  const folder = await mkdtemp(join(tmpdir(), 'agent-'))
+  try {
+    const source = 'public class Agent { public static void premain(String server) { System.out.println("Agent for " + server); } }'
+    await writeFile(join(folder, 'Agent.java'), source)
+    await writeFile(join(folder, 'manifest'), 'Premain-Class: Agent\n')
+    await run('javac', ['--release', '8', '-Xlint:-options', 'Agent.java'], { cwd: folder })
+    await run('jar', ['--create', '--file', 'agent.jar', '--manifest', 'manifest', 'Agent.class'], { cwd: folder })
+    const jar = await readFile(join(folder, 'agent.jar'))
+    const { url } = world.offer('https://authlib-injector.yushi.moe/artifact/53/authlib-injector-1.2.5.jar', jar)
+    const sha256 = createHash('sha256').update(jar).digest('hex')
+    const latest = { build_number: 53, version: '1.2.5', download_url: url, checksums: { sha256 } }
+    world.offer('https://authlib-injector.yushi.moe/artifact/latest.json', JSON.stringify(latest))
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+}
+
+const digest = (text: string) => createHash('md5').update(text).digest('hex')
+
+const metadataOf = (host: string) => ({
+  meta: {
+    serverName: 'Accounts of the test internet',
+    implementationName: 'test',
+    implementationVersion: '1.0',
+    links: { homepage: `https://${host}/`, register: `https://${host}/register` },
+    'feature.non_email_login': true,
+  },
+  skinDomains: [host],
+  signaturePublickey: '-----BEGIN PUBLIC KEY-----\n-----END PUBLIC KEY-----\n',
+})
