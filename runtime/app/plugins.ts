@@ -1,6 +1,9 @@
 import { pluginClientToken } from '../base/pluginClientToken.ts'
 import { pluginUncaughtError } from '../errors/pluginUncaughtError.ts'
+import { pluginDirectLaunch } from '../launch/pluginDirectLaunch.ts'
 import { pluginEncodingWorker } from '../launch/pluginEncodingWorker.ts'
+import { pluginLaunchPrecheck } from '../launch/pluginLaunchPrecheck.ts'
+import { pluginResourcePackLink } from '../launch/pluginResourcePackLink.ts'
 import { pluginLogConsumer } from '../logs/pluginLogConsumer.ts'
 import { pluginIconProtocol } from '../media/pluginIconProtocol.ts'
 import { pluginImageStorage } from '../media/pluginImageStorage.ts'
@@ -21,7 +24,7 @@ import { definedServices } from './services.ts'
  * comes first, and which launch hook runs first. A name in a comment keeps the place of a feature that is to come.
  */
 export const definedPlugins: LauncherAppPlugin[] = [
-  // pluginDirectLaunch
+  pluginDirectLaunch,
   // pluginAutoUpdate
   // pluginPowerMonitor
   pluginIconProtocol,
@@ -29,7 +32,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginResourceWorker,
   pluginEncodingWorker,
   pluginSetup,
-  // pluginLaunchPrecheck
+  pluginLaunchPrecheck,
   // pluginNvdiaGPULinux
   pluginUncaughtError,
   // pluginNativeReplacer
@@ -37,7 +40,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginMarketProvider
   // pluginYggdrasilApi
   pluginMediaProtocol,
-  // pluginResourcePackLink
+  pluginResourcePackLink,
   // pluginUserPlaytime
   // pluginYggdrasilHandler
   // pluginMcbbsModpackHandler

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
-import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
@@ -11,13 +11,17 @@ import { buildGameJar, readGameReport } from '#tests/world/game/buildGame'
 import { kUserTokenStorage } from '../accounts/keys.ts'
 import { exists } from '../files/presence.ts'
 import { kGameDataPath } from '../registry/keys.ts'
+import { kFindService, type FindService } from '../services/findService.ts'
 import { decode, guessEncodingByBuffer } from './encoding.ts'
 import { kEncodingWorker } from './EncodingWorker.ts'
 import { LaunchService } from './LaunchService.ts'
+import { pluginLaunchPrecheck } from './pluginLaunchPrecheck.ts'
+import { pluginResourcePackLink } from './pluginResourcePackLink.ts'
 
 const TOKEN = 'eyJhbGciOi.secret.token'
 
 let root: string
+let app: ReturnType<typeof createTestApp>['app']
 let service: LaunchService
 let logger: ReturnType<typeof createTestApp>['logger']
 
@@ -46,6 +50,7 @@ beforeEach(async () => {
       decode: async (...args) => decode(...args),
       guessEncodingByBuffer: async (bytes) => guessEncodingByBuffer(bytes),
     })
+  app = test.app
   logger = test.logger
   service = await test.app.registry.getOrCreate(LaunchService)
 })
@@ -135,6 +140,26 @@ test('what keeps a game from starting is told in terms of the page', async () =>
   expect(await service.getProcesses()).toEqual([])
 })
 
+test('the hooks of the launcher run in their order, and a game starts although their services are missing', async () => {
+  const instances = { instances: [{ path: join(root, 'old') }], subscribe: vi.fn() }
+  const findService = async (key: string) => {
+    if (key === 'InstanceService') return { getSharedInstancesState: async () => instances }
+    throw new Error(`No ${key}`)
+  }
+  app.registry.register(kFindService, findService as FindService)
+  await Promise.all([pluginLaunchPrecheck(app), pluginResourcePackLink(app)])
+  instances.subscribe.mock.calls[0][1]({ path: join(root, 'instance') })
+
+  const { events } = listen()
+  const ended = once(service, 'minecraft-exit')
+  await service.launch(request([]))
+  await ended
+  expect(events.slice(2, 8)).toEqual([
+    ...['java-validation failed', 'check-assets failed', 'check-natives', 'expose-server', 'link-assets', 'resources-link failed'],
+  ])
+  for (const name of ['old', 'instance']) expect(await realpath(join(root, name, 'versions'))).toBe(join(await realpath(root), 'versions'))
+})
+
 test('a running game can be ended', async () => {
   const ended = once(service, 'minecraft-exit')
   await service.kill(await service.launch(request(['hang'])))
@@ -147,15 +172,16 @@ test('a running game can be ended', async () => {
 test('a server that is ready is asked to stop', async () => {
   const profile = { id: 'game', mainClass: 'net.minecraft.client.main.Main', arguments: { game: ['--act', 'print: Preparing level '] } }
   await writeFile(join(root, 'versions/game/server.json'), JSON.stringify(profile))
-  await mkdir(join(root, 'instance'), { recursive: true })
-  await buildGameJar(join(root, 'instance/libraries/net/minecraft/server/game/server-game-bundled.jar'))
+  const jar = join(root, 'server instance/libraries/net/minecraft/server/game/server-game-bundled.jar')
+  await mkdir(dirname(jar), { recursive: true })
+  await copyFile(join(root, 'versions/game/game.jar'), jar)
   const ready = once(service, 'minecraft-window-ready')
   const ended = once(service, 'minecraft-exit')
-  const pid = await service.launch(request(['serve', 'touch:stopped'], { side: 'server' }))
+  const pid = await service.launch(request(['serve', 'touch:stopped'], { side: 'server', gameDirectory: join(root, 'server instance') }))
   await ready
   await service.kill(pid)
   expect((await ended)[0]).toMatchObject({ code: 0 })
-  expect(await exists(join(root, 'instance/server/stopped'))).toBe(true)
+  expect(await exists(join(root, 'server instance/server/stopped'))).toBe(true)
 })
 
 test('the command line can be seen without a launch', async () => {

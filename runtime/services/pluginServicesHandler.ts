@@ -7,6 +7,7 @@ import type { Class } from '../registry/ObjectFactory.ts'
 import { isStateObject, ServiceStateManager } from '../state/ServiceStateManager.ts'
 import type { AbstractService } from './AbstractService.ts'
 import { getServiceKey } from './ExposeServiceKey.ts'
+import { kFindService, type FindService } from './findService.ts'
 import { StatefulService } from './StatefulService.ts'
 
 /** The answer to a service call: one of the two. */
@@ -18,6 +19,8 @@ export function pluginServicesHandler(services: Class<AbstractService>[]): Launc
     const states = new ServiceStateManager(app)
     app.registry.register(ServiceStateManager, states)
     const dispatcher = new ServiceDispatcher(app, services, states)
+    const findService: FindService = (key) => dispatcher.getService(key, 'initialize') as Promise<any>
+    app.registry.register(kFindService, findService)
     app.controller.handle('service-call', ({ sender }, service: string, method: string, ...args: unknown[]) =>
       dispatcher.call(sender, service, method, args))
   }
@@ -66,7 +69,7 @@ class ServiceDispatcher {
     }
   }
 
-  private async getService(key: string, method: string): Promise<AbstractService> {
+  async getService(key: string, method: string): Promise<AbstractService> {
     const existing = this.instances.get(key)
     // Only the call that builds a service waits until it is initialised. Methods that need more wait by themselves.
     if (existing) return existing

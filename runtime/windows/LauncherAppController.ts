@@ -153,7 +153,8 @@ export class LauncherAppController {
       minHeight: manifest.minHeight,
       aspectRatio: manifest.ratio ? minWidth / minHeight : undefined,
       maximized: geometry.maximized,
-      show: !this.app.deferredWindowOpen,
+      // A first start has to ask for a folder, also when it is to launch a game.
+      show: isBootstrap || !this.app.deferredWindowOpen,
     })
     this.mainWin = window
     this.mainWinParked = false

@@ -1,16 +1,14 @@
 import { LaunchException } from '#shared/exceptions/Exception'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
-import type { DiagnoseServiceMethods } from '#shared/services/DiagnoseService'
-import type { InstallServiceMethods } from '#shared/services/InstallService'
+import { DiagnoseServiceKey, InstallServiceKey } from '#shared/services/keys'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import type { FindService } from '../../services/findService.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
 /** Brings back the game's jar and the libraries where they are missing. */
-export function createAssetsCheck(
-  diagnoseService: Pick<DiagnoseServiceMethods, 'diagnoseJar' | 'diagnoseLibraries'>,
-  installService: Pick<InstallServiceMethods, 'installMinecraftJar' | 'installLibraries'>,
-): LaunchMiddleware {
+export function createAssetsCheck(findService: FindService): LaunchMiddleware {
   async function installMissing({ side }: LaunchRequest, version: ResolvedVersion) {
+    const [diagnoseService, installService] = await Promise.all([findService(DiagnoseServiceKey), findService(InstallServiceKey)])
     const [jar, libraries] = await Promise.all([
       diagnoseService.diagnoseJar(version, side),
       diagnoseService.diagnoseLibraries(version),

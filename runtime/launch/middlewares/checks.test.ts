@@ -1,16 +1,20 @@
 import { expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { JavaPathState } from '#shared/services/JavaService'
+import type { FindService } from '../../services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsCheck } from './assetsCheck.ts'
 import { createJavaValidation } from './javaValidation.ts'
 import { createServerExposure } from './serverExposure.ts'
 
+/** Stands in for every service at once. */
+const provide = (service: object) => (async () => service) as FindService
+
 const request: LaunchRequest = { version: 'game', gameDirectory: '/instance', java: '/java' }
 
 test('a Java that cannot run fails the check with the reason', async () => {
   const states = [JavaPathState.Valid, JavaPathState.Missing, JavaPathState.NoPermission]
-  const { onBeforeLaunch } = createJavaValidation({ validateJavaPath: async () => states.shift()! })
+  const { onBeforeLaunch } = createJavaValidation(provide({ validateJavaPath: async () => states.shift()! }))
   const check = async () => onBeforeLaunch(request, {} as LaunchPayload, {})
   await check()
   for (const type of ['launchInvalidJavaPath', 'launchJavaNoPermission']) {
@@ -29,11 +33,12 @@ test('missing files are installed, damaged ones only together with them', async 
   for (const { jar, libraries, installs, ...more } of cases) {
     const done: string[] = []
     const { onBeforeLaunch } = createAssetsCheck(
-      { diagnoseJar: async () => issue(jar) as never, diagnoseLibraries: async () => libraries as never },
-      {
-        installMinecraftJar: async (id, side) => void done.push(`jar ${id} ${side}`),
-        installLibraries: async (all) => void done.push(`libraries ${all.map(({ name }) => name)}`),
-      },
+      provide({
+        diagnoseJar: async () => issue(jar),
+        diagnoseLibraries: async () => libraries,
+        installMinecraftJar: async (id: string, side: string) => done.push(`jar ${id} ${side}`),
+        installLibraries: async (all: { name: string }[]) => done.push(`libraries ${all.map(({ name }) => name)}`),
+      }),
     )
     const version = { id: 'game', libraries: [{ ...library('a'), download: { path: '' } }] }
     const payload = { side: 'client', version } as LaunchPayload

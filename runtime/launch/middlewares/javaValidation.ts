@@ -1,13 +1,16 @@
 import { LaunchException } from '#shared/exceptions/Exception'
-import { JavaPathState, type JavaServiceMethods } from '#shared/services/JavaService'
+import { JavaPathState } from '#shared/services/JavaService'
+import { JavaServiceKey } from '#shared/services/keys'
+import type { FindService } from '../../services/findService.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
 /** Finds out whether the Java of the launch can run at all. */
-export function createJavaValidation(javaService: Pick<JavaServiceMethods, 'validateJavaPath'>): LaunchMiddleware {
+export function createJavaValidation(findService: FindService): LaunchMiddleware {
   return {
     name: 'java-validation',
     async onBeforeLaunch({ java: javaPath = '' }) {
       try {
+        const javaService = await findService(JavaServiceKey)
         const state = await javaService.validateJavaPath(javaPath)
         if (state === JavaPathState.Missing) throw new LaunchException({ type: 'launchInvalidJavaPath', javaPath })
         if (state === JavaPathState.NoPermission) throw new LaunchException({ type: 'launchJavaNoPermission', javaPath })

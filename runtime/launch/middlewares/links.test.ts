@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import type { FindService } from '../../services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsLink } from './assetsLink.ts'
 import { linkFolder } from './linkFolder.ts'
@@ -77,16 +78,13 @@ test('the packs that the options name are linked into the instance, and no other
   await writeFile(getInstancePath('resourcepacks/own.zip'), 'own')
 
   const resourcePacks = ['vanilla', 'file/new.zip', 'old.zip', 'file/sub/pack.zip', 'file/own.zip', 'mod/pack', 'mod:pack', 'file/../secret']
-  const { onBeforeLaunch } = createResourcesLink(
-    getPath,
-    {
-      getGameOptions: async () => ({ resourcePacks }),
-      getShaderOptions: async () => ({ shaderPack: '' }),
-      getIrisShaderOptions: async () => ({ shaderPack: 'iris.zip' }),
-      getOculusShaderOptions: () => Promise.reject(new Error('unreadable')),
-    },
-    logger,
-  )
+  const options = {
+    getGameOptions: async () => ({ resourcePacks }),
+    getShaderOptions: async () => ({ shaderPack: '' }),
+    getIrisShaderOptions: async () => ({ shaderPack: 'iris.zip' }),
+    getOculusShaderOptions: () => Promise.reject(new Error('unreadable')),
+  }
+  const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
   await onBeforeLaunch(getRequest(), { side: 'client' } as LaunchPayload, {})
   expect((await readdir(getInstancePath('resourcepacks'), { recursive: true })).sort()).toEqual([
     ...['new.zip', 'old.zip', 'own.zip', 'sub', 'sub/pack.zip'],

@@ -1,32 +1,25 @@
 import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
+import { InstanceOptionsServiceKey } from '#shared/services/keys'
 import { AnyError } from '../../errors/AnyError.ts'
 import { linkWithTimeoutOrCopy } from '../../files/links.ts'
 import { exists } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import type { Logger } from '../../logs/Logger.ts'
 import type { PathResolver } from '../../registry/keys.ts'
+import type { FindService } from '../../services/findService.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
-type ReadShaderOptions = (instancePath: string) => Promise<{ shaderPack?: string }>
-
-/** Reads which packs an instance uses. */
-export interface PackOptions {
-  getGameOptions(instancePath: string): Promise<{ resourcePacks?: string[] }>
-  getShaderOptions: ReadShaderOptions
-  getIrisShaderOptions: ReadShaderOptions
-  getOculusShaderOptions: ReadShaderOptions
-}
-
 /** Brings the packs that an instance uses from the shared folders into the instance. */
-export function createResourcesLink(getPath: PathResolver, options: PackOptions, logger: Logger): LaunchMiddleware {
-  async function linkResourcePacks(instancePath: string) {
+export function createResourcesLink(getPath: PathResolver, findService: FindService, logger: Logger): LaunchMiddleware {
+  async function linkResourcePacks(options: InstanceOptionsServiceMethods, instancePath: string) {
     const { resourcePacks = [] } = await options.getGameOptions(instancePath)
     const names = resourcePacks.map(getFileName).filter((name) => name !== undefined)
     await Promise.all(names.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError')))
   }
 
-  async function linkShaderPack(instancePath: string) {
+  async function linkShaderPack(options: InstanceOptionsServiceMethods, instancePath: string) {
     const all = await Promise.all([
       options.getShaderOptions(instancePath),
       options.getIrisShaderOptions(instancePath).catch(() => undefined),
@@ -51,7 +44,9 @@ export function createResourcesLink(getPath: PathResolver, options: PackOptions,
   return {
     name: 'resources-link',
     async onBeforeLaunch({ gameDirectory }, { side }) {
-      if (side === 'client') await Promise.all([linkResourcePacks(gameDirectory), linkShaderPack(gameDirectory)])
+      if (side !== 'client') return
+      const options = await findService(InstanceOptionsServiceKey)
+      await Promise.all([linkResourcePacks(options, gameDirectory), linkShaderPack(options, gameDirectory)])
     },
   }
 }

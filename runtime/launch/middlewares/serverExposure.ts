@@ -1,11 +1,6 @@
+import type { PeerServiceMethods } from '#shared/services/PeerService'
 import { protocolToMinecraft } from '#shared/versions/protocolVersions'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
-
-/** Offers ports of this machine to the peers of the multiplayer view. */
-export interface PortExposure {
-  exposePort(port: number, protocol: number): Promise<void>
-  unexposePort(port: number): Promise<void>
-}
 
 const SERVER_PORT = 25565
 /** Of the newest version in the table, for all that came later. */
@@ -15,7 +10,7 @@ const LATEST_PROTOCOL = 765
  * Lets peers join a server for as long as it runs.
  * @param getPeers gives nothing while nobody uses the multiplayer view
  */
-export function createServerExposure(getPeers: () => Promise<PortExposure | undefined>): LaunchMiddleware {
+export function createServerExposure(getPeers: () => Promise<Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'> | undefined>): LaunchMiddleware {
   return {
     name: 'expose-server',
     async onBeforeLaunch(_request, { side, version }) {
