@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { createReadStream, ReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { PageResponse } from '../DesktopHost.ts'
+
+/**
+ * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole
+ * and in text form, which holds up every window and breaks the channel from 100 MB on.
+ */
+export class AnswerServer {
+  private readonly answers = new Map<string, PageResponse>()
+
+  private constructor(
+    private readonly server: Server,
+    private readonly port: number,
+  ) {
+    server.on('request', (request, response) => void this.answer(request, response))
+  }
+
+  static async start(): Promise<AnswerServer> {
+    const server = createServer().listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    // The server alone keeps no program running.
+    server.unref()
+    return new AnswerServer(server, (server.address() as AddressInfo).port)
+  }
+
+  /** The address at which the browser finds an answer, once. Other programs cannot guess it. */
+  offer(answer: PageResponse): string {
+    const name = randomUUID()
+    this.answers.set(name, answer)
+    return `http://127.0.0.1:${this.port}/${name}`
+  }
+
+  close() {
+    this.server.close()
+    this.server.closeAllConnections()
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse) {
+    const name = request.url!.slice(1)
+    const answer = this.answers.get(name)
+    this.answers.delete(name)
+    if (!answer) {
+      response.writeHead(404).end()
+      return
+    }
+    try {
+      const { status, headers, body } = await takePart(answer, request.headers.range)
+      response.writeHead(status, headers)
+      await pipeline(body, response)
+    } catch {
+      // The page no longer wants the answer, or its source broke off: either way the browser sees an incomplete answer.
+      response.destroy()
+    }
+  }
+}
+
+/** Reads only the asked part of a file: players of films and music jump back and forth in theirs. */
+async function takePart({ status, headers, body }: PageResponse, range = '') {
+  if (!(body instanceof ReadStream) || status !== 200) {
+    return { status, headers, body: body instanceof Readable ? body : Readable.from([body ?? '']) }
+  }
+  const { size } = await stat(body.path)
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
+  if (!first) return { status, headers: { ...headers, 'accept-ranges': 'bytes', 'content-length': `${size}` }, body }
+
+  body.destroy()
+  const start = Number(first)
+  const end = last ? Math.min(Number(last), size - 1) : size - 1
+  if (start > end) return { status: 416, headers: { ...headers, 'content-range': `bytes */${size}` }, body: Readable.from([]) }
+  return {
+    status: 206,
+    headers: { ...headers, 'content-length': `${end - start + 1}`, 'content-range': `bytes ${start}-${end}/${size}` },
+    body: createReadStream(body.path, { start, end }),
+  }
+}

@@ -1,0 +1,211 @@
+import { EventEmitter } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type {
+  DesktopHost,
+  DesktopHostEvents,
+  DesktopWindow,
+  NotificationOptions,
+  PageRequestHandler,
+  Rectangle,
+  TrayOptions,
+  WindowOptions,
+} from '../DesktopHost.ts'
+import { createDialogs } from '../dialogs/createDialogs.ts'
+import { getDisplays } from '../system/displays.ts'
+import { getSystemFolder } from '../system/folders.ts'
+import { relaunchAtExit } from '../system/programCommand.ts'
+import { shellOperations } from '../system/shellOperations.ts'
+import { requestSingleInstance } from '../system/singleInstance.ts'
+import { setTaskbarProgress } from '../system/taskbar.ts'
+import { isSystemDark } from '../system/theme.ts'
+import { getSchemeRegistration } from '../system/urlScheme.ts'
+import { createTray } from '../tray/createTray.ts'
+import { X11Desktop } from '../x11/X11Desktop.ts'
+import { AnswerServer } from './AnswerServer.ts'
+import { Browser } from './Browser.ts'
+import { ChromiumTheme } from './ChromiumTheme.ts'
+import type { ChromiumWindow } from './ChromiumWindow.ts'
+import { ChromiumWindows } from './ChromiumWindows.ts'
+import { findBrowser } from './findBrowser.ts'
+import { PageNotifications } from './PageNotifications.ts'
+import { PageRequests } from './PageRequests.ts'
+
+export interface ChromiumHostOptions {
+  /** The name of the launcher's data folder, by which the desktop knows its windows too. */
+  name: string
+  /** The name that users see. */
+  title: string
+  version: string
+  /** The folder of the programs that are installed into pages. */
+  pageProgramFolder: string
+  /** The origin of the launcher's own pages, which may do what browsers allow to https alone. */
+  trustedOrigin: string
+}
+
+/** What lasts as long as one run of the browser. */
+interface Engine {
+  browser: Browser
+  windows: ChromiumWindows
+  desktop?: X11Desktop
+}
+
+/** The desktop, with windows that an installed browser shows. */
+export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements DesktopHost {
+  readonly version: string
+  readonly dialogs = createDialogs()
+  readonly shell = shellOperations
+  readonly theme = new ChromiumTheme(() => this.getWindows(), () => this.emit('theme-updated'))
+
+  getPath = getSystemFolder
+  getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale
+  createTray = (options: TrayOptions) => createTray(options)
+
+  private readonly notifications = new PageNotifications()
+  private readonly pagePrograms = new Map<string, Promise<string>>()
+  private requestHandler: PageRequestHandler = async () => ({ status: 404, headers: {} })
+  private starting?: Promise<Engine>
+  private engine?: Engine
+
+  constructor(private readonly options: ChromiumHostOptions) {
+    super()
+    this.version = options.version
+  }
+
+  async whenReady() {
+    await this.getEngine()
+  }
+
+  async quit() {
+    await this.engine?.browser.close()
+    process.exit(0)
+  }
+
+  exit(code: number) {
+    process.exit(code)
+  }
+
+  relaunch(args: string[]) {
+    relaunchAtExit(args)
+  }
+
+  async requestSingleInstanceLock(): Promise<boolean> {
+    const isOnlyOne = await requestSingleInstance(this.getDataFolder(), process.argv.slice(2), (args) => this.emit('second-instance', args))
+    // Starting the browser takes longest: it starts while the launcher does everything else.
+    if (isOnlyOne) void this.getEngine()
+    return isOnlyOne
+  }
+
+  isDefaultProtocolClient(scheme: string) {
+    return getSchemeRegistration(scheme, this.options.title, this.options.name).isSet()
+  }
+
+  setAsDefaultProtocolClient(scheme: string) {
+    return getSchemeRegistration(scheme, this.options.title, this.options.name).set()
+  }
+
+  async createWindow(options: WindowOptions): Promise<DesktopWindow> {
+    const { windows } = await this.getEngine()
+    return windows.open(options)
+  }
+
+  getWindows(): ChromiumWindow[] {
+    return [...(this.engine?.windows.all.values() ?? [])]
+  }
+
+  async getDisplays(): Promise<Rectangle[]> {
+    const { desktop } = await this.getEngine()
+    return process.platform === 'linux' ? (desktop?.getDisplays() ?? []) : getDisplays()
+  }
+
+  setRequestHandler(handler: PageRequestHandler) {
+    this.requestHandler = handler
+  }
+
+  async showNotification(options: NotificationOptions) {
+    const [window] = this.getWindows()
+    if (window) await this.notifications.show(window, options)
+  }
+
+  async writeClipboard(text: string) {
+    const windows = this.getWindows()
+    const window = windows.find((candidate) => candidate.isFocused()) ?? windows[0]
+    await window?.evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
+  }
+
+  async getGraphicsAdapters() {
+    const { browser } = await this.getEngine()
+    const { gpu } = await browser.connection.send('SystemInfo.getInfo')
+    return gpu.devices.map(({ vendorId, deviceId }, index) => ({ vendorId, deviceId, active: index === 0 }))
+  }
+
+  async isOnBatteryPower(): Promise<boolean> {
+    const [window] = this.getWindows()
+    return !!(await window?.evaluate('navigator.getBattery().then((battery) => !battery.charging)'))
+  }
+
+  private getDataFolder() {
+    return join(this.getPath('appData'), this.options.name)
+  }
+
+  /** Starts the browser when it does not run: at the beginning, or because it has ended while the launcher lives on. */
+  private getEngine(): Promise<Engine> {
+    return (this.starting ??= this.startEngine().catch((error: Error) => {
+      // Without windows there is nobody to tell but whoever started the program.
+      console.error(error.message)
+      process.exit(1)
+    }))
+  }
+
+  private async startEngine(): Promise<Engine> {
+    const { name, trustedOrigin } = this.options
+    const [desktop, answers, isDark, browser] = await Promise.all([
+      X11Desktop.connect(name),
+      AnswerServer.start(),
+      isSystemDark(),
+      Browser.start({
+        program: findBrowser(),
+        profile: join(this.getDataFolder(), 'browser'),
+        windowClass: name,
+        trustedOrigins: [trustedOrigin],
+      }),
+    ])
+    this.theme.setSystemDark(isDark)
+
+    const windows = new ChromiumWindows({
+      browser,
+      desktop,
+      getPageProgram: ({ bridge }) => this.getPageProgram(bridge),
+      setProgress: (progress) => setTaskbarProgress(name, progress),
+      onCreated: async (window) => {
+        this.notifications.add(window)
+        this.emit('window-created', window)
+        await this.theme.add(window)
+      },
+      onClosed: () => {
+        if (!windows.all.size) this.emit('window-all-closed')
+      },
+    })
+    await new PageRequests(browser, windows, answers, () => this.requestHandler).start()
+    await browser.connection.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+
+    void browser.ended.then(() => {
+      desktop?.close()
+      answers.close()
+      this.engine = this.starting = undefined
+    })
+    return (this.engine = { browser, windows, desktop })
+  }
+
+  private getPageProgram(bridge = 'none'): Promise<string> {
+    let program = this.pagePrograms.get(bridge)
+    if (!program) {
+      const read = (name: string) => readFile(join(this.options.pageProgramFolder, `${name}.js`), 'utf8')
+      // What no bridge takes away must not be left to the page.
+      const rest = bridge === 'none' ? 'delete window.__tarqHost' : read(bridge)
+      program = Promise.all([read('host'), rest]).then((parts) => parts.join('\n'))
+      this.pagePrograms.set(bridge, program)
+    }
+    return program
+  }
+}

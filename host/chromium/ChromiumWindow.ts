@@ -1,0 +1,207 @@
+import { EventEmitter } from 'node:events'
+import type { Protocol } from 'puppeteer-core'
+import type { CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
+import type { ConsoleMessage, DesktopWindow, DesktopWindowEvents, Rectangle, WindowOptions } from '../DesktopHost.ts'
+import type { Browser } from './Browser.ts'
+import { PageConnection } from './PageConnection.ts'
+import { WindowFrame, type NativeWindow } from './WindowFrame.ts'
+
+/** What a window is made from. */
+export interface ChromiumWindowParts {
+  browser: Browser
+  session: CDPSession
+  target: Protocol.Target.TargetID
+  windowId: Protocol.Browser.WindowID
+  options: WindowOptions
+  native?: NativeWindow
+  setProgress(progress: number): Promise<void>
+}
+
+const CONSOLE_LEVELS: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], ConsoleMessage['level']>> = {
+  debug: 'debug',
+  warning: 'warning',
+  error: 'error',
+  assert: 'error',
+}
+
+const FRAME_EVENTS = [
+  ...(['bounds-changed', 'maximize', 'unmaximize', 'minimize', 'restore'] as const),
+  ...(['enter-full-screen', 'leave-full-screen', 'focus', 'blur'] as const),
+]
+
+/** A window of the browser that shows one page and none of the browser's bars. */
+export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements DesktopWindow {
+  readonly id: string
+  readonly title: string
+  readonly options: WindowOptions
+  readonly page: PageConnection
+  readonly frame: WindowFrame
+  /** The address that the program has last sent the window to. */
+  private chosenUrl: string
+  private destroyed = false
+
+  constructor(private readonly parts: ChromiumWindowParts) {
+    super()
+    const { browser, session, target, windowId, options, native } = parts
+    this.id = target
+    this.title = options.title
+    this.options = options
+    this.chosenUrl = withoutFragment(options.url)
+    this.frame = new WindowFrame(browser, windowId, options, native)
+    for (const event of FRAME_EVENTS) this.frame.on(event, () => this.emit(event))
+    this.frame.on('focus', () => void this.flashFrame(false))
+
+    this.page = new PageConnection(session, target, new URL(options.url).origin)
+    this.page.on('started', () => this.emit('page-started'))
+    this.page.on('window', ({ hasFocus }) => {
+      this.frame.setFocused(hasFocus)
+      void this.frame.look()
+    })
+    this.page.on('invoke', async ({ id, channel, args }) => {
+      const answer = this.page.getAnswer()
+      try {
+        answer({ type: 'answer', id, result: await options.onMessage?.(channel, args, this) })
+      } catch (error) {
+        answer({ type: 'failure', id, error })
+      }
+    })
+    this.page.on('path', async ({ id }) => {
+      const answer = this.page.getAnswer()
+      const path = await this.getFilePath(id).catch(() => '')
+      answer({ type: 'answer', id, result: path })
+    })
+    this.forwardConsole()
+  }
+
+  get maximizable() {
+    return this.frame.maximizable
+  }
+
+  isDestroyed = () => this.destroyed
+  isVisible = () => !this.destroyed && this.frame.isVisible()
+  isFocused = () => !this.destroyed && this.frame.isFocused()
+  isMaximized = () => this.frame.isMaximized()
+  isMinimized = () => this.frame.isMinimized()
+  isFullScreen = () => this.frame.isFullScreen()
+  getBounds = () => this.frame.getBounds()
+  setBounds = (bounds: Partial<Rectangle>) => this.frame.setBounds(bounds)
+  hide = () => this.frame.hide()
+  maximize = () => this.frame.changeState('maximized')
+  unmaximize = () => this.frame.changeState('normal')
+  minimize = () => this.frame.changeState('minimized')
+  restore = () => this.frame.restore()
+  setFullScreen = (on: boolean) => this.frame.changeState(on ? 'fullscreen' : 'normal')
+
+  async show() {
+    await this.frame.show()
+    await this.focus()
+  }
+
+  async focus() {
+    const { browser, native, target } = this.parts
+    if (native) await native.desktop.activate(native.window)
+    else await browser.connection.send('Target.activateTarget', { targetId: target })
+  }
+
+  async close() {
+    if (this.destroyed) return
+    const closed = new Promise<void>((resolve) => this.once('closed', resolve))
+    this.parts.browser.connection.send('Target.closeTarget', { targetId: this.id }).catch(() => {})
+    await closed
+  }
+
+  async flashFrame(on: boolean) {
+    const { native } = this.parts
+    if (native) await native.desktop.demandAttention(native.window, on && !this.isFocused())
+  }
+
+  setProgressBar = (progress: number) => this.parts.setProgress(progress)
+
+  async openDevTools() {
+    await this.parts.browser.connection.send('Target.openDevTools', { targetId: this.id })
+  }
+
+  async findInPage(text: string, { forward = true, matchCase = false } = {}) {
+    // The arguments are: text, by case, backwards, from the start again once the end is reached.
+    await this.evaluate(`window.find(${JSON.stringify(text)}, ${matchCase}, ${!forward}, true)`)
+  }
+
+  async stopFindInPage() {
+    await this.evaluate('getSelection().removeAllRanges()')
+  }
+
+  requestMicrophone(): Promise<boolean> {
+    const listenOnce = `navigator.mediaDevices.getUserMedia({ audio: true })
+      .then((stream) => stream.getTracks().forEach((track) => track.stop()))`
+    return this.evaluate(listenOnce).then(() => true, () => false)
+  }
+
+  /** Whether the page may go to an address: the program's own choice always, others as the program decides. */
+  mayGoTo(url: string): boolean {
+    return url === this.chosenUrl || (this.options.onNavigate?.(url, this) ?? true)
+  }
+
+  async loadUrl(url: string) {
+    this.chosenUrl = withoutFragment(url)
+    const { errorText } = await this.parts.session.send('Page.navigate', { url })
+    if (errorText) throw new Error(`Cannot load ${url}: ${errorText}`)
+  }
+
+  send(channel: string, ...args: unknown[]) {
+    this.page.post({ type: 'push', channel, args })
+  }
+
+  /** Runs a script in the page as if the user had just clicked there: some functions of browsers ask for that. */
+  async evaluate(expression: string): Promise<any> {
+    const { result, exceptionDetails } = await this.parts.session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  /** Gives the page the colours of the system, or others. */
+  async setColorScheme(scheme: 'dark' | 'light' | 'system') {
+    const value = scheme === 'system' ? '' : scheme
+    await this.parts.session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
+  }
+
+  /** Follows the desktop's news about the window. */
+  followDesktop = (window: number) => {
+    if (window === this.parts.native?.window) void this.frame.look()
+  }
+
+  /** To be called when the browser has closed the window. */
+  destroy() {
+    this.destroyed = true
+    this.emit('closed')
+  }
+
+  private async getFilePath(id: number): Promise<string> {
+    const { objectId } = await this.page.call('takeFile', id)
+    const { path } = await this.parts.session.send('DOM.getFileInfo', { objectId: objectId! })
+    await this.parts.session.send('Runtime.releaseObject', { objectId: objectId! })
+    return path
+  }
+
+  private forwardConsole() {
+    const { session } = this.parts
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      const text = args.map(({ value, description }) => (value === undefined ? description : String(value))).join(' ')
+      this.emit('console', { level: CONSOLE_LEVELS[type] ?? 'info', text })
+      // The browser keeps every object that a page has printed until it is told that nobody looks at it.
+      if (args.some(({ objectId }) => objectId)) session.send('Runtime.releaseObjectGroup', { objectGroup: 'console' }).catch(() => {})
+    })
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) => {
+      this.emit('console', { level: 'error', text: exception?.description ?? text })
+    })
+  }
+}
+
+/** Requests never carry the part of an address that only the page itself reads. */
+function withoutFragment(url: string): string {
+  return new URL(url).href.split('#')[0]
+}

@@ -1,0 +1,118 @@
+import { createReadStream, ReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import type { Protocol } from 'puppeteer-core'
+import type { PageRequest, PageRequestHandler, PageResponse } from '../DesktopHost.ts'
+import type { AnswerServer } from './AnswerServer.ts'
+import type { Browser } from './Browser.ts'
+import type { ChromiumWindows } from './ChromiumWindows.ts'
+
+/** Up to this length an answer is there sooner over the control channel than over a connection of its own. */
+const SHORT_ANSWER = 100_000
+
+/** What holds for a connection or for packed bytes. The browser gets the bytes unpacked, over another connection. */
+const TRANSPORT_HEADERS = ['connection', 'content-encoding', 'keep-alive', 'transfer-encoding']
+
+/** Answers every request of pages to http and https in the main process: the browser itself contacts nobody. */
+export class PageRequests {
+  constructor(
+    private readonly browser: Browser,
+    private readonly windows: ChromiumWindows,
+    private readonly answers: AnswerServer,
+    private readonly getHandler: () => PageRequestHandler,
+  ) {}
+
+  /** From here on no request leaves the browser. This must stand before the first window opens. */
+  async start() {
+    const { connection } = this.browser
+    connection.on('Fetch.requestPaused', async (event: Protocol.Fetch.RequestPausedEvent) => {
+      try {
+        await this.answer(event)
+      } catch {
+        // The page sees a network error, unless it has gone and asks for nothing any more.
+        await this.refuse(event, 'Failed').catch(() => {})
+      }
+    })
+    await connection.send('Fetch.enable', { patterns: [{ urlPattern: 'http://*' }, { urlPattern: 'https://*' }] })
+  }
+
+  private async answer(event: Protocol.Fetch.RequestPausedEvent) {
+    if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
+    const request = toPageRequest(event.request)
+    const answer = answerPreflight(request) ?? this.answerIcon(event) ?? (await this.getHandler()(request))
+    await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) })
+  }
+
+  /** Whether the page that asks may load what it asks for. */
+  private async isWanted({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<boolean> {
+    if (this.windows.refused.has(frameId)) return false
+    if (resourceType !== 'Document') return true
+    await this.windows.whenSetUp(frameId)
+    // Frames within a page load what they like; only a window's main page is known here.
+    return this.windows.all.get(frameId)?.mayGoTo(request.url) ?? true
+  }
+
+  /** The browser shows this picture in the window's frame and on the taskbar, unless the page names another one. */
+  private answerIcon({ frameId, request }: Protocol.Fetch.RequestPausedEvent): PageResponse | undefined {
+    const icon = this.windows.all.get(frameId)?.options.icon
+    if (!icon || new URL(request.url).pathname !== '/favicon.ico') return undefined
+    return { status: 200, headers: { 'cache-control': 'no-store' }, body: createReadStream(icon) }
+  }
+
+  private async send({ requestId, request }: Protocol.Fetch.RequestPausedEvent, answer: PageResponse) {
+    const { connection } = this.browser
+    const { status, headers, body } = answer
+    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) {
+      // The page does not notice that the answer comes from elsewhere.
+      await connection.send('Fetch.continueRequest', { requestId, url: this.answers.offer(answer), method: 'GET' })
+      return
+    }
+    const bytes = body instanceof Readable ? await buffer(body) : Buffer.from((body as string | Uint8Array) ?? '')
+    await connection.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+      body: bytes.toString('base64'),
+    })
+  }
+
+  private async refuse({ requestId }: Protocol.Fetch.RequestPausedEvent, errorReason: Protocol.Network.ErrorReason) {
+    await this.browser.connection.send('Fetch.failRequest', { requestId, errorReason })
+  }
+}
+
+function toPageRequest({ url, method, headers, hasPostData, postDataEntries = [] }: Protocol.Network.Request): PageRequest {
+  const body = hasPostData ? Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'))) : undefined
+  return { url, method, headers, body }
+}
+
+/**
+ * Pages may ask any address for anything: the program decides about the request itself. Browsers don't take "*" for
+ * every header, so that the answer names what was asked for.
+ */
+function answerPreflight({ method, headers }: PageRequest): PageResponse | undefined {
+  const requestedMethod = headers['Access-Control-Request-Method']
+  if (method !== 'OPTIONS' || !requestedMethod) return undefined
+  return {
+    status: 204,
+    headers: {
+      'access-control-allow-origin': headers.Origin,
+      'access-control-allow-methods': requestedMethod,
+      'access-control-allow-headers': headers['Access-Control-Request-Headers'] ?? '',
+    },
+  }
+}
+
+function getOwnHeaders(headers: Record<string, string>): Record<string, string> {
+  const names = Object.keys(headers).map((name) => name.toLowerCase())
+  // The length of packed bytes is not the length of what the page gets.
+  const dropped = names.includes('content-encoding') ? [...TRANSPORT_HEADERS, 'content-length'] : TRANSPORT_HEADERS
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !dropped.includes(name.toLowerCase())))
+}
+
+async function getLength({ headers, body }: PageResponse): Promise<number> {
+  if (body instanceof ReadStream) return (await stat(body.path)).size
+  if (body instanceof Readable) return Number(headers['content-length'] ?? Infinity)
+  return (body as string | Uint8Array | undefined)?.length ?? 0
+}

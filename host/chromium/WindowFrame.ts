@@ -1,0 +1,165 @@
+import { EventEmitter } from 'node:events'
+import type { Protocol } from 'puppeteer-core'
+import type { DesktopWindowEvents, Rectangle, WindowOptions } from '../DesktopHost.ts'
+import type { X11Desktop } from '../x11/X11Desktop.ts'
+import type { Browser } from './Browser.ts'
+
+/** The desktop's own hold on a window, where there is one. */
+export interface NativeWindow {
+  desktop: X11Desktop
+  window: number
+}
+
+type FrameOptions = Pick<
+  WindowOptions,
+  'x' | 'y' | 'width' | 'height' | 'minWidth' | 'minHeight' | 'resizable' | 'maximizable' | 'aspectRatio' | 'maximized' | 'show'
+>
+
+type State = Protocol.Browser.WindowState
+
+/**
+ * Where a window lies on the desktop, how large it is, and whether it is seen. Browsers report no change of this, so
+ * that `look` must be called whenever something may have changed.
+ */
+export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
+  readonly maximizable: boolean
+  private state: State = 'normal'
+  /** The state that a minimized window returns to. */
+  private restoredState: State = 'normal'
+  private bounds: Rectangle
+  /** The place and size that a window returns to when it is no longer maximized. */
+  private normalBounds: Rectangle
+  private hasPlace: boolean
+  private hidden = false
+  private focused = false
+  private looking?: Promise<void>
+
+  constructor(
+    private readonly browser: Browser,
+    private readonly windowId: Protocol.Browser.WindowID,
+    private readonly options: FrameOptions,
+    private readonly native?: NativeWindow,
+  ) {
+    super()
+    const { x, y, width, height, resizable, maximizable } = options
+    this.maximizable = maximizable !== false && resizable !== false
+    this.hasPlace = x !== undefined && y !== undefined
+    this.bounds = this.normalBounds = { x: x ?? 0, y: y ?? 0, width, height }
+  }
+
+  isVisible = () => !this.hidden && this.state !== 'minimized'
+  isFocused = () => this.focused
+  isMaximized = () => (this.state === 'minimized' ? this.restoredState : this.state) === 'maximized'
+  isMinimized = () => this.state === 'minimized'
+  isFullScreen = () => this.state === 'fullscreen'
+
+  /** Gives the new window its place and size. Where it can be hidden, it stays so until `show`. */
+  async place() {
+    const { maximized, show } = this.options
+    this.hidden = !!this.native
+    await this.setBrowserBounds(this.hasPlace ? this.normalBounds : { width: this.options.width, height: this.options.height })
+    if (this.native) this.state = maximized ? 'maximized' : 'normal'
+    else if (show === false) await this.hide()
+    else if (maximized) await this.changeState('maximized')
+  }
+
+  async getBounds(): Promise<Rectangle> {
+    await this.look()
+    return this.bounds
+  }
+
+  async setBounds(bounds: Partial<Rectangle>) {
+    // The browser refuses to move a window that is not in its normal state.
+    if (this.state !== 'normal') await this.changeState('normal')
+    await this.setBrowserBounds(bounds)
+    await this.look()
+  }
+
+  async show() {
+    if (this.hidden) {
+      if (this.native) await this.showNative(this.native)
+      this.hidden = false
+    }
+    if (this.state === 'minimized') await this.changeState(this.restoredState)
+  }
+
+  async hide() {
+    if (this.hidden) return
+    await this.look()
+    this.hidden = true
+    if (this.native) this.native.desktop.hide(this.native.window)
+    // Where a window cannot be hidden, it is at least out of the way.
+    else await this.changeState('minimized')
+  }
+
+  async changeState(windowState: State) {
+    await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
+    await this.look()
+  }
+
+  restore = async () => {
+    if (this.state === 'minimized') await this.changeState(this.restoredState)
+  }
+
+  setFocused(focused: boolean) {
+    if (focused === this.focused) return
+    this.focused = focused
+    this.emit(focused ? 'focus' : 'blur')
+  }
+
+  /** Asks the browser where the window is now, and tells what has changed. Calls during one look share the next one. */
+  look(): Promise<void> {
+    return (this.looking ??= Promise.resolve().then(async () => {
+      const answer = this.browser.connection.send('Browser.getWindowBounds', { windowId: this.windowId })
+      this.looking = undefined
+      // The window may have been closed a moment ago.
+      const { bounds } = await answer.catch(() => ({ bounds: undefined }))
+      if (bounds && !this.hidden) await this.update(bounds)
+    }))
+  }
+
+  private async update({ left, top, width, height, windowState = 'normal' }: Protocol.Browser.Bounds) {
+    const before = { maximized: this.isMaximized(), minimized: this.isMinimized(), fullScreen: this.isFullScreen() }
+    if (windowState === 'minimized' && !before.minimized) this.restoredState = this.state
+    this.state = windowState
+    if (before.maximized !== this.isMaximized()) this.emit(before.maximized ? 'unmaximize' : 'maximize')
+    if (before.minimized !== this.isMinimized()) this.emit(before.minimized ? 'restore' : 'minimize')
+    if (before.fullScreen !== this.isFullScreen()) this.emit(before.fullScreen ? 'leave-full-screen' : 'enter-full-screen')
+
+    const bounds = { x: left!, y: top!, width: width!, height: height! }
+    const isMoved = Object.entries(bounds).some(([side, value]) => this.bounds[side as keyof Rectangle] !== value)
+    this.bounds = bounds
+    if (windowState === 'normal') this.normalBounds = bounds
+    if (isMoved) this.emit('bounds-changed')
+    if (!this.native) await this.keepWithinLimits()
+  }
+
+  /** Window managers keep the limits themselves once they know them; elsewhere the window springs back. */
+  private async keepWithinLimits() {
+    if (this.state === 'maximized' && !this.maximizable) return this.changeState('normal')
+    if (this.state !== 'normal') return
+    const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity, aspectRatio } = this.getLimits()
+    const width = Math.min(Math.max(this.bounds.width, minWidth), maxWidth)
+    const height = Math.min(Math.max(aspectRatio ? Math.round(width / aspectRatio) : this.bounds.height, minHeight), maxHeight)
+    if (width !== this.bounds.width || height !== this.bounds.height) await this.setBrowserBounds({ width, height })
+  }
+
+  private getLimits() {
+    const { width, height, minWidth, minHeight, resizable, aspectRatio } = this.options
+    if (resizable === false) return { minWidth: width, minHeight: height, maxWidth: width, maxHeight: height }
+    return { minWidth, minHeight, aspectRatio }
+  }
+
+  private async showNative({ desktop, window }: NativeWindow) {
+    // While it was hidden, the window lost its frame, and with it its place.
+    if (this.hasPlace) await this.setBrowserBounds(this.normalBounds)
+    if (!this.maximizable) await desktop.forbidMaximize(window)
+    await desktop.show(window, { ...this.getLimits(), isPlaced: this.hasPlace }, this.state === 'maximized')
+    this.hasPlace = true
+  }
+
+  private async setBrowserBounds({ x: left, y: top, width, height }: Partial<Rectangle>) {
+    const bounds = { left, top, width, height }
+    await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+  }
+}

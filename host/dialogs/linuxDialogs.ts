@@ -1,0 +1,85 @@
+import { execFileSync } from 'node:child_process'
+import type { FileFilter, OpenDialogOptions } from '../DesktopHost.ts'
+import { runProgram } from '../system/runProgram.ts'
+import type { SystemDialogs } from './SystemDialogs.ts'
+
+/** The dialogs of GNOME, which most other desktops have too. */
+export const zenityDialogs: SystemDialogs = {
+  async open({ title, message, defaultPath, filters = [], properties = [] }) {
+    const output = await run('zenity', [
+      '--file-selection',
+      `--title=${title ?? message ?? ''}`,
+      ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+      ...(isFolderWanted(properties) ? ['--directory'] : filters.map(toZenityFilter)),
+      ...(properties.includes('multiSelections') ? ['--multiple', '--separator=\n'] : []),
+    ])
+    return toLines(output)
+  },
+  async save({ title, message, defaultPath, filters = [] }) {
+    const output = await run('zenity', [
+      ...['--file-selection', '--save', '--confirm-overwrite'],
+      `--title=${title ?? message ?? ''}`,
+      ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+      ...filters.map(toZenityFilter),
+    ])
+    return output || undefined
+  },
+  async ask({ title, message, checkbox, buttons: [refuse, agree] }) {
+    const texts = [`--title=${title}`, `--text=${escapeMarkup(message)}`, `--ok-label=${agree}`, `--cancel-label=${refuse}`]
+    // Its questions have no check box; a list with a single entry looks like one.
+    const list = ['--list', '--checklist', '--hide-header', '--column=', '--column=', ...texts, 'FALSE', checkbox!]
+    const output = await run('zenity', checkbox ? list : ['--question', ...texts])
+    return { isAgreed: output !== undefined, isChecked: !!output }
+  },
+}
+
+/** The dialogs of KDE. */
+export const kdialogDialogs: SystemDialogs = {
+  async open({ title, message, defaultPath = '.', filters = [], properties = [] }) {
+    const output = await run('kdialog', [
+      ...['--title', title ?? message ?? ''],
+      ...(properties.includes('multiSelections') ? ['--multiple', '--separate-output'] : []),
+      ...(isFolderWanted(properties)
+        ? ['--getexistingdirectory', defaultPath]
+        : ['--getopenfilename', defaultPath, toKdialogFilter(filters)]),
+    ])
+    return toLines(output)
+  },
+  async save({ title, message, defaultPath = '.', filters = [] }) {
+    const texts = ['--title', title ?? message ?? '']
+    return (await run('kdialog', [...texts, '--getsavefilename', defaultPath, toKdialogFilter(filters)])) || undefined
+  },
+  async ask({ title, message, buttons: [refuse, agree] }) {
+    const output = await run('kdialog', ['--title', title, '--yes-label', agree, '--no-label', refuse, '--yesno', message])
+    return { isAgreed: output !== undefined, isChecked: false }
+  },
+}
+
+/** The dialogs that belong to the user's desktop, else those that are there. */
+export function getLinuxDialogs(): SystemDialogs | undefined {
+  const known = { zenity: zenityDialogs, kdialog: kdialogDialogs }
+  const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')
+  const names = isKde ? (['kdialog', 'zenity'] as const) : (['zenity', 'kdialog'] as const)
+  const installed = names.find((name) => {
+    try {
+      execFileSync(name, ['--version'], { stdio: 'ignore' })
+      return true
+    } catch {
+      return false
+    }
+  })
+  return installed && known[installed]
+}
+
+/** What the user chose; nothing when the dialog was cancelled. */
+async function run(program: string, args: string[]): Promise<string | undefined> {
+  const { code, output } = await runProgram(program, args)
+  return code === 0 ? output : undefined
+}
+
+const isFolderWanted = (properties: OpenDialogOptions['properties']) => properties?.includes('openDirectory') ?? false
+const toLines = (output = '') => output.split('\n').filter((line) => line)
+const toPatterns = ({ extensions }: FileFilter) => extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`)).join(' ')
+const toZenityFilter = (filter: FileFilter) => `--file-filter=${filter.name} | ${toPatterns(filter)}`
+const toKdialogFilter = (filters: FileFilter[]) => filters.map((filter) => `${filter.name} (${toPatterns(filter)})`).join('\n')
+const escapeMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')

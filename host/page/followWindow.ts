@@ -1,0 +1,24 @@
+import type { Send } from './connectToHost.ts'
+
+/** Tells the host when it should look at the window again: the browser reports neither moves nor resizes. */
+export function followWindow(send: Send) {
+  let last = ''
+  const check = () => {
+    const hasFocus = document.hasFocus()
+    const state = [screenX, screenY, outerWidth, outerHeight, document.visibilityState, hasFocus].join()
+    if (state === last) return
+    last = state
+    send({ type: 'window', hasFocus })
+  }
+  for (const event of ['resize', 'focus', 'blur']) window.addEventListener(event, check)
+  // A move has no event, but the pointer comes back into the page after it.
+  for (const event of ['visibilitychange', 'mouseover']) document.addEventListener(event, check)
+  // Who has the focus in place of this window is known only after the event.
+  window.addEventListener('blur', () => setTimeout(check))
+  check()
+
+  const dark = matchMedia('(prefers-color-scheme: dark)')
+  const reportTheme = () => send({ type: 'theme', isDark: dark.matches })
+  dark.addEventListener('change', reportTheme)
+  reportTheme()
+}

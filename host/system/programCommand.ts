@@ -1,0 +1,14 @@
+import { spawn } from 'node:child_process'
+
+/** The command that starts this program: the runtime, its own options, and the script. */
+export function getProgramCommand(): [program: string, ...args: string[]] {
+  return [process.execPath, ...process.execArgv, process.argv[1]]
+}
+
+/** Starts the program again as soon as this process has ended. */
+export function relaunchAtExit(args: string[]) {
+  process.once('exit', () => {
+    const [program, ...programArgs] = getProgramCommand()
+    spawn(program, [...programArgs, ...args], { detached: true, stdio: 'ignore', windowsHide: true }).unref()
+  })
+}

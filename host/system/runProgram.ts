@@ -1,0 +1,32 @@
+import { execFile } from 'node:child_process'
+
+export interface ProgramResult {
+  /** The exit code; -1 when the program is not there. */
+  code: number
+  output: string
+}
+
+/** Runs one of the system's own programs to its end. The arguments reach it as they are, without a command shell. */
+export function runProgram(program: string, args: string[], env: Record<string, string> = {}): Promise<ProgramResult> {
+  return new Promise((resolve) => {
+    const options = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 16 * 1024 * 1024 }
+    execFile(program, args, options, (error, output) => {
+      resolve({ code: error ? (typeof error.code === 'number' ? error.code : -1) : 0, output: output.trimEnd() })
+    })
+  })
+}
+
+/**
+ * Runs a script of Windows PowerShell.
+ * @param values what the script reads as `$env:NAME`: outside texts never become part of the script
+ */
+export function runPowerShell(script: string, values: Record<string, string> = {}): Promise<ProgramResult> {
+  const preamble = `$ErrorActionPreference = 'Stop'; [Console]::OutputEncoding = [Text.Encoding]::UTF8`
+  const encoded = Buffer.from(`${preamble}\n${script}`, 'utf16le').toString('base64')
+  return runProgram('powershell.exe', ['-NoProfile', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], values)
+}
+
+/** Runs a script in the automation language of macOS. It reads the given texts as the arguments of its `run`. */
+export function runAppleScript(script: string, args: string[] = []): Promise<ProgramResult> {
+  return runProgram('osascript', ['-l', 'JavaScript', '-e', script, ...args])
+}

@@ -1,0 +1,21 @@
+import type { EventEmitter } from 'node:events'
+import type { MessageBus } from '@jellybrick/dbus-next'
+
+let connection: Promise<MessageBus | undefined> | undefined
+
+/** The bus through which Linux desktops offer what they have; nothing on systems without one. */
+export function getSessionBus(): Promise<MessageBus | undefined> {
+  return (connection ??= connect())
+}
+
+async function connect() {
+  if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
+  const { sessionBus } = await import('@jellybrick/dbus-next')
+  return new Promise<MessageBus | undefined>((resolve) => {
+    const bus = sessionBus()
+    bus.once('connect', () => resolve(bus))
+    // Nothing that the launcher says over the bus is worth more than a missing icon.
+    const emitter: EventEmitter = bus
+    emitter.on('error', () => resolve(undefined))
+  })
+}

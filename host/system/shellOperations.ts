@@ -1,0 +1,61 @@
+import { dirname } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { setTimeout as sleep } from 'node:timers/promises'
+import open from 'open'
+import type { DesktopShellOperations } from '../DesktopHost.ts'
+import { runPowerShell, runProgram } from './runProgram.ts'
+import { getSessionBus } from './sessionBus.ts'
+
+/** How soon a program that cannot open something says so. The others may run as long as what they have opened. */
+const REFUSAL_TIME = 1000
+
+const SHORTCUT_SCRIPT = `
+$shortcut = (New-Object -ComObject WScript.Shell).CreateShortcut($env:TARQ_PATH)
+$shortcut.TargetPath = $env:TARQ_TARGET
+$shortcut.Arguments = $env:TARQ_ARGS
+$shortcut.WorkingDirectory = $env:TARQ_FOLDER
+$shortcut.Save()`
+
+export const shellOperations: DesktopShellOperations = {
+  async showItemInFolder(path) {
+    if (process.platform === 'win32') await runProgram('explorer.exe', [`/select,${path}`])
+    else if (process.platform === 'darwin') await runProgram('open', ['-R', path])
+    else if (!(await showInFileManager(path))) await openWithSystem(dirname(path))
+  },
+  openPath: (path) => openWithSystem(path),
+  async openExternal(url) {
+    const problem = await openWithSystem(url)
+    if (problem) throw new Error(problem)
+  },
+  async writeShortcut(path, { target, args = '', cwd = '' }) {
+    if (process.platform !== 'win32') return false
+    const values = { TARQ_PATH: path, TARQ_TARGET: target, TARQ_ARGS: args, TARQ_FOLDER: cwd }
+    return (await runPowerShell(SHORTCUT_SCRIPT, values)).code === 0
+  },
+}
+
+/** Hands a path or an address to the program that the user has chosen for it. */
+async function openWithSystem(target: string): Promise<string> {
+  const child = await open(target)
+  const refusal = new Promise<string>((resolve) => {
+    child.once('error', (error) => resolve(error.message))
+    child.once('exit', (code) => resolve(code ? `The system cannot open ${target}` : ''))
+  })
+  return Promise.race([refusal, sleep(REFUSAL_TIME, '')])
+}
+
+async function showInFileManager(path: string): Promise<boolean> {
+  const bus = await getSessionBus()
+  if (!bus) return false
+  const { Message } = await import('@jellybrick/dbus-next')
+  const name = 'org.freedesktop.FileManager1'
+  const request = new Message({
+    destination: name,
+    path: '/org/freedesktop/FileManager1',
+    interface: name,
+    member: 'ShowItems',
+    signature: 'ass',
+    body: [[pathToFileURL(path).href], ''],
+  })
+  return bus.call(request).then(() => true, () => false)
+}

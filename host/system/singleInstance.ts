@@ -1,0 +1,86 @@
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { link, mkdir, rename, rm } from 'node:fs/promises'
+import { connect, createServer } from 'node:net'
+import { join } from 'node:path'
+import { json, text } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+const RECEIVED = 'received'
+
+/** How long the running program may take to answer, and how long it may take to make room once it ends. */
+const ANSWER_TIMEOUT = 3000
+const ATTEMPTS = 20
+
+/**
+ * Makes this process the only one that uses a folder, or hands its arguments to the process that already does.
+ * @returns whether this process is the only one
+ */
+export async function requestSingleInstance(folder: string, args: string[], onSecondStart: (args: string[]) => void): Promise<boolean> {
+  await mkdir(folder, { recursive: true })
+  const address = getAddress(folder)
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    if (await tryToListen(address, onSecondStart)) return true
+    const answer = await handOver(address, args)
+    if (answer === RECEIVED) return false
+    if (answer === 'nobody') await removeAbandoned(address)
+    // The other process is just ending: after a relaunch this one is to take its place.
+    else await sleep(100)
+  }
+  return true
+}
+
+function getAddress(folder: string): string {
+  if (process.platform !== 'win32') return join(folder, 'instance.sock')
+  return `\\\\.\\pipe\\${createHash('sha1').update(folder.toLowerCase()).digest('hex')}`
+}
+
+async function tryToListen(address: string, onSecondStart: (args: string[]) => void): Promise<boolean> {
+  const server = createServer({ allowHalfOpen: true }, async (socket) => {
+    try {
+      const args = (await json(socket)) as string[]
+      socket.end(RECEIVED)
+      onSecondStart(args)
+    } catch {
+      socket.destroy()
+    }
+  })
+  try {
+    server.listen(address)
+    await once(server, 'listening')
+    // The lock alone keeps no program running.
+    server.unref()
+    return true
+  } catch (error) {
+    // A system that refuses the address for another reason, such as a path that is too long, has no lock to offer.
+    return (error as NodeJS.ErrnoException).code !== 'EADDRINUSE'
+  }
+}
+
+async function handOver(address: string, args: string[]): Promise<string> {
+  const socket = connect(address)
+  try {
+    await once(socket, 'connect')
+  } catch {
+    return 'nobody'
+  }
+  socket.setTimeout(ANSWER_TIMEOUT, () => socket.destroy())
+  socket.end(JSON.stringify(args))
+  return text(socket).catch(() => '')
+}
+
+/** Removes what a program that was killed has left. Of several starts at once, one may already listen again. */
+async function removeAbandoned(address: string) {
+  if (process.platform === 'win32') return
+  const aside = `${address}.${process.pid}`
+  try {
+    await rename(address, aside)
+    const socket = connect(aside)
+    const isAlive = await once(socket, 'connect').then(() => true, () => false)
+    socket.destroy()
+    if (isAlive) await link(aside, address)
+    await rm(aside)
+  } catch {
+    // Another start has been faster.
+  }
+}

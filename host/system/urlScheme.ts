@@ -1,0 +1,74 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { getProgramCommand } from './programCommand.ts'
+import { runProgram } from './runProgram.ts'
+
+/** The program that opens the addresses of a scheme, as the user's system knows it. */
+export interface SchemeRegistration {
+  /** Whether such addresses open this very program. */
+  isSet(): Promise<boolean>
+  /** @returns whether the system has taken it over */
+  set(): Promise<boolean>
+}
+
+/**
+ * @param title the name of the program that the user sees
+ * @param windowClass the name by which the desktop knows the program's windows
+ */
+export function getSchemeRegistration(scheme: string, title: string, windowClass: string): SchemeRegistration {
+  if (process.platform === 'linux') return createDesktopEntry(scheme, title, windowClass)
+  if (process.platform === 'win32') return createRegistryEntry(scheme, title)
+  // macOS reads the schemes of a program from its bundle, when it is installed.
+  return { isSet: async () => false, set: async () => false }
+}
+
+function createDesktopEntry(scheme: string, title: string, windowClass: string): SchemeRegistration {
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications')
+  const name = `${windowClass}.desktop`
+  const type = `x-scheme-handler/${scheme}`
+  const content = [
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${title}`,
+    `Exec=${getProgramCommand().map(quoteForDesktopEntry).join(' ')} %u`,
+    `StartupWMClass=${windowClass}`,
+    `MimeType=${type};`,
+    // The entry is here for links; a menu entry is the user's business.
+    'NoDisplay=true',
+    '',
+  ].join('\n')
+  return {
+    async isSet() {
+      const { output } = await runProgram('xdg-mime', ['query', 'default', type])
+      // The program may have been moved since.
+      return output === name && (await readFile(join(folder, name), 'utf8').catch(() => '')) === content
+    },
+    async set() {
+      await mkdir(folder, { recursive: true })
+      await writeFile(join(folder, name), content)
+      return (await runProgram('xdg-mime', ['default', name, type])).code === 0
+    },
+  }
+}
+
+function createRegistryEntry(scheme: string, title: string): SchemeRegistration {
+  const key = `HKCU\\Software\\Classes\\${scheme}`
+  const commandKey = `${key}\\shell\\open\\command`
+  const command = [...getProgramCommand(), '%1'].map((part) => `"${part}"`).join(' ')
+  const add = async (...args: string[]) => (await runProgram('reg', ['add', ...args, '/f'])).code === 0
+  return {
+    isSet: async () => (await runProgram('reg', ['query', commandKey, '/ve'])).output.includes(command),
+    set: async () =>
+      (await add(key, '/ve', '/d', title)) &&
+      (await add(key, '/v', 'URL Protocol', '/d', '')) &&
+      (await add(commandKey, '/ve', '/d', command)),
+  }
+}
+
+/** Desktop entries have rules of their own for blanks and signs in a command. */
+function quoteForDesktopEntry(part: string): string {
+  const quoted = part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')
+  // The whole line is read once more as a text, in which each backslash needs another one.
+  return `"${quoted.replaceAll('\\', '\\\\')}"`
+}

@@ -1,0 +1,219 @@
+import { EventEmitter, once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import x11, { type Client, type Event } from 'x11'
+import type { Rectangle } from '../DesktopHost.ts'
+
+/** What a window tells the window manager about its place and size; pixels as in the window's bounds. */
+export interface SizeHints {
+  /** Whether the window wants to lie where it was put, or where the window manager sees fit. */
+  isPlaced: boolean
+  minWidth?: number
+  minHeight?: number
+  maxWidth?: number
+  maxHeight?: number
+  /** Width divided by height. */
+  aspectRatio?: number
+}
+
+interface X11DesktopEvents {
+  /** A window was moved, resized, minimized, maximized or brought back. */
+  changed: [window: number]
+  /** A window of a page is there, still hidden. */
+  arrived: []
+}
+
+/** Far enough outside of every screen, and still within the 16 bits of a place. */
+const OUT_OF_SIGHT = { x: -20_000, y: 0 }
+
+/** How long a page's window may take to appear after its page. It is normally there before. */
+const ARRIVAL_TIMEOUT = 300
+
+/** Atoms with a fixed number. */
+const STRING = 31
+const RESOURCE_MANAGER = 23
+const WM_NORMAL_HINTS = 40
+const WM_SIZE_HINTS = 41
+const WM_CLASS = 67
+const ATOM = 4
+
+/**
+ * What a browser cannot do with its windows, done with the X server: hide and show them, limit their size, ask for
+ * attention, bring them forward. The windows of pages are caught before they are seen, and shown when it is asked.
+ */
+export class X11Desktop extends EventEmitter<X11DesktopEvents> {
+  private readonly arrivals: number[] = []
+  /** The windows that must not be seen when the browser shows them for the first time. */
+  private readonly caught = new Set<number>()
+  private readonly atoms = new Map<string, Promise<number>>()
+
+  private constructor(
+    private readonly client: Client,
+    private readonly root: number,
+    private readonly screen: Rectangle,
+    private readonly windowClass: string,
+  ) {
+    super()
+    client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify })
+    client.on('event', (event) => this.follow(event))
+    // A window can be gone before a request about it arrives.
+    client.on('error', () => {})
+  }
+
+  /** @param windowClass the name by which the browser's windows are known to the desktop */
+  static async connect(windowClass: string): Promise<X11Desktop | undefined> {
+    if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined
+    try {
+      const { client, screen } = await promisify(x11.createClient)()
+      const { root, pixel_width: width, pixel_height: height } = screen[0]
+      return new X11Desktop(client, root, { x: 0, y: 0, width, height }, windowClass)
+    } catch {
+      return undefined
+    }
+  }
+
+  close() {
+    this.client.terminate()
+  }
+
+  /** The window of the page that has just begun; nothing when the browser shows its windows by other means. */
+  async takeArrival(): Promise<number | undefined> {
+    if (!this.arrivals.length) await once(this, 'arrived', { signal: AbortSignal.timeout(ARRIVAL_TIMEOUT) }).catch(() => {})
+    const window = this.arrivals.shift()
+    if (window) {
+      const { StructureNotify, PropertyChange } = x11.eventMask
+      this.client.ChangeWindowAttributes(window, { eventMask: StructureNotify | PropertyChange })
+    }
+    return window
+  }
+
+  async show(window: number, hints: SizeHints, isMaximized: boolean) {
+    this.setSizeHints(window, hints)
+    // A window manager forgets the state of a hidden window, and reads it again when the window comes.
+    const states = isMaximized ? ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] : []
+    this.client.ChangeProperty(0, window, await this.getAtom('_NET_WM_STATE'), ATOM, 32, await this.getAtoms(states))
+    this.client.MapWindow(window)
+  }
+
+  hide(window: number) {
+    this.client.UnmapWindow(window)
+    // Window managers that missed the first message learn from this one that the window is hidden, not minimized.
+    const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
+    const event = { name: 'UnmapNotify', event: this.root, wid: window, fromConfigure: false }
+    this.client.SendEvent(this.root, false, SubstructureNotify | SubstructureRedirect, event)
+  }
+
+  /** Brings a window forward, whatever program the user works with. */
+  async activate(window: number) {
+    const asUser = 2
+    this.client.SendClientMessage(this.root, window, await this.getAtom('_NET_ACTIVE_WINDOW'), 32, [asUser, 0, 0])
+  }
+
+  async demandAttention(window: number, on: boolean) {
+    const [state, attention] = await this.getAtoms(['_NET_WM_STATE', '_NET_WM_STATE_DEMANDS_ATTENTION'])
+    this.client.SendClientMessage(this.root, window, state, 32, [on ? 1 : 0, attention, 0, 1])
+  }
+
+  async forbidMaximize(window: number) {
+    const motifHints = await this.getAtom('_MOTIF_WM_HINTS')
+    const onlyFunctions = 1
+    const [resize, move, minimize, close] = [2, 4, 8, 32]
+    this.client.ChangeProperty(0, window, motifHints, motifHints, 32, [onlyFunctions, resize | move | minimize | close, 0, 0, 0])
+  }
+
+  async getDisplays(): Promise<Rectangle[]> {
+    const xinerama = await promisify(this.client.require).call(this.client, 'xinerama').catch(() => undefined)
+    const screens = xinerama ? await promisify(xinerama.QueryScreens)() : []
+    const scale = await this.getScale()
+    return (screens.length ? screens : [this.screen]).map(({ x, y, width, height }) => ({
+      x: x / scale,
+      y: y / scale,
+      width: width / scale,
+      height: height / scale,
+    }))
+  }
+
+  private async setSizeHints(window: number, hints: SizeHints) {
+    const scale = await this.getScale()
+    const toPixels = (length = 0) => Math.round(length * scale)
+    const { isPlaced, minWidth, minHeight, maxWidth, maxHeight, aspectRatio } = hints
+    const [userPosition, minSize, maxSize, aspect, gravity] = [1, 16, 32, 128, 512]
+    const flags =
+      gravity |
+      (isPlaced ? userPosition : 0) |
+      (minWidth || minHeight ? minSize : 0) |
+      (maxWidth || maxHeight ? maxSize : 0) |
+      (aspectRatio ? aspect : 0)
+    const ratio = aspectRatio ? [Math.round(aspectRatio * 10_000), 10_000] : [0, 0]
+    // The browser counts the place of its windows without the frame.
+    const staticGravity = 10
+    this.client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, [
+      flags,
+      ...[0, 0, 0, 0],
+      ...[toPixels(minWidth), toPixels(minHeight), toPixels(maxWidth), toPixels(maxHeight)],
+      ...[0, 0],
+      ...[...ratio, ...ratio],
+      ...[0, 0],
+      staticGravity,
+    ])
+  }
+
+  private follow(event: Event) {
+    const { name, wid: window } = event
+    if (name === 'CreateNotify' && !event.overrideRedirect) void this.catchPageWindow(window)
+    else if (name === 'MapNotify' && this.caught.delete(window)) {
+      this.client.UnmapWindow(window)
+      this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
+    } else if (name === 'DestroyNotify') {
+      this.caught.delete(window)
+      if (this.arrivals.includes(window)) this.arrivals.splice(this.arrivals.indexOf(window), 1)
+    } else if (['ConfigureNotify', 'PropertyNotify', 'MapNotify', 'UnmapNotify'].includes(name)) this.emit('changed', window)
+  }
+
+  /** Keeps a page's window from being seen before its page stands. The browser shows it some 100 ms after making it. */
+  private async catchPageWindow(window: number) {
+    for (let attempt = 0; attempt < 10; attempt++) {
+      const [name, windowClass] = (await this.getText(window, WM_CLASS)).split('\0')
+      if (!windowClass) {
+        await sleep(5)
+        continue
+      }
+      const role = await this.getText(window, await this.getAtom('WM_WINDOW_ROLE'))
+      // Dialogs have other roles; the developer tools carry the profile's path in their name.
+      if (windowClass !== this.windowClass || role !== 'pop-up' || name.includes('(')) return
+      this.caught.add(window)
+      // Out of the window manager's hands, it neither gets a frame nor an entry on the taskbar for a moment.
+      this.client.ChangeWindowAttributes(window, { overrideRedirect: true })
+      this.client.ConfigureWindow(window, OUT_OF_SIGHT)
+      this.arrivals.push(window)
+      this.emit('arrived')
+      return
+    }
+  }
+
+  /** How many pixels of the screen the browser takes for one of a page. */
+  private async getScale(): Promise<number> {
+    const resources = await this.getText(this.root, RESOURCE_MANAGER)
+    const dotsPerInch = Number(/^Xft\.dpi:\s*(\d+)/m.exec(resources)?.[1] ?? 96)
+    return dotsPerInch / 96
+  }
+
+  private getText(window: number, property: number): Promise<string> {
+    return new Promise((resolve) => {
+      this.client.GetProperty(0, window, property, STRING, 0, 10_000, (error, value) => resolve(error ? '' : value.data.toString()))
+    })
+  }
+
+  private getAtom(name: string): Promise<number> {
+    let atom = this.atoms.get(name)
+    if (!atom) {
+      atom = promisify(this.client.InternAtom).call(this.client, false, name) as Promise<number>
+      this.atoms.set(name, atom)
+    }
+    return atom
+  }
+
+  private getAtoms(names: string[]): Promise<number[]> {
+    return Promise.all(names.map((name) => this.getAtom(name)))
+  }
+}
