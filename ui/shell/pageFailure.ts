@@ -13,8 +13,12 @@ export function reportFailures(app: App) {
   app.config.errorHandler = (error) => {
     // The browser's way to say that a size changed once more while sizes were told. Nothing is wrong.
     if (error instanceof Error && error.message.includes('ResizeObserver')) return
+    if (!isBrokenCode(error)) {
+      // Vue keeps to itself what the actions of buttons fail with. Those who explain failures to the user must hear it.
+      void Promise.reject(error)
+      return
+    }
     console.error(error)
-    if (!(error instanceof TypeError)) return
     if (sessionStorage.getItem(RELOADED)) {
       pageFailure.value = error
     } else {
@@ -24,3 +28,5 @@ export function reportFailures(app: App) {
   }
 }
 
+/** The browser uses the same kind of error to say that an address or a connection is no good: "Failed to fetch". */
+const isBrokenCode = (error: unknown) => error instanceof TypeError && !error.message.startsWith('Failed to')

@@ -1,4 +1,5 @@
-import { computed, onMounted, watch } from 'vue'
+import { tryOnMounted } from '@vueuse/core'
+import { computed, watch } from 'vue'
 import { injection } from '../injection.ts'
 import type { DialogName, DialogParameters } from './DialogParameters.ts'
 import { kShowingDialog } from './useShowingDialogState.ts'
@@ -35,7 +36,7 @@ export function useDialog<Name extends DialogName>(
   if (onShow || onHide) {
     watch(isShown, (shown) => (shown ? onShow?.(parameter.value as Parameter) : onHide?.()))
     // A dialog is mounted when it is first shown, and that is its first call.
-    onMounted(() => isShown.value && onShow?.(parameter.value as Parameter))
+    tryOnMounted(() => isShown.value && onShow?.(parameter.value as Parameter))
   }
 
   return { isShown, parameter, show, hide }

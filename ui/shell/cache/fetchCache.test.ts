@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createFetchCacheConfig, getCached, getQueryKey } from './fetchCache.ts'
+
+const MINUTE = 60_000
+
+/** A storage with room for a number of characters, as browsers have it. */
+class TestStorage {
+  room = Infinity
+  getItem(key: string) {
+    return Object.hasOwn(this, key) ? (this as any)[key] : null
+  }
+  setItem(key: string, value: string) {
+    const others = Object.entries(this).filter(([name]) => name !== 'room' && name !== key)
+    if (JSON.stringify([...others, [key, value]]).length > this.room) throw new Error('QuotaExceededError')
+    Object.assign(this, { [key]: value })
+  }
+  removeItem(key: string) {
+    delete (this as any)[key]
+  }
+}
+
+let storage: TestStorage
+let idle: () => void
+
+beforeEach(() => {
+  storage = new TestStorage()
+  vi.useFakeTimers({ now: 0 })
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('requestIdleCallback', (callback: () => void) => void (idle = callback))
+  for (const method of ['warn', 'debug'] as const) vi.spyOn(console, method).mockReturnValue()
+})
+
+test('a value is fetched again once it is no longer fresh, and a failure is never kept', async () => {
+  const config = createFetchCacheConfig()
+  const fetcher = vi.fn(async () => ['1.20'])
+  const get = () => getCached({ key: '/versions', fetcher }, config)
+
+  expect([await get(), await get(), fetcher.mock.calls.length]).toEqual([['1.20'], ['1.20'], 1])
+  vi.setSystemTime(10 * MINUTE)
+  fetcher.mockRejectedValueOnce(new Error('offline'))
+  await expect(get()).rejects.toThrow('offline')
+  expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 3])
+  await expect(getCached({ key: '', fetcher }, config)).rejects.toThrow('Key is required')
+})
+
+test('entries that expired, and what nobody can read, are cleaned away when the window has time', async () => {
+  const { cache } = createFetchCacheConfig()
+  storage.setItem('selectedUserId', 'steve')
+  storage.setItem('/cache/broken', '{')
+  cache.set('/search', { data: 1, isValidating: false }, 30_000)
+  cache.set('/versions', { data: 2, isValidating: false })
+  vi.setSystemTime(6 * MINUTE)
+  cache.get('/versions')
+  idle()
+  expect(Object.keys(storage)).toEqual(['room', 'selectedUserId', '/cache/versions'])
+})
+
+test('a full storage costs what was fetched before, then the cache, but never a fetch or what the user chose', async () => {
+  const config = createFetchCacheConfig()
+  const get = (key: string, length: number) => getCached({ key, fetcher: async () => 'x'.repeat(length) }, config)
+  storage.setItem('selectedUserId', 'steve')
+  storage.room = 1000
+
+  await get('/old', 600)
+  await get('/new', 600)
+  expect(Object.keys(storage)).toEqual(['room', 'selectedUserId', '/cache/new'])
+  expect(await get('/huge', 5000)).toHaveLength(5000)
+  expect(storage.getItem('selectedUserId')).toBe('steve')
+})
+
+test('a query key keeps the places of its parameters', () => {
+  expect(getQueryKey('/search', { query: 'map', page: () => 2, loader: '', from: 0 })).toBe('/search?query=map&page=2&loader=&from=')
+})

@@ -1,0 +1,57 @@
+import { createApp, effectScope, nextTick, type EffectScope } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useDialog } from './useDialog.ts'
+import { kShowingDialog, useShowingDialogState } from './useShowingDialogState.ts'
+
+const scopes: EffectScope[] = []
+afterEach(() => scopes.forEach((scope) => scope.stop()))
+
+/** A window whose components can use dialogs. */
+function openWindow() {
+  const scope = effectScope()
+  scopes.push(scope)
+  const app = createApp({})
+  const state = scope.run(useShowingDialogState)!
+  app.provide(kShowingDialog, state)
+  return { state, use: ((...args) => scope.run(() => app.runWithContext(() => useDialog(...args)))!) as typeof useDialog }
+}
+const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
+
+test('one dialog is shown at a time, and each hears when it comes and goes', async () => {
+  const { use } = openWindow()
+  const onShow = vi.fn()
+  const onHide = vi.fn()
+  const log = use('log', undefined, onHide)
+  const remove = use('delete-instance', onShow)
+  log.show()
+  await nextTick()
+  remove.show({ name: 'A', path: '/a' })
+  remove.show({ name: 'B', path: '/b' })
+  await nextTick()
+
+  expect([log.isShown.value, remove.parameter.value]).toEqual([false, { name: 'A', path: '/a' }])
+  expect([onHide.mock.calls.length, onShow.mock.calls]).toEqual([1, [[{ name: 'A', path: '/a' }]]])
+
+  log.hide()
+  expect(remove.isShown.value).toBe(true)
+  remove.isShown.value = false
+  expect([remove.isShown.value, remove.parameter.value]).toEqual([false, undefined])
+})
+
+test('windows that show different dialogs at the same moment agree on one, and then are quiet', async () => {
+  vi.spyOn(Date, 'now').mockReturnValue(1_000)
+  const post = vi.spyOn(BroadcastChannel.prototype, 'postMessage')
+  const windows = [openWindow(), openWindow(), openWindow()]
+  windows[0].use('task').show()
+  windows[1].use('log').show()
+  await settle()
+
+  const shown = windows.map(({ state }) => state.current.value.dialog)
+  expect(new Set(shown).size).toBe(1)
+  expect(['task', 'log']).toContain(shown[0])
+  expect(post).toHaveBeenCalledTimes(2)
+
+  windows[2].state.change({ dialog: '' })
+  await settle()
+  expect(windows.map(({ state }) => state.current.value.dialog)).toEqual(['', '', ''])
+})

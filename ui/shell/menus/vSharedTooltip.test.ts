@@ -1,0 +1,54 @@
+import type { DirectiveBinding } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBlockSharedTooltip, useSharedTooltipState } from './sharedTooltip.ts'
+import { vSharedTooltip } from './vSharedTooltip.ts'
+
+const { isShown, stack } = useSharedTooltipState()
+const { start, end } = useBlockSharedTooltip()
+
+/** An element on a page, 10 x 10 in size. */
+class TestElement extends EventTarget {
+  constructor(text: string) {
+    super()
+    this.call('mounted', text)
+  }
+  getBoundingClientRect = () => ({ left: 0, top: 0, width: 10, height: 10 })
+  call(hook: 'mounted' | 'unmounted', value = '') {
+    vSharedTooltip[hook]!(this as never, { value, modifiers: { right: true } } as DirectiveBinding, null!, null!)
+  }
+  point(event: 'pointerenter' | 'pointerleave') {
+    this.dispatchEvent(new Event(event))
+    vi.advanceTimersByTime(100)
+  }
+}
+const shown = () => isShown.value && stack.value.at(-1)?.text
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  end()
+})
+
+test('the innermost element under the pointer shows its tooltip, as long as it is there', () => {
+  const outer = new TestElement('outer')
+  const inner = new TestElement('inner')
+  outer.point('pointerenter')
+  inner.point('pointerenter')
+  expect([shown(), stack.value[1].x, stack.value[1].y]).toEqual(['inner', 10, 5])
+
+  inner.call('unmounted')
+  vi.advanceTimersByTime(100)
+  expect(shown()).toBe('outer')
+  outer.point('pointerleave')
+  expect(shown()).toBe(false)
+})
+
+test('while pages change places, nothing shows', () => {
+  const element = new TestElement('text')
+  element.point('pointerenter')
+  start()
+  expect(shown()).toBe(false)
+  element.point('pointerenter')
+  end()
+  vi.advanceTimersByTime(100)
+  expect([shown(), stack.value]).toEqual([false, []])
+})

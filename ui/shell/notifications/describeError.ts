@@ -1,0 +1,30 @@
+import { isExceptionOf, NetworkException, type NetworkExceptions } from '#shared/exceptions/Exception'
+import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
+
+type Translate = (key: string) => string
+
+const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
+  [NetworkExceptionCode.CONNECTION_TIMED_OUT]: 'errors.ConnectTimeoutError',
+  [NetworkExceptionCode.DNS_NOTFOUND]: 'errors.DNSNotFoundError',
+  [NetworkExceptionCode.CONNECTION_CLOSED]: 'errors.SocketError',
+  [NetworkExceptionCode.CONNECTION_RESET]: 'errors.SocketError',
+  [NetworkExceptionCode.SOCKET_NOT_CONNECTED]: 'errors.SocketError',
+}
+
+/** Says what went wrong, in the user's language where there is a message for it. */
+export function describeError(error: unknown, translate: Translate): string {
+  if (!error) return ''
+  const description = isExceptionOf(NetworkException, error) && describeNetworkException(error.exception, translate)
+  if (description) return description
+  if (typeof error === 'object' && 'message' in error && error.message) return String(error.message)
+  const text = JSON.stringify(error, null, 4)
+  return text === '{}' ? String(error) : text
+}
+
+function describeNetworkException(exception: NetworkExceptions, translate: Translate): string | undefined {
+  const key = MESSAGES[exception.code]
+  if (key) return translate(key)
+  if (exception.type !== 'httpException') return undefined
+  if (exception.statusCode === 404) return translate('errors.NotFoundError')
+  return `${exception.code ?? ''} ${exception.statusCode} ${JSON.stringify(exception.body)}`
+}
