@@ -13,6 +13,6 @@ export function pluginIconProtocol(app: LauncherApp) {
     const { host, pathname } = context.request.url
     if (host !== 'launcher' || !pathname.startsWith('/icons/')) return
     const icon = icons[pathname.slice('/icons/'.length)]
-    if (icon) await answerWithFile(context, join(import.meta.dirname, icon), 'image/png')
+    if (icon) answerWithFile(context.response, join(import.meta.dirname, icon), 'image/png')
   })
 }

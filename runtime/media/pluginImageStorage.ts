@@ -20,6 +20,6 @@ export function pluginImageStorage(app: LauncherApp) {
       return
     }
     const type = await fileTypeFromFile(path)
-    await answerWithFile(context, path, type?.mime === 'application/xml' ? 'image/svg+xml' : type?.mime)
+    answerWithFile(context.response, path, type?.mime === 'application/xml' ? 'image/svg+xml' : type?.mime)
   })
 }

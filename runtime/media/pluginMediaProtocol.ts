@@ -35,7 +35,7 @@ export function pluginMediaProtocol(app: LauncherApp) {
 
 async function answerWithMedia(context: ProtocolContext, file: string | undefined, allowedTypes: RegExp) {
   const type = file ? await fileTypeFromFile(file).catch(() => undefined) : undefined
-  if (type && allowedTypes.test(type.mime)) await answerWithFile(context, file!, type.mime)
+  if (type && allowedTypes.test(type.mime)) answerWithFile(context.response, file!, type.mime)
   else context.response.status = 404
 }
 
