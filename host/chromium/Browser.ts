@@ -104,7 +104,8 @@ function getStartFlags(options: BrowserOptions): string[] {
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     '--metrics-recording-only',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+    // The last of these would ask the user before a page gets a long answer, which comes from a server on this machine.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,LocalNetworkAccessChecks',
     // Its store of passwords would ask the user for the key of the system's keyring.
     '--password-store=basic',
     '--use-mock-keychain',
