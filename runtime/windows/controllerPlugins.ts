@@ -1,3 +1,4 @@
+import { gameLaunch } from './gameLaunch.ts'
 import { i18n } from './i18n.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 import { taskProgressPlugin } from './taskProgressPlugin.ts'
@@ -12,7 +13,7 @@ export const controllerPlugins: ControllerPlugin[] = [
   // The reader of OptiFine's download pages comes first, together with its installer.
   // Notifications need no identity of their own here: they are shown by the browser that shows the windows.
   i18n, // before the tray, which takes its texts in the new language
-  // gameLaunch: comes with the service that starts games.
+  gameLaunch,
   taskProgressPlugin,
   trayPlugin,
   windowController,

@@ -1,9 +1,15 @@
-import type { EventEmitter } from 'node:events'
 import type { LaunchServiceEvents, LaunchServiceMethods } from '#shared/services/LaunchService'
+import { LaunchService } from '../launch/LaunchService.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** What the windows need of the service that starts games. */
-export type LaunchEvents = Pick<LaunchServiceMethods, 'getProcesses'> & Pick<EventEmitter<LaunchServiceEvents>, 'on'>
+export interface LaunchEvents extends Pick<LaunchServiceMethods, 'getProcesses'> {
+  on<Name extends keyof LaunchServiceEvents>(event: Name, listener: (...args: LaunchServiceEvents[Name]) => void): unknown
+}
+
+export async function gameLaunch(this: LauncherAppController) {
+  followGames(this, await this.app.registry.get(LaunchService))
+}
 
 /** Makes room for a game when it shows its window, and brings the launcher back when the game has ended. */
 export function followGames(controller: LauncherAppController, launchService: LaunchEvents) {
