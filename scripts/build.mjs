@@ -118,4 +118,9 @@ export async function buildOutdated() {
   }
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildOutdated()
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await buildOutdated().catch((error) => {
+    console.error(error.message)
+    process.exit(1)
+  })
+}

@@ -1,5 +1,6 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { startProcess } from './startProcess.ts'
 
 /** A screen that only tests see, with a window manager, so that windows can be moved, maximised and minimised. */
 export interface Display {
@@ -23,10 +24,8 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
   }
 }
 
-/** Starts a program that ends with this process, however this process ends. */
-function start(program: string, args: string[], env = process.env) {
-  return spawn('setpriv', ['--pdeathsig', 'KILL', program, ...args], { env, stdio: ['ignore', 'pipe', 'ignore'] })
-}
+const start = (program: string, args: string[], env = process.env) =>
+  startProcess(program, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
 
 async function firstLine(child: ChildProcess): Promise<string> {
   const ended = once(child, 'exit').then(([code]) => {

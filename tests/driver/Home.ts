@@ -1,0 +1,55 @@
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { findBrowser } from '#host/chromium/findBrowser'
+import { endProcessesOf } from './startProcess.ts'
+
+/** The home folder of a user who has nothing yet. */
+export class Home {
+  /** The launcher's own files: settings, accounts, logs. */
+  readonly data: string
+  /** The versions, libraries, assets and instances of the game. */
+  readonly games: string
+
+  private constructor(readonly folder: string) {
+    this.data = this.path('.config/tarq')
+    this.games = this.path('.minecraftx')
+  }
+
+  static async create(): Promise<Home> {
+    return new Home(await mkdtemp(join(tmpdir(), 'home-')))
+  }
+
+  path(...parts: string[]): string {
+    return join(this.folder, ...parts)
+  }
+
+  /** Spares the user the questions of the first start. */
+  async skipSetup(settings: object) {
+    await this.write(join(this.data, 'root'), this.games)
+    await this.write(join(this.data, 'setting.json'), JSON.stringify(settings))
+  }
+
+  /** A program that starts the system's browser in a way that lets tests steer it. */
+  async createBrowser(): Promise<string> {
+    const program = this.path('browser.sh')
+    await this.write(program, `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 "$@"\n`)
+    await chmod(program, 0o755)
+    return program
+  }
+
+  async readJson(...parts: string[]): Promise<any> {
+    return JSON.parse(await readFile(join(this.data, ...parts), 'utf8'))
+  }
+
+  /** Removes the folder, after ending all that still runs on it. */
+  async remove() {
+    await endProcessesOf(this.folder)
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 10 })
+  }
+
+  private async write(path: string, content: string) {
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, content)
+  }
+}

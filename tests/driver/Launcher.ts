@@ -1,0 +1,108 @@
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { connect, type Browser, type Page } from 'puppeteer-core'
+import type { World } from '../world/World.ts'
+import type { Home } from './Home.ts'
+import { startProcess } from './startProcess.ts'
+
+const PROGRAM = join(import.meta.dirname, '../../dist/main/main.js')
+
+export interface LauncherOptions {
+  home: Home
+  /** The value of `DISPLAY`. */
+  display: string
+  /** The internet that the launcher finds. */
+  world?: World
+  args?: string[]
+  env?: Record<string, string>
+}
+
+/** The built program as a user has it in front of them. */
+export class Launcher {
+  /** What the program has written to its terminal. */
+  output = ''
+  private browser?: Browser
+
+  private constructor(
+    private readonly child: ChildProcess,
+    private readonly home: Home,
+  ) {
+    for (const stream of [child.stdout!, child.stderr!]) stream.on('data', (data) => (this.output += data))
+  }
+
+  static async start({ home, display, world, args = [], env }: LauncherOptions): Promise<Launcher> {
+    await rm(portFile(home), { force: true })
+    const child = startProcess(process.execPath, [PROGRAM, ...args], {
+      cwd: home.folder,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: {
+        PATH: process.env.PATH,
+        LANG: 'en_GB.UTF-8',
+        HOME: home.folder,
+        DISPLAY: display,
+        TARQ_BROWSER: await home.createBrowser(),
+        ...(world && { NODE_EXTRA_CA_CERTS: world.certificate }),
+        ...env,
+      },
+    })
+    return new Launcher(child, home)
+  }
+
+  /** The page of a window, once it is there: the main window's, or the one whose address matches. */
+  async page(address = /^http:\/\/tarq\.runtime\//): Promise<Page> {
+    this.browser ??= await this.connect()
+    const target = await this.browser.waitForTarget((each) => each.type() === 'page' && address.test(each.url()))
+    const page = (await target.page())!
+    await page.waitForFunction(() => location.href !== 'about:blank' && document.readyState === 'complete')
+    return page
+  }
+
+  /** Calls a service as the main window's page does. What comes back is a copy. */
+  async call(service: string, method: string, ...args: unknown[]): Promise<any> {
+    const page = await this.page()
+    return page.evaluate(
+      (key, name, given) => (window as any).serviceChannels.open(key).call(name, ...given),
+      ...([service, method, args] as const),
+    )
+  }
+
+  /** The exit code, once the program has ended by itself. */
+  async exited(): Promise<number> {
+    if (this.child.exitCode === null) await once(this.child, 'exit')
+    return this.child.exitCode!
+  }
+
+  /** Ends the program as a crash or a power failure does. */
+  async kill() {
+    this.child.kill('SIGKILL')
+    await this.exited()
+  }
+
+  /** Ends the program as Ctrl+C does. */
+  async quit() {
+    this.child.kill('SIGINT')
+    return this.exited()
+  }
+
+  /** Keeps a picture of each window in the folder. */
+  async photograph(folder: string) {
+    await mkdir(folder, { recursive: true })
+    const pages = (await this.browser?.pages()) ?? []
+    await Promise.allSettled(pages.map((page, index) => page.screenshot({ path: join(folder, `${index + 1}.png`) })))
+  }
+
+  private async connect(): Promise<Browser> {
+    while (this.child.exitCode === null) {
+      const [port] = (await readFile(portFile(this.home), 'utf8').catch(() => '')).split('\n')
+      if (port) return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+      await sleep(50)
+    }
+    throw new Error(`The launcher ended before it showed a window:\n${this.output}`)
+  }
+}
+
+/** Where the browser notes the port by which it can be steered. */
+const portFile = (home: Home) => join(home.data, 'browser/DevToolsActivePort')

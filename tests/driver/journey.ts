@@ -1,0 +1,50 @@
+import { join } from 'node:path'
+import { test } from 'vitest'
+import type { World } from '../world/World.ts'
+import { type Display, startDisplay } from './display.ts'
+import { Home } from './Home.ts'
+import { Launcher } from './Launcher.ts'
+
+/** Where pictures of the windows of failed journeys are kept. */
+const PICTURES = join(import.meta.dirname, '../../dist/failed')
+
+interface StartOptions {
+  world?: World
+  args?: string[]
+  env?: Record<string, string>
+}
+
+interface Journey {
+  display: Display
+  /** The home folder on which the launcher runs; empty at first. */
+  home: Home
+  /** Starts the launcher; all of them end with the journey. */
+  start(options?: StartOptions): Promise<Launcher>
+}
+
+/** A test of the whole program, by a user with a screen and a home folder of their own. */
+export const journey = test.extend<Journey>({
+  display: async ({}, use) => {
+    const display = await startDisplay()
+    await use(display)
+    await display.close()
+  },
+  home: async ({}, use) => {
+    const home = await Home.create()
+    await use(home)
+    await home.remove()
+  },
+  start: async ({ display, home, task }, use) => {
+    const launchers: Launcher[] = []
+    await use(async (options) => {
+      const launcher = await Launcher.start({ home, display: display.name, ...options })
+      launchers.push(launcher)
+      return launcher
+    })
+    if (!task.result?.errors?.length) return
+    for (const launcher of launchers) {
+      console.error(launcher.output)
+      await launcher.photograph(join(PICTURES, task.name))
+    }
+  },
+})
