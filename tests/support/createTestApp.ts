@@ -83,6 +83,7 @@ export function createTestApp() {
     app,
     logger,
     disposers,
+    handlers,
     openWindow() {
       const window = new TestWindow(handlers)
       windows.push(window)

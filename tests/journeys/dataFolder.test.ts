@@ -1,0 +1,42 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+
+journey('a launcher that is killed while it saves finds whole settings at the next start', async ({ home, start }) => {
+  await home.skipSetup({ locale: 'en', maxSockets: 10 })
+  for (const value of [11, 12, 13]) {
+    const launcher = await start()
+    const page = await launcher.page()
+    await page.evaluate(async (maxSockets) => {
+      const settings = await (window as any).serviceChannels.open('BaseService').call('getSettings')
+      settings.maxSocketsSet(maxSockets)
+    }, value)
+    // Settings are saved a second after their last change.
+    await sleep(1000 + Math.random() * 20)
+    await launcher.kill()
+    const { maxSockets } = await home.readJson('setting.json')
+    expect([10, 11, 12, 13].filter((each) => each <= value)).toContain(maxSockets)
+  }
+})
+
+journey('the game data moves to another folder, and the launcher goes on there', async ({ home, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  await mkdir(join(home.games, 'instances', 'mine'), { recursive: true })
+  await writeFile(join(home.games, 'instances', 'mine', 'options.txt'), 'fov:1')
+  const launcher = await start()
+  const page = await launcher.page()
+  const destination = home.path('new place')
+  const migrate = (folder: string) => (window as any).serviceChannels.open('BaseService').call('migrate', { destination: folder })
+  await expect(page.evaluate(migrate, home.folder)).rejects.toThrow()
+
+  void page.evaluate(migrate, destination).catch(() => {})
+  expect(await launcher.exited()).toBe(0)
+  await expect.poll(() => readFile(join(home.data, 'root'), 'utf8'), { timeout: 20_000 }).toBe(destination)
+  expect(await readFile(join(destination, 'instances', 'mine', 'options.txt'), 'utf8')).toBe('fov:1')
+  expect(await readdir(home.games)).not.toContain('instances')
+  const log = () => readFile(join(home.data, 'logs', 'main.log'), 'utf8')
+  await expect.poll(log, { timeout: 20_000 }).toContain('App booted')
+  expect(await log()).toMatch(/^\[INFO\] \[[^\]]+\] \[App\] Move .* -> /m)
+})
