@@ -11,6 +11,7 @@ import { pluginMediaProtocol } from '../media/pluginMediaProtocol.ts'
 import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginGFW } from '../network/pluginGFW.ts'
+import { pluginNetworkInterface } from '../network/pluginNetworkInterface.ts'
 import { pluginResourceWorker } from '../resources/pluginResourceWorker.ts'
 import { pluginServicesHandler } from '../services/pluginServicesHandler.ts'
 import { pluginSettings } from '../settings/pluginSettings.ts'
@@ -56,7 +57,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginTasks,
   pluginImageStorage,
   // pluginFlights
-  // pluginNetworkInterface
+  pluginNetworkInterface,
   // pluginOfficialUserApi
   // pluginOffineUser
   // pluginHttpClientLogger

@@ -1,0 +1,39 @@
+import type { Dispatcher } from 'undici'
+import type { DownloadThreads } from './DownloadThreads.ts'
+import type { DefaultRangePolicy } from './rangePolicy.ts'
+import type { Checksum, DownloadValidator } from './validators.ts'
+
+/** The settings that downloads share. */
+export interface DownloadOptions {
+  headers?: Record<string, string>
+  rangePolicy?: DefaultRangePolicy
+  dispatcher?: Dispatcher
+  /** Takes over when there are very many files. */
+  threads?: DownloadThreads
+  /** Do not look whether the file is already there. */
+  skipPrevalidate?: boolean
+  /** Do not check the downloaded file. */
+  skipRevalidate?: boolean
+}
+
+/** The shared settings alone, out of a larger record such as an installer's options. */
+export function getDownloadBaseOptions(options: DownloadOptions = {}): DownloadOptions {
+  const { headers, rangePolicy, dispatcher, threads, skipPrevalidate, skipRevalidate } = options
+  return { headers, rangePolicy, dispatcher, threads, skipPrevalidate, skipRevalidate }
+}
+
+/** @param chunkSize the bytes that have just arrived */
+export type ProgressController = (url: URL, chunkSize: number, progress: number, total: number) => void
+
+export interface DownloadFileOptions extends DownloadOptions {
+  /** Where to get the file; several addresses are tried in their order. */
+  url: string | string[]
+  destination: string
+  /** The file that is written until the download is whole. */
+  pendingFile?: string
+  validator?: DownloadValidator | Checksum
+  progressController?: ProgressController
+  abortSignal?: AbortSignal
+  /** The expected number of bytes. */
+  expectedTotal?: number
+}

@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto'
+import { files, type OpenFile } from './fileAccess.ts'
+
+const READ_SIZE = 1024 * 1024
+
+/** The digest of a file, computed while the file is written as far as that happens in order. */
+export class RunningDigest {
+  private readonly hash
+  private position = 0
+
+  constructor(algorithm: string) {
+    this.hash = createHash(algorithm)
+  }
+
+  /** Takes note of written bytes. Those that come out of order are read again in the end. */
+  follow(chunk: Uint8Array, position: number) {
+    if (position !== this.position) return
+    this.hash.update(chunk)
+    this.position += chunk.length
+  }
+
+  /** The digest of the whole file of this size, as lower-case hexadecimal digits. */
+  async finish(file: OpenFile, size: number): Promise<string> {
+    const buffer = Buffer.allocUnsafe(Math.min(size - this.position, READ_SIZE))
+    while (this.position < size) {
+      const { bytesRead } = await file.read(buffer, 0, buffer.length, this.position)
+      if (bytesRead === 0) break
+      this.follow(buffer.subarray(0, bytesRead), this.position)
+    }
+    return this.hash.digest('hex')
+  }
+}
+
+export async function digestFile(path: string, algorithm: string): Promise<string> {
+  const file = await files.open(path, 'r')
+  try {
+    return await new RunningDigest(algorithm).finish(file, (await file.stat()).size)
+  } finally {
+    await file.close()
+  }
+}

@@ -1,0 +1,46 @@
+import * as fs from 'node:fs'
+import * as later from 'node:fs/promises'
+import { isMainThread } from 'node:worker_threads'
+import { exists } from '../files/presence.ts'
+
+type Awaitable<Value> = Value | Promise<Value>
+
+/** As much of an open file as downloads need. */
+export interface OpenFile {
+  read(buffer: Uint8Array, offset: number, length: number, position: number): Awaitable<{ bytesRead: number }>
+  writev(buffers: Uint8Array[], position: number): Awaitable<{ bytesWritten: number }>
+  stat(): Awaitable<{ size: number }>
+  truncate(length: number): Awaitable<void>
+  datasync(): Awaitable<void>
+  close(): Awaitable<void>
+}
+
+interface FileAccess {
+  exists(path: string): Awaitable<boolean>
+  open(path: string, flags: string): Awaitable<OpenFile>
+  mkdir(path: string, options: { recursive: true }): Awaitable<unknown>
+  rename(from: string, to: string): Awaitable<void>
+}
+
+const blocking: FileAccess = {
+  exists: fs.existsSync,
+  open(path, flags) {
+    const file = fs.openSync(path, flags)
+    return {
+      read: (...where) => ({ bytesRead: fs.readSync(file, ...where) }),
+      writev: (...what) => ({ bytesWritten: fs.writevSync(file, ...what) }),
+      stat: () => fs.fstatSync(file),
+      truncate: (length) => fs.ftruncateSync(file, length),
+      datasync: () => fs.fdatasyncSync(file),
+      close: () => fs.closeSync(file),
+    }
+  },
+  mkdir: fs.mkdirSync,
+  rename: fs.renameSync,
+}
+
+/**
+ * The files that downloads read and write. In the main process nothing may block; in a worker thread nobody else waits,
+ * and calls that block cost far less.
+ */
+export const files: FileAccess = isMainThread ? { ...later, exists } : blocking

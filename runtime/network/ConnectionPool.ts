@@ -1,0 +1,140 @@
+import { Client, errors, type Dispatcher } from 'undici'
+import type { PoolStatus } from '#shared/network/PoolStatus'
+
+/**
+ * The connections to one origin, each with one request at a time. The HTTP client has such a pool too, but fixes its
+ * limit when the pool is made, while this one follows the settings.
+ */
+export class ConnectionPool {
+  private readonly clients = new Set<Client>()
+  private readonly free: Client[] = []
+  private readonly queue: QueuedRequest[] = []
+  /** Clients whose open connection has answered a request. */
+  private readonly reused = new WeakSet<Client>()
+  private onEmptyQueue?: () => void
+
+  /**
+   * @param getLimit how many requests may run at once now
+   * @param onDrain called whenever the last request has ended
+   */
+  constructor(
+    private readonly origin: string,
+    private readonly clientOptions: Client.Options,
+    private readonly getLimit: () => number,
+    private readonly onDrain: () => void,
+  ) {}
+
+  get status(): PoolStatus {
+    const status = { connected: 0, free: 0, pending: this.queue.length, queued: this.queue.length, running: 0, size: 0 }
+    for (const { stats } of this.clients) {
+      status.pending += stats.pending
+      status.running += stats.running
+      if (stats.connected) status.connected++
+      if (stats.connected && stats.size === 0) status.free++
+    }
+    status.size = status.pending + status.running
+    return status
+  }
+
+  /** Whether there is neither a request nor an open connection. */
+  get isUnused(): boolean {
+    const { size, connected } = this.status
+    return size === 0 && connected === 0
+  }
+
+  dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): void {
+    this.queue.push({ options, handler })
+    this.serveQueue()
+  }
+
+  /** Ends the connections once all requests have been answered. */
+  async close(): Promise<void> {
+    if (this.queue.length > 0) await new Promise<void>((resolve) => (this.onEmptyQueue = resolve))
+    await Promise.all([...this.clients].map((client) => client.close()))
+  }
+
+  /** Ends the connections and fails what is not answered yet. */
+  async destroy(): Promise<void> {
+    const error = new errors.ClientDestroyedError()
+    for (const { handler } of this.queue.splice(0)) handler.onResponseError?.(null!, error)
+    await Promise.all([...this.clients].map((client) => client.destroy(error)))
+  }
+
+  private serveQueue() {
+    while (this.queue.length > 0 && this.clients.size - this.free.length < this.getLimit()) {
+      this.send(this.free.pop() ?? this.open(), this.queue.shift()!)
+    }
+    if (this.queue.length === 0) this.onEmptyQueue?.()
+  }
+
+  private open(): Client {
+    const client = new Client(this.origin, this.clientOptions)
+    const forget = () => void this.reused.delete(client)
+    client.on('connect', forget).on('disconnect', forget)
+    this.clients.add(client)
+    return client
+  }
+
+  private send(client: Client, request: QueuedRequest) {
+    const { options, handler } = request
+    const exchange = new Exchange(handler, (error) => {
+      // The server may close an unused connection at the very moment when the next request sets out on it.
+      const isLost = this.reused.delete(client) && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
+      if (isLost) this.queue.unshift(request)
+      else if (error) handler.onResponseError?.(exchange.controller, error)
+      else this.reused.add(client)
+      // The client takes the next request only after it has returned from reporting this one.
+      queueMicrotask(() => this.release(client))
+    })
+    client.dispatch(options, exchange)
+  }
+
+  private release(client: Client) {
+    this.free.push(client)
+    this.serveQueue()
+    if (this.free.length === this.clients.size) this.onDrain()
+  }
+}
+
+const isRepeatable = ({ method, body }: Dispatcher.DispatchOptions) => (method === 'GET' || method === 'HEAD') && !body
+
+const isClosedConnection = (error?: Error) => ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE'].includes((error as NodeJS.ErrnoException)?.code ?? '')
+
+interface QueuedRequest {
+  options: Dispatcher.DispatchOptions
+  handler: Dispatcher.DispatchHandler
+}
+
+/** Passes an answer on, and tells when it has ended. */
+class Exchange implements Dispatcher.DispatchHandler {
+  controller!: Dispatcher.DispatchController
+  isAnswered = false
+
+  constructor(
+    private readonly handler: Dispatcher.DispatchHandler,
+    private readonly onEnd: (error?: Error) => void,
+  ) {}
+
+  onRequestStart(controller: Dispatcher.DispatchController, context: unknown) {
+    this.controller = controller
+    this.handler.onRequestStart?.(controller, context)
+  }
+
+  onResponseStart(...response: Parameters<NonNullable<Dispatcher.DispatchHandler['onResponseStart']>>) {
+    this.isAnswered = true
+    this.handler.onResponseStart?.(...response)
+  }
+
+  onResponseData(controller: Dispatcher.DispatchController, chunk: Buffer) {
+    this.handler.onResponseData?.(controller, chunk)
+  }
+
+  onResponseEnd(...end: Parameters<NonNullable<Dispatcher.DispatchHandler['onResponseEnd']>>) {
+    this.handler.onResponseEnd?.(...end)
+    this.onEnd()
+  }
+
+  onResponseError(_controller: Dispatcher.DispatchController, error: Error) {
+    this.onEnd(error)
+  }
+}

@@ -1,0 +1,58 @@
+import { Dispatcher, errors, interceptors } from 'undici'
+import { OriginPools } from './OriginPools.ts'
+import { ProxyConnector } from './ProxyConnector.ts'
+import { createRetryDecision } from './retryDecision.ts'
+
+export const DEFAULT_CONNECTION_LIMIT = 64
+
+export interface NetworkSettings {
+  /** How many connections may be open to one origin. */
+  connectionLimit: number
+  /** The address of an HTTP proxy; empty for none. */
+  proxy: string
+}
+
+/** Sends the requests of all downloads, through the proxy if there is one; follows redirects and tries again what may pass. */
+export class NetworkAgent extends Dispatcher {
+  readonly pools: OriginPools
+  connectionLimit = DEFAULT_CONNECTION_LIMIT
+  private readonly connector = new ProxyConnector()
+  private readonly stages: Dispatcher
+
+  constructor(private readonly userAgent: string) {
+    super()
+    const clientOptions = { connect: this.connector.connect, headersTimeout: 45_000, bodyTimeout: 60_000 }
+    this.pools = new OriginPools(clientOptions, () => this.connectionLimit)
+    this.stages = this.pools.compose(
+      interceptors.redirect({ maxRedirections: 5 }),
+      interceptors.retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }),
+    )
+  }
+
+  /** Takes effect at once for the limit, and with the next connection for the proxy. */
+  configure({ connectionLimit, proxy }: NetworkSettings) {
+    this.connectionLimit = connectionLimit
+    this.connector.setProxy(proxy ? new URL(proxy) : undefined)
+  }
+
+  override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): boolean {
+    const headers = toRecord(options.headers)
+    const names = Object.keys(headers).map((name) => name.toLowerCase())
+    if (names.includes('proxy-authorization')) {
+      throw new errors.InvalidArgumentError('Credentials for the proxy belong into its address, not into a request')
+    }
+    if (!names.includes('user-agent')) headers['user-agent'] = this.userAgent
+    return this.stages.dispatch({ ...options, headers }, handler)
+  }
+}
+
+type Headers = Record<string, string | string[] | undefined>
+
+/** The HTTP client takes headers as a record, as pairs, or as a list of names and values in turn. */
+function toRecord(headers: Dispatcher.DispatchOptions['headers']): Headers {
+  if (!headers) return {}
+  if (!(Symbol.iterator in headers)) return { ...headers } as Headers
+  const list = [...headers] as (string | [string, string])[]
+  if (Array.isArray(list[0])) return Object.fromEntries(list as [string, string][])
+  return Object.fromEntries(list.flatMap((name, position) => (position % 2 ? [] : [[name, list[position + 1]]])))
+}

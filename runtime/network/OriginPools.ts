@@ -1,0 +1,60 @@
+import { Dispatcher, type Client } from 'undici'
+import type { PoolStatus } from '#shared/network/PoolStatus'
+import { ConnectionPool } from './ConnectionPool.ts'
+
+/** How long an origin's pool stays after its last request. */
+const IDLE_TIMEOUT = 60_000
+/** How long a pool that is taken away may take to finish its requests. */
+const CLOSE_TIMEOUT = 500
+
+/** Sends every request over the connections to its origin. */
+export class OriginPools extends Dispatcher {
+  private readonly pools = new Map<string, ConnectionPool>()
+
+  /** @param getLimit how many requests may run at once to one origin, now */
+  constructor(
+    private readonly clientOptions: Client.Options,
+    private readonly getLimit: () => number,
+  ) {
+    super()
+  }
+
+  override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): boolean {
+    this.getOrOpen(originOf(options.origin!)).dispatch(options, handler)
+    return true
+  }
+
+  get(origin: string | URL): ConnectionPool | undefined {
+    return this.pools.get(originOf(origin))
+  }
+
+  getStatus(): Record<string, PoolStatus> {
+    return Object.fromEntries([...this.pools].map(([origin, pool]) => [origin, pool.status]))
+  }
+
+  async remove(origin: string): Promise<void> {
+    const pool = this.get(origin)
+    if (!pool) return
+    this.pools.delete(originOf(origin))
+    const timer = setTimeout(() => pool.destroy(), CLOSE_TIMEOUT)
+    await pool.close()
+    clearTimeout(timer)
+  }
+
+  private getOrOpen(origin: string): ConnectionPool {
+    let pool = this.pools.get(origin)
+    if (!pool) {
+      pool = new ConnectionPool(origin, this.clientOptions, this.getLimit, () => this.removeWhenIdle(origin))
+      this.pools.set(origin, pool)
+    }
+    return pool
+  }
+
+  private removeWhenIdle(origin: string) {
+    setTimeout(() => {
+      if (this.pools.get(origin)?.isUnused) void this.remove(origin)
+    }, IDLE_TIMEOUT).unref()
+  }
+}
+
+const originOf = (origin: string | URL) => (typeof origin === 'string' ? origin : origin.origin)

@@ -1,0 +1,63 @@
+import type { Socket } from 'node:net'
+import { createSecureContext } from 'node:tls'
+import { buildConnector, errors, Pool } from 'undici'
+
+const CONNECT_TIMEOUT = 25_000
+
+const connectOptions = {
+  timeout: CONNECT_TIMEOUT,
+  // A name with several addresses: each gets this long before the next is tried.
+  autoSelectFamily: true,
+  autoSelectFamilyAttemptTimeout: 850,
+  // Otherwise each connection would read the list of trusted authorities again.
+  secureContext: createSecureContext(),
+} as buildConnector.BuildOptions
+
+/** Opens connections, through an HTTP proxy while one is set. */
+export class ProxyConnector {
+  private readonly connectDirectly = buildConnector(connectOptions)
+  private proxy?: { client: Pool; headers: Record<string, string> }
+
+  /** Sets or takes away the proxy of the connections that are opened from now on. */
+  setProxy(address?: URL) {
+    const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
+    // The old one first finishes what it has begun.
+    void this.proxy?.client.close()
+    this.proxy = client && { client, headers: getAuthorization(address) }
+  }
+
+  readonly connect: buildConnector.connector = (options, callback) => {
+    if (!this.proxy) return this.connectDirectly(options, callback)
+    this.openTunnel(options).then(
+      (httpSocket) => {
+        if (options.protocol === 'https:') this.connectDirectly({ ...options, httpSocket }, callback)
+        else callback(null, httpSocket)
+      },
+      (error) => callback(error, null),
+    )
+  }
+
+  private async openTunnel({ host, hostname, port, protocol }: buildConnector.Options): Promise<Socket> {
+    const { client, headers } = this.proxy!
+    const target = port ? host! : `${host}:${protocol === 'https:' ? 443 : 80}`
+    try {
+      const { statusCode, socket } = await client.connect({ path: target, headers: { ...headers, host: host ?? hostname } } as never)
+      if (statusCode === 200) return socket as Socket
+      socket.on('error', () => {}).destroy()
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException
+      // With these codes the HTTP client would take the tunnel for an open connection that broke, and connect for ever.
+      if (code === 'UND_ERR_SOCKET' || code === 'ERR_TLS_CERT_ALTNAME_INVALID') {
+        throw new errors.ProxyConnectionError(error as Error, 'The proxy broke the connection off')
+      }
+      throw error
+    }
+    throw new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
+  }
+}
+
+function getAuthorization({ username, password }: URL): Record<string, string> {
+  if (!username) return {}
+  const credentials = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`
+  return { 'proxy-authorization': `Basic ${Buffer.from(credentials).toString('base64')}` }
+}
