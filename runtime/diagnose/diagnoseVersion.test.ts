@@ -37,7 +37,8 @@ test('exactly the missing and damaged libraries are named', async () => {
     library('a:empty:1', ''),
   ]
   const contents = { good: 'good', cut: 'who', unknown: 'x', empty: '' }
-  for (const [name, content] of Object.entries(contents)) await write(folder.getLibraryByPath(`a/${name}/1/${name}-1.jar`), content)
+  for (const [name, content] of Object.entries(contents))
+    await write(folder.getLibraryByPath(`a/${name}/1/${name}-1.jar`), content)
 
   const issues = await diagnoseLibraries({ libraries } as ResolvedVersion, folder)
   expect(issues.map(({ type, library }) => [library.artifactId, type])).toEqual([
@@ -60,7 +61,8 @@ test('assets of the right size are only read when asked to', async () => {
   await write(folder.getAsset(digest('other')), 'wrong')
   await write(folder.getAsset(digest('whole')), 'who')
   const read = vi.fn(checksum)
-  const find = async (strict: boolean) => (await diagnoseAssets(objects, folder, { strict, checksum: read })).map(({ asset }) => asset.name)
+  const find = async (strict: boolean) =>
+    (await diagnoseAssets(objects, folder, { strict, checksum: read })).map(({ asset }) => asset.name)
   expect(await find(false)).toEqual(['sound/cut.ogg', 'sound/missing.ogg'])
   expect(read).toHaveBeenCalledOnce()
   expect(await find(true)).toEqual(['sound/swapped.ogg', 'sound/cut.ogg', 'sound/missing.ogg'])
@@ -75,7 +77,11 @@ test('jar and asset index are looked for where the game has them', async () => {
     assetIndex: { id: '5', sha1: digest('{}'), size: 2, totalSize: 0, url: '' },
     downloads: {},
   } as unknown as ResolvedVersion
-  expect(await diagnoseJar(version, folder)).toMatchObject({ type: 'missing', version: '1.20.1', file: folder.getVersionJar('1.20.1') })
+  expect(await diagnoseJar(version, folder)).toMatchObject({
+    type: 'missing',
+    version: '1.20.1',
+    file: folder.getVersionJar('1.20.1'),
+  })
   expect(await diagnoseJar({ ...version, inheritances: ['loader'] }, folder, { side: 'server' })).toMatchObject({
     file: folder.getVersionJar('loader', 'server'),
   })

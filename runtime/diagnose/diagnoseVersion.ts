@@ -42,7 +42,10 @@ export async function diagnoseLibraries(
     const { path, sha1 } = library.download
     if (!path) throw new TypeError(`Cannot diagnose library without path! ${JSON.stringify(library)}`)
     const hint = 'Problem on library! Please consider to use Installer.installLibraries to fix.'
-    const issue = await diagnoseFile({ file: folder.getLibraryByPath(path), expectedChecksum: sha1, role: 'library', hint }, options)
+    const issue = await diagnoseFile(
+      { file: folder.getLibraryByPath(path), expectedChecksum: sha1, role: 'library', hint },
+      options,
+    )
     return issue && { ...issue, library }
   })
 }

@@ -17,7 +17,8 @@ test('files lie where the game looks for them', () => {
 })
 
 test('nothing leads out of its folder', () => {
-  for (const id of ['', '.', '..', 'a/b', '..\\b', '/etc']) expect(() => folder.getVersionRoot(id), id).toThrow('not a version id')
+  for (const id of ['', '.', '..', 'a/b', '..\\b', '/etc'])
+    expect(() => folder.getVersionRoot(id), id).toThrow('not a version id')
   const strays = [
     () => folder.getLibraryByPath('a/../../../x.jar'),
     () => folder.getAsset('../../../../x'),

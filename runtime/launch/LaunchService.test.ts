@@ -108,7 +108,13 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
     ...['parse-version', 'pre-execute-command', 'get-user-token', 'broken failed', 'hook', 'spawn-minecraft-process'],
     ...['minecraft-start', 'minecraft-window-ready', 'minecraft-exit'],
   ])
-  expect(exit).toMatchObject({ pid, operationId: 'operation', code: 1, errorLog: 'trouble\n', crashReport: expect.stringContaining('boom') })
+  expect(exit).toMatchObject({
+    pid,
+    operationId: 'operation',
+    code: 1,
+    errorLog: 'trouble\n',
+    crashReport: expect.stringContaining('boom'),
+  })
   expect(exit.crashReportLocation).toMatch(/client\.txt$/)
   expect(exit.duration).toBeGreaterThan(0)
   expect(onAfterLaunch).toHaveBeenCalledWith(expect.objectContaining({ code: 1 }), expect.anything(), { seen: true })
@@ -155,9 +161,17 @@ test('the hooks of the launcher run in their order, and a game starts although t
   await service.launch(request([]))
   await ended
   expect(events.slice(2, 8)).toEqual([
-    ...['java-validation failed', 'check-assets failed', 'check-natives', 'expose-server', 'link-assets', 'resources-link failed'],
+    ...[
+      'java-validation failed',
+      'check-assets failed',
+      'check-natives',
+      'expose-server',
+      'link-assets',
+      'resources-link failed',
+    ],
   ])
-  for (const name of ['old', 'instance']) expect(await realpath(join(root, name, 'versions'))).toBe(join(await realpath(root), 'versions'))
+  for (const name of ['old', 'instance'])
+    expect(await realpath(join(root, name, 'versions'))).toBe(join(await realpath(root), 'versions'))
 })
 
 test('a running game can be ended', async () => {
@@ -170,14 +184,20 @@ test('a running game can be ended', async () => {
 })
 
 test('a server that is ready is asked to stop', async () => {
-  const profile = { id: 'game', mainClass: 'net.minecraft.client.main.Main', arguments: { game: ['--act', 'print: Preparing level '] } }
+  const profile = {
+    id: 'game',
+    mainClass: 'net.minecraft.client.main.Main',
+    arguments: { game: ['--act', 'print: Preparing level '] },
+  }
   await writeFile(join(root, 'versions/game/server.json'), JSON.stringify(profile))
   const jar = join(root, 'server instance/libraries/net/minecraft/server/game/server-game-bundled.jar')
   await mkdir(dirname(jar), { recursive: true })
   await copyFile(join(root, 'versions/game/game.jar'), jar)
   const ready = once(service, 'minecraft-window-ready')
   const ended = once(service, 'minecraft-exit')
-  const pid = await service.launch(request(['serve', 'touch:stopped'], { side: 'server', gameDirectory: join(root, 'server instance') }))
+  const pid = await service.launch(
+    request(['serve', 'touch:stopped'], { side: 'server', gameDirectory: join(root, 'server instance') }),
+  )
   await ready
   await service.kill(pid)
   expect((await ended)[0]).toMatchObject({ code: 0 })
@@ -187,7 +207,13 @@ test('a server that is ready is asked to stop', async () => {
 test('the command line can be seen without a launch', async () => {
   const agent = { jar: '/agent.jar', server: 'x://dev' }
   const words = await service.generateArguments(
-    request([], { yggdrasilAgent: agent, vmOptions: ['', '-Dx'], minMemory: 1e9, server: { host: 'example.com', port: 25565 }, user: undefined }),
+    request([], {
+      yggdrasilAgent: agent,
+      vmOptions: ['', '-Dx'],
+      minMemory: 1e9,
+      server: { host: 'example.com', port: 25565 },
+      user: undefined,
+    }),
   )
   expect(words).toEqual(
     expect.arrayContaining([

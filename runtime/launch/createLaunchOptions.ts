@@ -53,7 +53,10 @@ export async function createLaunchOption(
 }
 
 /** How to start a dedicated server, which has its files below the instance folder. */
-export async function createServerLaunchOption(request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
+export async function createServerLaunchOption(
+  request: LaunchRequest,
+  version: ResolvedServerVersion,
+): Promise<ServerLaunchOption> {
   const folder = new MinecraftFolder(request.gameDirectory)
   const libraries = version.libraries.filter((library) => !library.isNative)
   return {

@@ -11,8 +11,14 @@ import { getLaunchArguments } from './pluginDirectLaunch.ts'
 
 test('only a whole request is taken from the command line', () => {
   const cases: [args: string[], found: string[]][] = [
-    [['node', 'main.js', 'launch', 'me', '/games/one'], ['me', '/games/one']],
-    [['launcher', 'launch', 'launch', '/games/one', 'more'], ['launch', '/games/one']],
+    [
+      ['node', 'main.js', 'launch', 'me', '/games/one'],
+      ['me', '/games/one'],
+    ],
+    [
+      ['launcher', 'launch', 'launch', '/games/one', 'more'],
+      ['launch', '/games/one'],
+    ],
     [['launcher', 'launch', 'me'], []],
     [['launcher', 'launch', '', '/games/one'], []],
     [['launch', 'me', '/games/one'], []],

@@ -41,7 +41,17 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
 
   const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = instance.runtime
   const { local } = await versionService.getLocalVersions()
-  const header = findMatchedVersion(local, instance.version, minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+  const header = findMatchedVersion(
+    local,
+    instance.version,
+    minecraft,
+    forge,
+    neoForged,
+    fabricLoader,
+    optifine,
+    quiltLoader,
+    labyMod,
+  )
   if (!header) throw new DirectLaunchError('Version not found')
   const version = await versionService.resolveLocalVersion(header.id)
 

@@ -7,7 +7,11 @@ import type { ServerLaunchOption } from './LaunchOption.ts'
  * @param delimiter what stands between the entries of the class path
  * @param separator what stands between the folders of a path; start scripts are written for other systems, too
  */
-export function generateArgumentsServer(options: ServerLaunchOption, delimiter = systemDelimiter, separator: string = sep): string[] {
+export function generateArgumentsServer(
+  options: ServerLaunchOption,
+  delimiter = systemDelimiter,
+  separator: string = sep,
+): string[] {
   const translate = (path: string) => path.replaceAll(sep, separator)
   const command = [options.javaPath, ...memoryArguments(options), ...(options.extraJVMArgs ?? [])]
   if (options.classPath?.length) command.push('-cp', options.classPath.map(translate).join(delimiter))

@@ -50,7 +50,10 @@ async function play(acts: string[], options: Partial<LaunchOption> = {}) {
     extraMCArgs: acts.flatMap((act) => ['--act', act]),
     ...options,
   })
-  const worker: EncodingWorker = { decode: async (...args) => decode(...args), guessEncodingByBuffer: async (bytes) => guessEncodingByBuffer(bytes) }
+  const worker: EncodingWorker = {
+    decode: async (...args) => decode(...args),
+    guessEncodingByBuffer: async (bytes) => guessEncodingByBuffer(bytes),
+  }
   const decoder = new OutputDecoder(worker, (error) => expect.fail(String(error)))
   const watcher = createMinecraftProcessWatcher(child, undefined, (stream) => decoder.read(stream))
   let stdout = ''
@@ -83,7 +86,11 @@ test('the game starts with its natives, in its own folder, and is followed to it
 })
 
 test('games at once keep their own encodings, and all of their output comes before their end', async () => {
-  const texts = { 'UTF-8': 'é 加载', 'windows-1251': 'Ошибка загрузки пакета ресурсов', GBK: '加载资源包时发生错误，请检查您的安装' }
+  const texts = {
+    'UTF-8': 'é 加载',
+    'windows-1251': 'Ошибка загрузки пакета ресурсов',
+    GBK: '加载资源包时发生错误，请检查您的安装',
+  }
   await Promise.all(
     Object.entries(texts).map(async ([encoding, text]) => {
       const { ended } = await play([`print:${text}`, 'flood:20000', `print:${text}`], {
@@ -91,7 +98,12 @@ test('games at once keep their own encodings, and all of their output comes befo
         extraExecOption: { env: { ...process.env, LC_ALL: 'C.UTF-8' } },
       })
       const lines = (await ended).stdout.split(/\r?\n/)
-      expect(lines.slice(1)).toEqual([text, ...Array.from({ length: 20000 }, (_, i) => `[12:00:00] [main/INFO]: Line ${i + 1}`), text, ''])
+      expect(lines.slice(1)).toEqual([
+        text,
+        ...Array.from({ length: 20000 }, (_, i) => `[12:00:00] [main/INFO]: Line ${i + 1}`),
+        text,
+        '',
+      ])
     }),
   )
 })
@@ -104,7 +116,13 @@ test('a program that the game has started does not keep the game from ending', a
 })
 
 test('a missing program shows as an error of a process without an id', async () => {
-  const child = await launch({ gamePath: join(root, 'other'), resourcePath: root, javaPath: join(root, 'no/java'), version: 'game', prechecks: [] })
+  const child = await launch({
+    gamePath: join(root, 'other'),
+    resourcePath: root,
+    javaPath: join(root, 'no/java'),
+    version: 'game',
+    prechecks: [],
+  })
   const [error] = await once(createMinecraftProcessWatcher(child), 'error')
   expect(child.pid).toBeUndefined()
   expect(error).toMatchObject({ code: 'ENOENT', syscall: expect.stringContaining('spawn') })
@@ -116,7 +134,10 @@ test('a game with damaged files does not start', async () => {
   const broken = { ...(await Version.parse(root, 'game')), downloads: { client: { sha1: 'f'.repeat(40), size: 1, url: '' } } }
   await expect(launch({ ...options, version: broken })).rejects.toMatchObject({ error: 'CorruptedVersionJar', version: 'game' })
   await rename(jar, `${jar}.away`)
-  await expect(launch({ ...options, version: 'game' })).rejects.toMatchObject({ error: 'MissingLibraries', libraries: [{ version: '1' }] })
+  await expect(launch({ ...options, version: 'game' })).rejects.toMatchObject({
+    error: 'MissingLibraries',
+    libraries: [{ version: '1' }],
+  })
   await rename(`${jar}.away`, jar)
   expect(options.spawn).not.toHaveBeenCalled()
 })

@@ -81,7 +81,10 @@ test('one broken archive does not keep the others from being unpacked', async ()
   await writeFile(folder.getLibraryByPath(broken.path), 'no archive')
   await rm(folder.getLibraryByPath(missing.path))
   await expect(check([good, broken])).rejects.toMatchObject({ name: 'InvalidZipFile' })
-  await expect(check([good, broken, missing])).rejects.toMatchObject({ message: 'Some natives failed to extract', errors: { length: 2 } })
+  await expect(check([good, broken, missing])).rejects.toMatchObject({
+    message: 'Some natives failed to extract',
+    errors: { length: 2 },
+  })
   expect(await readNative('liba.so')).toBe('a')
 
   await addLibrary('a:broken:1', { 'libb.so': 'b' })

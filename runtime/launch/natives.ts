@@ -39,17 +39,25 @@ export async function checkNatives(
   const root = nativeRoot || folder.getNativesRoot(version.id)
   const libraries = version.libraries.filter((library) => library.isNative || library.classifier.startsWith('natives'))
   // Two launches of one version share the folder.
-  await locks.of(root).runExclusive(() => unpackMissing(root, libraries, (library) => unpack(library, folder, version, root, platform)))
+  await locks
+    .of(root)
+    .runExclusive(() => unpackMissing(root, libraries, (library) => unpack(library, folder, version, root, platform)))
 }
 
-async function unpackMissing(root: string, libraries: ResolvedLibrary[], unpackOne: (library: ResolvedLibrary) => Promise<string[]>) {
+async function unpackMissing(
+  root: string,
+  libraries: ResolvedLibrary[],
+  unpackOne: (library: ResolvedLibrary) => Promise<string[]>,
+) {
   await mkdir(root, { recursive: true })
   const kept = await readIntactCache(root, new Set(libraries.map(({ name }) => name)))
   const wanted = libraries.filter(({ name }) => !kept.libraries.includes(name))
   if (!wanted.length) return
 
   const results = await Promise.allSettled(wanted.map(unpackOne))
-  const unpacked = results.flatMap((result, i) => (result.status === 'fulfilled' ? [{ name: wanted[i].name, files: result.value }] : []))
+  const unpacked = results.flatMap((result, i) =>
+    result.status === 'fulfilled' ? [{ name: wanted[i].name, files: result.value }] : [],
+  )
 
   // Libraries may hold files of the same name. The digest of what is there now counts for all of them.
   const digests = new Map<string, string | undefined>()
@@ -70,7 +78,9 @@ async function unpackMissing(root: string, libraries: ResolvedLibrary[], unpackO
 /** The part of the cache that still holds: the libraries whose files are all there, unchanged. */
 async function readIntactCache(root: string, wanted: Set<string>): Promise<NativesCache> {
   const nothing: NativesCache = { entries: [], libraries: [] }
-  const cache: Partial<NativesCache> = await readFile(join(root, '.json'), 'utf-8').then(JSON.parse).catch(() => nothing)
+  const cache: Partial<NativesCache> = await readFile(join(root, '.json'), 'utf-8')
+    .then(JSON.parse)
+    .catch(() => nothing)
   if (!Array.isArray(cache?.libraries) || !Array.isArray(cache.entries)) return nothing
   // A library that is no longer wanted may have left its files in place of another one's.
   if (!cache.libraries.every((name) => wanted.has(name))) return nothing
@@ -88,7 +98,13 @@ async function readIntactCache(root: string, wanted: Set<string>): Promise<Nativ
 }
 
 /** @returns the names of the unpacked files */
-async function unpack(library: ResolvedLibrary, folder: MinecraftFolder, version: ResolvedVersion, root: string, platform: Platform) {
+async function unpack(
+  library: ResolvedLibrary,
+  folder: MinecraftFolder,
+  version: ResolvedVersion,
+  root: string,
+  platform: Platform,
+) {
   if (!library.download.path) {
     throw Object.assign(new TypeError(`Library ${library.name}(${version.id}) has no download path!`), { library })
   }

@@ -27,7 +27,9 @@ export async function runPreExecuteCommand(command: string, cwd: string, logger:
   } catch (cause) {
     const error = (cause as Error).message
     logger.warn(`Pre-launch command failed: ${error}`)
-    throw new LaunchException({ type: 'launchPreExecuteCommandFailed', command, error }, 'Failed to execute pre-command', { cause })
+    throw new LaunchException({ type: 'launchPreExecuteCommandFailed', command, error }, 'Failed to execute pre-command', {
+      cause,
+    })
   }
   if (code !== 0) {
     const error = `Pre-launch command exited with code ${code}. Error: ${errors.join('')}`

@@ -18,7 +18,10 @@ test('a Java that cannot run fails the check with the reason', async () => {
   const check = async () => onBeforeLaunch(request, {} as LaunchPayload, {})
   await check()
   for (const type of ['launchInvalidJavaPath', 'launchJavaNoPermission']) {
-    await expect(check()).rejects.toMatchObject({ exception: { type: 'launchNoProperJava', javaPath: '/java' }, cause: { exception: { type } } })
+    await expect(check()).rejects.toMatchObject({
+      exception: { type: 'launchNoProperJava', javaPath: '/java' },
+      cause: { exception: { type } },
+    })
   }
 })
 
@@ -26,7 +29,11 @@ test('missing files are installed, damaged ones only together with them', async 
   const library = (name: string) => ({ name, path: `${name}.jar`, download: { path: `${name}.jar` } })
   const issue = (type: string, name = '') => ({ type, library: library(name) })
   const cases = [
-    { jar: 'missing', libraries: [issue('missing', 'a'), issue('corrupted', 'b')], installs: ['jar game client', 'libraries a,b'] },
+    {
+      jar: 'missing',
+      libraries: [issue('missing', 'a'), issue('corrupted', 'b')],
+      installs: ['jar game client', 'libraries a,b'],
+    },
     { jar: 'corrupted', libraries: [issue('corrupted', 'b')], installs: [] },
     { jar: 'missing', libraries: [issue('missing', 'a')], installs: [], skipAssetsCheck: true },
   ]
@@ -46,8 +53,13 @@ test('missing files are installed, damaged ones only together with them', async 
     expect(done).toEqual(installs)
     expect(payload.version.libraries[0].download.path).toBe('a.jar')
 
-    const nameless = { side: 'client', version: { id: 'game', libraries: [{ path: '', download: { path: '' } }] } } as LaunchPayload
-    await expect(async () => onBeforeLaunch(request, nameless, {})).rejects.toMatchObject({ exception: { type: 'launchBadVersion' } })
+    const nameless = {
+      side: 'client',
+      version: { id: 'game', libraries: [{ path: '', download: { path: '' } }] },
+    } as LaunchPayload
+    await expect(async () => onBeforeLaunch(request, nameless, {})).rejects.toMatchObject({
+      exception: { type: 'launchBadVersion' },
+    })
   }
 })
 

@@ -10,7 +10,9 @@ const LATEST_PROTOCOL = 765
  * Lets peers join a server for as long as it runs.
  * @param getPeers gives nothing while nobody uses the multiplayer view
  */
-export function createServerExposure(getPeers: () => Promise<Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'> | undefined>): LaunchMiddleware {
+export function createServerExposure(
+  getPeers: () => Promise<Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'> | undefined>,
+): LaunchMiddleware {
   return {
     name: 'expose-server',
     async onBeforeLaunch(_request, { side, version }) {
