@@ -6,8 +6,6 @@ import type { X11Desktop } from '../x11/X11Desktop.ts'
 import type { Browser } from './Browser.ts'
 import { ChromiumWindow } from './ChromiumWindow.ts'
 
-type TargetInfo = Protocol.Target.TargetInfo
-
 export interface ChromiumWindowsParts {
   browser: Browser
   desktop?: X11Desktop
@@ -19,11 +17,9 @@ export interface ChromiumWindowsParts {
   onClosed(window: ChromiumWindow): void
 }
 
-/** A window that was asked for and whose page has not come yet. */
+/** A window that was asked for and that the browser has not opened yet. */
 interface ExpectedWindow {
   options: WindowOptions
-  /** The window whose page opens this one; nothing when the program does. */
-  opener?: string
   resolve(window: ChromiumWindow): void
   reject(error: unknown): void
 }
@@ -31,18 +27,19 @@ interface ExpectedWindow {
 /** How long the browser may take to open a window. */
 const OPEN_TIMEOUT = 30_000
 
-/** What a window of a page needs to be allowed in order to work as a desktop program. */
+/** What a page must be allowed so that it can be the face of a desktop program. */
 const PERMISSIONS: Protocol.Browser.PermissionType[] = ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications']
 
 /** Opens windows in the browser, and closes at once what nobody asked for, such as a new tab. */
 export class ChromiumWindows {
+  /** The open windows by the browser's names for their pages. */
   readonly all = new Map<string, ChromiumWindow>()
-  /** The pages of windows that were closed because nobody asked for them. They load nothing. */
+  /** The pages of windows that nobody asked for. They must not even load. */
   readonly refused = new Set<string>()
-  private expected: ExpectedWindow[] = []
+  private expected?: ExpectedWindow
   /** One window after the other, or their pages and their places on the desktop could be mixed up. */
   private readonly opening = new Mutex()
-  private readonly setUp = new Map<string, Promise<void>>()
+  private readonly preparations = new Map<string, Promise<void>>()
 
   constructor(private readonly parts: ChromiumWindowsParts) {
     const { connection } = parts.browser
@@ -55,52 +52,37 @@ export class ChromiumWindows {
   }
 
   open(options: WindowOptions): Promise<ChromiumWindow> {
-    return this.opening.runExclusive(() => {
-      const opened = this.expect(options)
+    return this.opening.runExclusive(async () => {
+      const opened = new Promise<ChromiumWindow>((resolve, reject) => (this.expected = { options, resolve, reject }))
+      const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
       this.parts.browser.openWindow(options.url)
-      return opened
+      return opened.finally(() => clearTimeout(timer))
     })
   }
 
-  /** Settles once a page may load: everything that must be in it before its own scripts is in place. */
-  async whenSetUp(page: string) {
-    await this.setUp.get(page)
+  /** Settles once everything is in place that must be in a window before its page loads. */
+  async whenPrepared(page: string) {
+    await this.preparations.get(page)
   }
 
-  private expect(options: WindowOptions, opener?: string): Promise<ChromiumWindow> {
-    return new Promise((resolve, reject) => {
-      const expected = { options, opener, resolve, reject }
-      this.expected.push(expected)
-      setTimeout(() => {
-        this.expected = this.expected.filter((other) => other !== expected)
-        reject(new Error(`The browser did not open a window for ${options.url}`))
-      }, OPEN_TIMEOUT).unref()
-    })
-  }
-
-  private async receive(session: CDPSession, info: TargetInfo) {
-    const { connection } = this.parts.browser
-    session.once(CDPSessionEvent.Disconnected, () => this.remove(info.targetId))
-    const expected = info.type === 'page' ? this.takeExpected(info) : undefined
-    if (expected) {
-      const page = this.createWindow(session, info.targetId, expected)
-      this.setUp.set(info.targetId, page)
+  private async receive(session: CDPSession, { type, targetId, url }: Protocol.Target.TargetInfo) {
+    const { expected } = this
+    if (type === 'page' && expected && new URL(expected.options.url).href === url) {
+      this.expected = undefined
+      session.once(CDPSessionEvent.Disconnected, () => this.remove(targetId))
+      this.preparations.set(targetId, this.prepare(session, targetId, expected))
       return
     }
-    // Other things than pages, such as the developer tools and workers, only wait to be let go.
-    await session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
-    if (info.type === 'page') {
-      this.refused.add(info.targetId)
-      await connection.send('Target.closeTarget', { targetId: info.targetId }).catch(() => {})
+    if (type === 'page') {
+      this.refused.add(targetId)
+      await this.parts.browser.connection.send('Target.closeTarget', { targetId }).catch(() => {})
+    } else {
+      // The developer tools, and workers of pages, only wait to be let go.
+      await session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     }
   }
 
-  private takeExpected({ openerId, url }: TargetInfo): ExpectedWindow | undefined {
-    const index = this.expected.findIndex(({ opener, options }) => opener === openerId && (openerId || options.url === url))
-    return index < 0 ? undefined : this.expected.splice(index, 1)[0]
-  }
-
-  private async createWindow(session: CDPSession, target: string, { options, resolve, reject }: ExpectedWindow) {
+  private async prepare(session: CDPSession, target: string, { options, resolve, reject }: ExpectedWindow) {
     const { browser, desktop, getPageProgram, setProgress, onCreated } = this.parts
     try {
       const [{ windowId }, nativeWindow, program] = await Promise.all([
@@ -112,6 +94,10 @@ export class ChromiumWindows {
       const window = new ChromiumWindow({ browser, session, target, windowId, options, native, setProgress })
       this.all.set(target, window)
       this.followOpening(window)
+      session.once('Page.domContentEventFired', () => {
+        window.emit('ready-to-show')
+        if (options.show !== false) void window.show()
+      })
       await Promise.all([
         session.send('Page.enable'),
         window.page.install(program),
@@ -120,10 +106,6 @@ export class ChromiumWindows {
         options.userAgent && session.send('Network.setUserAgentOverride', { userAgent: options.userAgent }),
         onCreated(window),
       ])
-      session.once('Page.domContentEventFired', () => {
-        window.emit('ready-to-show')
-        if (options.show !== false) void window.show()
-      })
       resolve(window)
       // Whoever asked for the window gets to add listeners before its page runs.
       await new Promise(setImmediate)
@@ -136,22 +118,26 @@ export class ChromiumWindows {
   private remove(page: string) {
     const window = this.all.get(page)
     this.all.delete(page)
-    this.setUp.delete(page)
-    this.refused.delete(page)
+    this.preparations.delete(page)
     if (!window) return
     window.destroy()
     this.parts.onClosed(window)
   }
 
-  /** Lets the program decide about the windows that a page opens. */
+  /** Lets the program decide about the windows that a page wants to open. */
   private followOpening(window: ChromiumWindow) {
-    window.page.on('open', ({ url, frameName, features }) => {
+    const named = new Map<string, ChromiumWindow>()
+    window.page.on('open', async ({ url, frameName, features }) => {
       const options = window.options.onWindowOpen?.({ url, frameName, features }, window)
       if (!options) return
-      // The page opens windows of its own origin itself, so that it holds on to them. The browser asks for the others.
-      const isOwn = new URL(url).origin === new URL(window.options.url).origin
-      const opened = isOwn ? this.expect({ ...options, url }, window.id) : this.open({ ...options, url })
-      opened.catch(() => {})
+      const known = named.get(frameName)
+      if (known && !known.isDestroyed()) {
+        await known.loadUrl(url)
+        await known.show()
+        return
+      }
+      const opened = await this.open({ ...options, url })
+      if (frameName !== '_blank' && frameName) named.set(frameName, opened)
     })
   }
 }

@@ -48,7 +48,7 @@ export class PageRequests {
   private async isWanted({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<boolean> {
     if (this.windows.refused.has(frameId)) return false
     if (resourceType !== 'Document') return true
-    await this.windows.whenSetUp(frameId)
+    await this.windows.whenPrepared(frameId)
     // Frames within a page load what they like; only a window's main page is known here.
     return this.windows.all.get(frameId)?.mayGoTo(request.url) ?? true
   }

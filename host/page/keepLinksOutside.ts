@@ -1,41 +1,38 @@
 import type { Send } from './connectToHost.ts'
 
-/** Addresses that belong to the page itself, whatever opens them. */
-const INNER_PROTOCOLS = ['about:', 'blob:', 'data:', 'javascript:']
+/** Addresses that a page can show itself. Others, such as those of mail, are for other programs. */
+const PAGE_PROTOCOLS = ['http:', 'https:', 'about:', 'blob:', 'data:', 'javascript:']
 
-/** Shortcuts with Ctrl or Cmd that would open windows of the browser: new window, tab, history, downloads, source, file. */
-const BROWSER_SHORTCUTS = ['n', 't', 'h', 'j', 'u', 'o']
+/** Keys with which the browser would open windows of its own; the letters together with Ctrl or Cmd. */
+const BROWSER_LETTERS = ['n', 't', 'h', 'j', 'u', 'o']
+const BROWSER_KEYS = ['F1']
 
 /**
- * Windows of the page's own origin open without the browser's bars; every other address is left to the program.
- * Without this the browser would show both in a tab of an ordinary browser window.
+ * Leaves every new window to the program: the browser would open a window with tabs and an address bar.
+ * The page gets no hold on such a window, as if a browser had refused it.
  */
 export function keepLinksOutside(send: Send) {
-  const openWindow = window.open.bind(window)
-
-  window.open = (url = '', frameName = '', features = '') => {
-    const address = new URL(url, document.baseURI)
-    if (INNER_PROTOCOLS.includes(address.protocol)) return openWindow(url, frameName, features)
-    send({ type: 'open', url: address.href, frameName, features })
-    return address.origin === location.origin ? openWindow(address, frameName, `popup,${features}`) : null
+  window.open = (url = 'about:blank', frameName = '', features = '') => {
+    send({ type: 'open', url: new URL(url, document.baseURI).href, frameName, features })
+    return null
   }
 
   const followLink = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && !!node.href)
     if (!(link instanceof HTMLAnchorElement) || event.defaultPrevented || event.button > 1 || link.hasAttribute('download')) return
-    if (INNER_PROTOCOLS.includes(link.protocol)) return
-    const isKeptInWindow = ['', '_self', '_top', '_parent'].includes(link.target)
-    const isWindowAsked = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
-    // The host sees an ordinary change of the page by its request, and decides then.
-    if (link.protocol.startsWith('http') && isKeptInWindow && !isWindowAsked) return
+    const isForOtherWindow = !['', '_self', '_top', '_parent'].includes(link.target)
+    const isWindowWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    // The host sees by its requests when a page goes elsewhere, and decides then.
+    if (PAGE_PROTOCOLS.includes(link.protocol) && !isForOtherWindow && !isWindowWanted) return
     event.preventDefault()
-    window.open(link.href, isKeptInWindow ? '' : link.target)
+    window.open(link.href, isForOtherWindow ? link.target : '')
   }
   // At the end of the event's way, so that the page's own handling of the click comes first.
   window.addEventListener('click', followLink)
   window.addEventListener('auxclick', followLink)
 
   window.addEventListener('keydown', (event) => {
-    if ((event.ctrlKey || event.metaKey) && BROWSER_SHORTCUTS.includes(event.key.toLowerCase())) event.preventDefault()
+    const isBrowserLetter = (event.ctrlKey || event.metaKey) && BROWSER_LETTERS.includes(event.key.toLowerCase())
+    if (isBrowserLetter || BROWSER_KEYS.includes(event.key)) event.preventDefault()
   })
 }

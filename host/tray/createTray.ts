@@ -1,5 +1,14 @@
 import type { Tray, TrayOptions } from '../DesktopHost.ts'
+import { connectToSessionBus } from '../system/sessionBus.ts'
 
-export async function createTray(_options: TrayOptions): Promise<Tray | undefined> {
-  return undefined
+/** Nothing on desktops that have no place for such icons. */
+export async function createTray(options: TrayOptions): Promise<Tray | undefined> {
+  if (process.platform !== 'linux') {
+    const { createSystemTray } = await import('./createSystemTray.ts')
+    return createSystemTray(options)
+  }
+  const bus = await connectToSessionBus()
+  if (!bus) return undefined
+  const { createStatusNotifier } = await import('./createStatusNotifier.ts')
+  return createStatusNotifier(bus, options)
 }
