@@ -1,0 +1,148 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import { createServer as createSocketServer, type AddressInfo, type Socket } from 'node:net'
+import { request, type Dispatcher, type RetryHandler } from 'undici'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { createFetch } from './createFetch.ts'
+import { NetworkAgent } from './NetworkAgent.ts'
+import { createRetryDecision, type NoRetryOption } from './retryDecision.ts'
+
+const servers: Server[] = []
+afterEach(() => {
+  for (const server of servers.splice(0)) server.close().closeAllConnections()
+})
+
+async function serve(answer: (request: IncomingMessage) => Promise<string> | string) {
+  const server = createServer(async (request, response) => response.end(await answer(request)))
+  servers.push(server)
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  return { server, origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
+}
+
+const get = async (dispatcher: Dispatcher, url: string, options: object = {}) => (await request(url, { dispatcher, ...options })).body.text()
+
+test('requests carry the name of the launcher unless they have their own, and never a password of the proxy', async () => {
+  const { origin } = await serve(({ headers }) => headers['user-agent']!)
+  const agent = new NetworkAgent('launcher')
+  expect(await get(agent, origin)).toBe('launcher')
+  expect(await get(agent, origin, { headers: ['User-Agent', 'own'] })).toBe('own')
+  await expect(get(agent, origin, { headers: { 'Proxy-Authorization': 'x' } })).rejects.toThrow('into its address')
+})
+
+test('the limit of connections changes while requests wait', async () => {
+  const open: (() => void)[] = []
+  const { origin } = await serve(() => new Promise((resolve) => open.push(() => resolve(''))))
+  const agent = new NetworkAgent('launcher')
+  agent.configure({ connectionLimit: 2, proxy: '' })
+  const all = Promise.all(Array.from({ length: 10 }, () => get(agent, origin)))
+  await vi.waitFor(() => expect(agent.pools.getStatus()[origin]).toMatchObject({ running: 2, queued: 8, size: 10 }))
+  agent.configure({ connectionLimit: 4, proxy: '' })
+  open.shift()!()
+  await vi.waitFor(() => expect(agent.pools.getStatus()[origin]).toMatchObject({ connected: 4, running: 4, queued: 5 }))
+  agent.configure({ connectionLimit: 1, proxy: '' })
+  for (let left = 9; left > 0; left--) {
+    await vi.waitFor(() => expect(open.length).toBeGreaterThan(0))
+    open.shift()!()
+  }
+  await all
+  expect(agent.pools.getStatus()[origin]).toMatchObject({ free: 4, size: 0 })
+  await agent.pools.remove(origin)
+  expect(agent.pools.getStatus()).toEqual({})
+})
+
+test('connections go through the proxy while there is one, with the password in its address', async () => {
+  const { server, origin } = await serve(() => 'answer')
+  const proxy = await serve(() => '')
+  const tunnels: string[] = []
+  proxy.server.on('connect', ({ url, headers }: IncomingMessage, socket: Socket) => {
+    tunnels.push(`${url} ${headers['proxy-authorization']}`)
+    const isAllowed = headers['proxy-authorization'] === `Basic ${btoa('me:p@ss')}`
+    socket.write(`HTTP/1.1 ${isAllowed ? '200 OK' : '407 Proxy Authentication Required'}\r\n\r\n`)
+    if (isAllowed) server.emit('connection', socket)
+  })
+  const agent = new NetworkAgent('launcher')
+  const use = async (address: string) => {
+    await agent.pools.remove('http://game.test')
+    agent.configure({ connectionLimit: 64, proxy: address })
+  }
+  await use(proxy.origin.replace('//', '//me:p%40ss@'))
+  expect(await get(agent, 'http://game.test/')).toBe('answer')
+  await use(proxy.origin)
+  await expect(get(agent, 'http://game.test/')).rejects.toThrow('Proxy response !== 200 when HTTP Tunneling')
+  await use('http://127.0.0.1:1')
+  await expect(get(agent, 'http://game.test/', { noRetry: { value: true } })).rejects.toMatchObject({ code: 'ECONNREFUSED' })
+  await use('')
+  expect(await get(agent, origin)).toBe('answer')
+  expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss')}`, 'game.test:80 undefined'])
+})
+
+test('a request that sets out on a connection which the server no longer serves is sent again, but not a refused one', async () => {
+  const seen: number[] = []
+  const server = createSocketServer((socket) => {
+    const connection = seen.push(0) - 1
+    socket.on('error', () => {}).on('data', (data) => {
+      const isServed = seen[connection]!++ === 0 && !data.includes('/refuse')
+      if (isServed) socket.write('HTTP/1.1 200 OK\r\ncontent-length: 2\r\n\r\nok')
+      else socket.destroy()
+    })
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const agent = new NetworkAgent('launcher')
+  const options = { noRetry: { value: true } }
+  expect([await get(agent, origin, options), await get(agent, origin, options)]).toEqual(['ok', 'ok'])
+  expect(seen).toEqual([2, 1])
+  await expect(get(new NetworkAgent('launcher'), `${origin}/refuse`, options)).rejects.toMatchObject({ code: 'UND_ERR_SOCKET' })
+  expect(seen).toEqual([2, 1, 1])
+  server.close()
+})
+
+describe('whether and when a failed request is tried again', () => {
+  const retryOptions = { maxRetries: 5, minTimeout: 500, maxTimeout: 30_000, timeoutFactor: 2, statusCodes: [503], errorCodes: ['ECONNRESET'], methods: ['GET'] }
+  const status = (statusCode: number, retryAfter?: string) => ({ code: 'UND_ERR_REQ_RETRY', statusCode, headers: { 'retry-after': retryAfter } })
+
+  test.each([
+    ['a broken connection', { code: 'ECONNRESET' }, {}, 3, 2000],
+    ['a busy server', status(503), {}, 1, 500],
+    ['a busy server that names the seconds', status(503, '2'), {}, 1, 2000],
+    ['a busy server that names too many', status(503, '999'), {}, 1, 30_000],
+    ['a busy server that names a past date', status(503, new Date(0).toUTCString()), {}, 1, 500],
+    ['a missing file', status(404), {}, 1, undefined],
+    ['an unknown failure', { code: 'EOTHER' }, {}, 1, undefined],
+    ['a method that may not be repeated', { code: 'ECONNRESET' }, { method: 'POST' }, 1, undefined],
+    ['too many attempts', { code: 'ECONNRESET' }, {}, 6, undefined],
+    ['a request that forbids it', { code: 'ECONNRESET' }, { noRetry: { value: true } }, 1, undefined],
+    ['a host that takes no connection', { code: 'UND_ERR_CONNECT_TIMEOUT' }, { origin: 'http://dead' }, 1, undefined],
+    ['a host that takes no more connections', { code: 'UND_ERR_CONNECT_TIMEOUT' }, { origin: 'http://alive' }, 1, 500],
+  ])('%s', (_name, error, options: NoRetryOption & object, counter, wait) => {
+    vi.useFakeTimers()
+    const decide = createRetryDecision((origin) => ({ isUnused: origin === 'http://dead' }) as never)
+    const callback = vi.fn()
+    const context = { state: { counter }, opts: { method: 'GET', path: '/', retryOptions, ...options } } as Parameters<RetryHandler.RetryCallback>[1]
+    decide(error as never, context, callback)
+    if (wait) {
+      vi.advanceTimersByTime(wait - 1)
+      expect(callback).not.toHaveBeenCalled()
+      vi.advanceTimersByTime(1)
+    }
+    expect(callback.mock.calls).toEqual([[wait ? null : error]])
+    vi.useRealTimers()
+  })
+})
+
+test('other requests take the same road, and their failures have names', async () => {
+  const { origin } = await serve(async (request) => {
+    if (request.url === '/cut') request.socket.destroy()
+    const length = (await request.toArray()).join('').length
+    return JSON.stringify([request.headers['user-agent'], request.headers.origin, length > 1000])
+  })
+  const agent = new NetworkAgent('launcher')
+  const fetch = createFetch(agent.pools, 'launcher')
+  const body = new FormData()
+  body.append('skin', new Blob(['x'.repeat(1000)]), 'skin.png')
+  const answer = await fetch(origin, { method: 'POST', body, headers: { Origin: 'http://launcher' } })
+  expect(await answer.json()).toEqual(['launcher', null, true])
+  await expect(fetch(`${origin}/cut`)).rejects.toMatchObject({ exception: { type: 'networkException', code: 'SOCKET_NOT_CONNECTED' } })
+  await expect(fetch('http://nowhere.invalid')).rejects.toMatchObject({ exception: { code: 'NAME_NOT_RESOLVED' } })
+  await expect(fetch(origin, { signal: AbortSignal.abort() })).rejects.toMatchObject({ name: 'AbortError' })
+})
