@@ -22,15 +22,14 @@ const DRAWINGS: Record<string, Drawing> = {
 
 /** The launcher's own icons: `tarq:` and the name of a drawing above, or of a built-in picture. */
 export const tarqIcons: IconSet = {
-  component: ({ icon }: IconProps) => {
-    const drawing = DRAWINGS[icon as string]
+  component: ({ icon: name }: IconProps) => {
+    const drawing = DRAWINGS[name as string]
     if (drawing) {
       const { path, color = 'currentColor' } = drawing
       return h('svg', { viewBox: '0 0 24 24', fill: color, class: drawing.class }, h('path', { d: path, 'fill-rule': 'evenodd' }))
     }
-    const picture = BuiltinImages[icon as keyof typeof BuiltinImages] ?? BuiltinImages[ALIASES[icon as string]]
+    // CurseForge is known by the anvil too.
+    const picture = BuiltinImages[(name === 'curseforge' ? 'forge' : name) as keyof typeof BuiltinImages]
     return picture && h('img', { src: picture, alt: '' })
   },
 }
-
-const ALIASES: Record<string, keyof typeof BuiltinImages> = { curseforge: 'forge' }
