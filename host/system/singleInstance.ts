@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { link, mkdir, rename, rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
-import { json, text } from 'node:stream/consumers'
+import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 const RECEIVED = 'received'
@@ -36,14 +36,17 @@ function getAddress(folder: string): string {
 }
 
 async function tryToListen(address: string, onSecondStart: (args: string[]) => void): Promise<boolean> {
-  const server = createServer({ allowHalfOpen: true }, async (socket) => {
-    try {
-      const args = (await json(socket)) as string[]
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    // Read by events: to read a socket as a whole closes it, and the other start waits for the answer.
+    let message = ''
+    socket.setEncoding('utf8').on('data', (part) => (message += part))
+    socket.on('end', () => {
+      // Another start may only want to see whether somebody listens.
+      if (!message) return socket.end()
       socket.end(RECEIVED)
-      onSecondStart(args)
-    } catch {
-      socket.destroy()
-    }
+      onSecondStart(JSON.parse(message))
+    })
+    socket.on('error', () => socket.destroy())
   })
   try {
     server.listen(address)
