@@ -1,5 +1,6 @@
 import { pluginClientToken } from '../base/pluginClientToken.ts'
 import { pluginUncaughtError } from '../errors/pluginUncaughtError.ts'
+import { pluginFlights } from '../flights/pluginFlights.ts'
 import { pluginDirectLaunch } from '../launch/pluginDirectLaunch.ts'
 import { pluginEncodingWorker } from '../launch/pluginEncodingWorker.ts'
 import { pluginLaunchPrecheck } from '../launch/pluginLaunchPrecheck.ts'
@@ -11,6 +12,7 @@ import { pluginMediaProtocol } from '../media/pluginMediaProtocol.ts'
 import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginGFW } from '../network/pluginGFW.ts'
+import { pluginHttpClientLogger } from '../network/pluginHttpClientLogger.ts'
 import { pluginNetworkInterface } from '../network/pluginNetworkInterface.ts'
 import { pluginResourceWorker } from '../resources/pluginResourceWorker.ts'
 import { pluginServicesHandler } from '../services/pluginServicesHandler.ts'
@@ -56,11 +58,11 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginGFW,
   pluginTasks,
   pluginImageStorage,
-  // pluginFlights
+  pluginFlights,
   pluginNetworkInterface,
   // pluginOfficialUserApi
   // pluginOffineUser
-  // pluginHttpClientLogger
+  pluginHttpClientLogger,
   // pluginUserTokenStorage
   // pluginModrinthAccess
   pluginCommonProtocol,

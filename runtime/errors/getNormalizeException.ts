@@ -1,23 +1,47 @@
-import { errors } from 'undici'
 import { CancelledException, NetworkException, type Exception, type NetworkExceptions } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { CancelledError } from '../tasks/BaseTask.ts'
 
-/** What the HTTP client, or whoever called it, may leave on an error for an answer that was no success. */
-type StatusError = InstanceType<typeof errors.ResponseError> & {
+/** An error of the HTTP client. Those for an answer that was no success also tell about it. */
+interface HttpClientError extends Error {
+  code?: string
+  statusCode?: number
+  body?: unknown
   url?: string | URL
   options?: { method?: string; origin?: string | URL; path?: string }
+}
+
+/** By the codes of the HTTP client: errors that come from a worker thread are no longer instances of its classes. */
+const codes: Record<string, NetworkExceptionCode> = {
+  UND_ERR_CONNECT_TIMEOUT: NetworkExceptionCode.CONNECTION_TIMED_OUT,
+  UND_ERR_SOCKET: NetworkExceptionCode.SOCKET_NOT_CONNECTED,
+  UND_ERR_HEADERS_TIMEOUT: NetworkExceptionCode.TIMED_OUT,
+  UND_ERR_BODY_TIMEOUT: NetworkExceptionCode.TIMED_OUT,
+  UND_ERR_PRX_CONN: NetworkExceptionCode.PROXY_CONNECTION_FAILED,
+  UND_ERR_RESPONSE: NetworkExceptionCode.HTTP_STATUS,
+  // An answer that was still no success after it had been asked for several times.
+  UND_ERR_REQ_RETRY: NetworkExceptionCode.HTTP_STATUS,
 }
 
 /** The exception by which a page explains a cancellation or a network failure to the user; nothing for other errors. */
 export async function getNormalizeException(error: unknown): Promise<Exception<any> | undefined> {
   if (error instanceof CancelledError) return new CancelledException({ type: 'cancelled' })
+  if (error instanceof AggregateError && error.errors.length > 0) return getCommonException(error)
+  if (!(error instanceof Error)) return undefined
   const payload = isSystemError(error) ? getSystemFailure(error) : getHttpFailure(error)
-  return payload && new NetworkException(payload, (error as Error).message, { cause: error })
+  return payload && new NetworkException(payload, error.message, { cause: error })
 }
 
-function isSystemError(error: unknown): error is NodeJS.ErrnoException {
-  return error instanceof Error && 'errno' in error && typeof error.errno === 'number' && 'code' in error && typeof error.code === 'string'
+/** Many downloads that failed for one reason, such as a missing connection, are one failure to the user. */
+async function getCommonException({ errors }: AggregateError): Promise<NetworkException | undefined> {
+  const [first, ...others] = await Promise.all(errors.map(getNormalizeException))
+  const isCommon = first?.exception.type === 'networkException' && others.every((other) => other?.exception.code === first.exception.code)
+  return isCommon ? first : undefined
+}
+
+function isSystemError(error: Error): error is NodeJS.ErrnoException {
+  const { errno, code } = error as NodeJS.ErrnoException
+  return typeof errno === 'number' && typeof code === 'string'
 }
 
 function getSystemFailure({ code, syscall }: NodeJS.ErrnoException): NetworkExceptions | undefined {
@@ -26,24 +50,18 @@ function getSystemFailure({ code, syscall }: NodeJS.ErrnoException): NetworkExce
   return undefined
 }
 
-function getHttpFailure(error: unknown): NetworkExceptions | undefined {
-  if (error instanceof errors.ConnectTimeoutError) return fail(NetworkExceptionCode.CONNECTION_TIMED_OUT)
-  if (error instanceof errors.SocketError) return fail(NetworkExceptionCode.SOCKET_NOT_CONNECTED)
-  if (error instanceof errors.HeadersTimeoutError || error instanceof errors.BodyTimeoutError) return fail(NetworkExceptionCode.TIMED_OUT)
-  if (error instanceof errors.ResponseError) return getStatusFailure(error as StatusError)
-  return undefined
-}
-
-const fail = (code: NetworkExceptionCode): NetworkExceptions => ({ type: 'networkException', code })
-
-function getStatusFailure({ statusCode, body, url, options = {} }: StatusError): NetworkExceptions {
+function getHttpFailure({ code = '', statusCode = 0, body = '', url, options = {} }: HttpClientError): NetworkExceptions | undefined {
+  const known = codes[code]
+  if (known !== NetworkExceptionCode.HTTP_STATUS) return known && fail(known)
   const { method = '', origin, path = '' } = options
   return {
     type: 'httpException',
-    code: NetworkExceptionCode.HTTP_STATUS,
+    code: known,
     method,
     url: String(url ?? (origin ? new URL(path, origin) : '')),
-    statusCode: statusCode ?? 0,
-    body: typeof body === 'string' ? body : JSON.stringify(body ?? ''),
+    statusCode,
+    body: typeof body === 'string' ? body : JSON.stringify(body),
   }
 }
+
+const fail = (code: NetworkExceptionCode): NetworkExceptions => ({ type: 'networkException', code })

@@ -16,3 +16,9 @@ export const CURSEFORGE_API_KEY = process.env.CURSEFORGE_API_KEY ?? ''
 /** Asked once for each start which of them answers first: this tells whether mirrors in China are the nearer ones. */
 export const SITE_INSIDE_REGION = 'https://www.baidu.com'
 export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.com']
+
+/**
+ * Where the maker switches features on and off; the second address is asked when the first does not answer.
+ * None: nobody is asked, and the built-in switches hold.
+ */
+export const FLIGHT_SERVICES: string[] = []
