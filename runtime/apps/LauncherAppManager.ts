@@ -137,6 +137,8 @@ export class LauncherAppManager {
   async isTrusted(url: string): Promise<boolean> {
     const installed = await this.tryGetInstalledApp(url)
     if (installed?.url === url) return true
+    // Elsewhere the installation would fail after the question.
+    if (this.app.platform.os !== 'windows') return false
     const { t } = this.app.controller.i18n
     const { response } = await this.app.host.dialogs.showQuestion(
       {

@@ -25,8 +25,8 @@ export class LauncherAppController {
   loggerWin?: DesktopWindow
   /** The window in which launcher apps are installed. */
   browserRef?: DesktopWindow
-  /** The window that shows how far the move of the data folder is, from the moment it is asked for. */
-  migrationRef?: Promise<DesktopWindow>
+  /** The window that shows how far the move of the data folder is. */
+  migrationRef?: DesktopWindow
   tray?: Tray
 
   /** The launcher app that the main window shows, or showed last. */
@@ -210,13 +210,8 @@ export class LauncherAppController {
   /** Shows the progress of a move of the data folder. The program must live on when that window closes. */
   async startMigrate() {
     this.parking = true
-    this.migrationRef = this.createMigrationWindow()
-    await this.migrationRef
-  }
-
-  private async createMigrationWindow() {
     await this.app.host.whenReady()
-    return this.app.host.createWindow({
+    this.migrationRef = await this.app.host.createWindow({
       ...this.getPageOptions(),
       title: 'TARQ Launcher Migrate',
       url: getInternalPageUrl('migration.html'),
@@ -230,7 +225,7 @@ export class LauncherAppController {
   /** @param result the folders of the move; nothing when it failed */
   endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
-    this.migrationRef?.then((window) => window.close()).catch(this.logger.error)
+    void this.migrationRef?.close()
   }
 
   getLoggerWindow(): DesktopWindow | undefined {

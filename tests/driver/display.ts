@@ -1,11 +1,14 @@
-import type { ChildProcess } from 'node:child_process'
+import { execFile, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { promisify } from 'node:util'
 import { startProcess } from './startProcess.ts'
 
 /** A screen that only tests see, with a window manager, so that windows can be moved, maximised and minimised. */
 export interface Display {
   /** The value for `DISPLAY`, such as ":99". */
   readonly name: string
+  /** Uses the windows as a user's hands do, and gives what the tool prints. */
+  xdotool(...args: (string | number)[]): Promise<string>
   close(): Promise<void>
 }
 
@@ -17,6 +20,10 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
   await firstLine(manager)
   return {
     name,
+    async xdotool(...args) {
+      const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: name } })
+      return stdout.trim()
+    },
     async close() {
       await end(manager)
       await end(server)

@@ -1,0 +1,37 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+
+journey('the window keeps its place, comes back when the program is started again, and ends it when closed', async ({ home, start, display }) => {
+  await home.skipSetup({ locale: 'en' })
+  const findWindow = () => display.xdotool('search', '--onlyvisible', '--name', '^Ostrel Launcher$')
+  const getPlace = async () => display.xdotool('getwindowgeometry', '--shell', await findWindow())
+
+  const control = (page: Page, operation: string) => page.evaluate((name) => (window as any).windowController[name](), operation)
+
+  const first = await start()
+  const firstPage = await first.page()
+  await expect.poll(findWindow).not.toBe('')
+  const window = await findWindow()
+  await display.xdotool('windowmove', '--sync', window, 150, 120, 'windowsize', '--sync', window, 900, 500)
+  await sleep(200)
+  const place = await getPlace()
+  await control(firstPage, 'maximize')
+  await expect.poll(getPlace).toContain('WIDTH=1280')
+  await first.quit()
+
+  const launcher = await start()
+  const page = await launcher.page()
+  await expect.poll(getPlace).toContain('WIDTH=1280')
+  await control(page, 'maximize')
+  await expect.poll(getPlace).toBe(place)
+
+  await control(page, 'hide')
+  await expect(findWindow()).rejects.toThrow()
+  expect(await (await start()).exited()).toBe(0)
+  await expect.poll(getPlace).toBe(place)
+
+  await display.xdotool('windowactivate', '--sync', await findWindow(), 'key', 'alt+F4')
+  expect(await launcher.exited()).toBe(0)
+})
