@@ -1,5 +1,6 @@
 import { copyFile, lstat, mkdir, readdir, readlink, rename, rm, symlink, unlink, utimes } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import pLimit from 'p-limit'
 import { linkDirectory } from '../files/links.ts'
 import { isDirectory, isSystemError } from '../files/presence.ts'
 import { isInside } from '../files/resolveInside.ts'
@@ -25,16 +26,30 @@ export async function move(from: string, to: string): Promise<() => Promise<void
   return removeCopy
 }
 
-async function copy(from: string, to: string): Promise<void> {
-  const stats = await lstat(from)
-  if (stats.isSymbolicLink()) {
-    await createLink(await readlink(from), to)
-  } else if (stats.isDirectory()) {
-    await mkdir(to, { recursive: true })
-    for (const name of await readdir(from)) await copy(join(from, name), join(to, name))
-  } else if (stats.isFile()) {
-    await copyFile(from, to)
-    await utimes(to, stats.atime, stats.mtime)
+/** How many files are copied at once: enough to keep a disk busy. */
+const limit = pLimit(8)
+
+/** Copies a file or a folder with all it holds. After a failure nothing is being copied any more. */
+async function copy(from: string, to: string, stop = new AbortController()): Promise<void> {
+  try {
+    const stats = await lstat(from)
+    if (stats.isSymbolicLink()) {
+      await createLink(await readlink(from), to)
+    } else if (stats.isDirectory()) {
+      await mkdir(to, { recursive: true })
+      const names = await readdir(from)
+      await Promise.allSettled(names.map((name) => copy(join(from, name), join(to, name), stop)))
+      stop.signal.throwIfAborted()
+    } else if (stats.isFile()) {
+      await limit(async () => {
+        stop.signal.throwIfAborted()
+        await copyFile(from, to)
+        await utimes(to, stats.atime, stats.mtime)
+      })
+    }
+  } catch (error) {
+    stop.abort(error)
+    throw error
   }
 }
 
