@@ -176,6 +176,8 @@ export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
 }
 
 export interface PageRequest {
+  /** Whether the window's own page asks. Otherwise it is a page that it embeds, which may be anybody's. */
+  isFromWindow: boolean
   url: string
   method: string
   headers: Record<string, string>

@@ -56,10 +56,17 @@ export class Browser {
     }
   }
 
+  /** False as soon as the browser is lost, even if its process has yet to end. */
+  get isRunning() {
+    return !this.connection._closed
+  }
+
   /** Lets the running browser open an address in a window without bars, which is only possible by starting it again. */
   openWindow(url: string) {
     const child = spawn(this.options.program, [...getProfileFlags(this.options), `--app=${url}`], { stdio: 'ignore' })
     child.once('error', () => {})
+    // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
+    void this.ended.then(() => child.kill())
   }
 
   /** Lets the browser write what pages have stored before it ends. */

@@ -77,8 +77,13 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async quit() {
-    await this.engine?.browser.close()
+    await this.close()
     process.exit(0)
+  }
+
+  /** Closes every window, and the browser with them. */
+  async close() {
+    await this.engine?.browser.close()
   }
 
   exit(code: number) {
@@ -150,6 +155,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
 
   /** Starts the browser when it does not run: at the beginning, or because it has ended while the launcher lives on. */
   private getEngine(): Promise<Engine> {
+    if (this.engine && !this.engine.browser.isRunning) this.engine = this.starting = undefined
     return (this.starting ??= this.startEngine().catch((error: Error) => {
       // Without windows there is nobody to tell but whoever started the program.
       console.error(error.message)
@@ -192,7 +198,6 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     void browser.ended.then(() => {
       desktop?.close()
       answers.close()
-      this.engine = this.starting = undefined
     })
     return (this.engine = { browser, windows, desktop })
   }

@@ -55,7 +55,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     this.page.on('started', () => this.emit('page-started'))
     this.page.on('window', ({ hasFocus }) => {
       this.frame.setFocused(hasFocus)
-      void this.frame.look()
+      this.frame.lookSoon()
     })
     this.page.on('invoke', async ({ id, channel, args }) => {
       const answer = this.page.getAnswer()
@@ -171,7 +171,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
 
   /** Follows the desktop's news about the window. */
   followDesktop = (window: number) => {
-    if (window === this.parts.native?.window) void this.frame.look()
+    if (window === this.parts.native?.window) this.frame.lookSoon()
   }
 
   /** To be called when the browser has closed the window. */

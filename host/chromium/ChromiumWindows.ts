@@ -46,6 +46,7 @@ export class ChromiumWindows {
     connection.on('Target.attachedToTarget', ({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) => {
       void this.receive(connection.session(sessionId)!, targetInfo)
     })
+    void parts.browser.ended.then(() => this.expected?.reject(new Error('The browser that shows the windows has ended')))
     parts.desktop?.on('changed', (changed) => {
       for (const window of this.all.values()) window.followDesktop(changed)
     })

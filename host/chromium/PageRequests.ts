@@ -39,7 +39,7 @@ export class PageRequests {
 
   private async answer(event: Protocol.Fetch.RequestPausedEvent) {
     if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
-    const request = toPageRequest(event.request)
+    const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId) }
     const answer = answerPreflight(request) ?? this.answerIcon(event) ?? (await this.getHandler()(request))
     await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) })
   }
@@ -82,7 +82,7 @@ export class PageRequests {
   }
 }
 
-function toPageRequest({ url, method, headers, hasPostData, postDataEntries = [] }: Protocol.Network.Request): PageRequest {
+function toPageRequest({ url, method, headers, hasPostData, postDataEntries = [] }: Protocol.Network.Request) {
   const body = hasPostData ? Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'))) : undefined
   return { url, method, headers, body }
 }
@@ -91,7 +91,7 @@ function toPageRequest({ url, method, headers, hasPostData, postDataEntries = []
  * Pages may ask any address for anything: the program decides about the request itself. Browsers don't take "*" for
  * every header, so that the answer names what was asked for.
  */
-function answerPreflight({ method, headers }: PageRequest): PageResponse | undefined {
+function answerPreflight({ method, headers }: Pick<PageRequest, 'method' | 'headers'>): PageResponse | undefined {
   const requestedMethod = headers['Access-Control-Request-Method']
   if (method !== 'OPTIONS' || !requestedMethod) return undefined
   return {

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'puppeteer-core'
 import type { DesktopWindowEvents, Rectangle, WindowOptions } from '../DesktopHost.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
@@ -17,9 +18,15 @@ type FrameOptions = Pick<
 
 type State = Protocol.Browser.WindowState
 
+/** A window on its way to another state is for a moment in neither. */
+const SETTLE_TIME = 50
+
+/** How long a window manager may take to follow a wish; some never follow. */
+const CHANGE_TIMEOUT = 1000
+
 /**
  * Where a window lies on the desktop, how large it is, and whether it is seen. Browsers report no change of this, so
- * that `look` must be called whenever something may have changed.
+ * that `lookSoon` must be called whenever something may have changed.
  */
 export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   readonly maximizable: boolean
@@ -32,7 +39,9 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   private hasPlace: boolean
   private hidden = false
   private focused = false
-  private looking?: Promise<void>
+  private lookTimer?: NodeJS.Timeout
+  /** Whether the window is on its way through states that nobody needs to hear of. */
+  private isChanging = false
 
   constructor(
     private readonly browser: Browser,
@@ -55,11 +64,12 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
 
   /** Gives the new window its place and size. Where it can be hidden, it stays so until `show`. */
   async place() {
-    const { maximized, show } = this.options
-    this.hidden = !!this.native
-    await this.setBrowserBounds(this.hasPlace ? this.normalBounds : { width: this.options.width, height: this.options.height })
-    if (this.native) this.state = maximized ? 'maximized' : 'normal'
-    else if (show === false) await this.hide()
+    const { width, height, maximized, show } = this.options
+    await this.sendBounds(this.hasPlace ? this.normalBounds : { width, height })
+    if (this.native) {
+      this.hidden = true
+      this.state = maximized ? 'maximized' : 'normal'
+    } else if (show === false) await this.hide()
     else if (maximized) await this.changeState('maximized')
   }
 
@@ -70,17 +80,15 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
 
   async setBounds(bounds: Partial<Rectangle>) {
     // The browser refuses to move a window that is not in its normal state.
-    if (this.state !== 'normal') await this.changeState('normal')
-    await this.setBrowserBounds(bounds)
+    await this.changeState('normal')
+    await this.sendBounds(bounds)
     await this.look()
   }
 
   async show() {
-    if (this.hidden) {
-      if (this.native) await this.showNative(this.native)
-      this.hidden = false
-    }
-    if (this.state === 'minimized') await this.changeState(this.restoredState)
+    if (this.hidden && this.native) await this.showNative(this.native)
+    this.hidden = false
+    await this.restore()
   }
 
   async hide() {
@@ -89,16 +97,18 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.hidden = true
     if (this.native) this.native.desktop.hide(this.native.window)
     // Where a window cannot be hidden, it is at least out of the way.
-    else await this.changeState('minimized')
+    else await this.sendState('minimized')
   }
 
-  async changeState(windowState: State) {
-    await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
-    await this.look()
+  async changeState(state: State) {
+    if (state === this.state) return
+    // The browser changes between special states only by way of the normal one.
+    const isDirect = this.state === 'normal' || state === 'normal' || state === 'minimized'
+    await this.goThrough(isDirect ? [state] : ['normal', state])
   }
 
-  restore = async () => {
-    if (this.state === 'minimized') await this.changeState(this.restoredState)
+  async restore() {
+    if (this.state === 'minimized') await this.goThrough(['normal', this.restoredState])
   }
 
   setFocused(focused: boolean) {
@@ -107,15 +117,18 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.emit(focused ? 'focus' : 'blur')
   }
 
-  /** Asks the browser where the window is now, and tells what has changed. Calls during one look share the next one. */
-  look(): Promise<void> {
-    return (this.looking ??= Promise.resolve().then(async () => {
-      const answer = this.browser.connection.send('Browser.getWindowBounds', { windowId: this.windowId })
-      this.looking = undefined
-      // The window may have been closed a moment ago.
-      const { bounds } = await answer.catch(() => ({ bounds: undefined }))
-      if (bounds && !this.hidden) await this.update(bounds)
-    }))
+  /** Looks at the window once it has come to rest. A window that is dragged reports many changes. */
+  lookSoon() {
+    this.lookTimer ??= setTimeout(() => {
+      this.lookTimer = undefined
+      if (!this.isChanging) void this.look()
+    }, SETTLE_TIME)
+  }
+
+  /** Asks the browser where the window is now, and tells what has changed. */
+  private async look() {
+    const bounds = await this.readBounds()
+    if (bounds && !this.hidden) await this.update(bounds)
   }
 
   private async update({ left, top, width, height, windowState = 'normal' }: Protocol.Browser.Bounds) {
@@ -126,11 +139,10 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     if (before.minimized !== this.isMinimized()) this.emit(before.minimized ? 'restore' : 'minimize')
     if (before.fullScreen !== this.isFullScreen()) this.emit(before.fullScreen ? 'leave-full-screen' : 'enter-full-screen')
 
-    const bounds = { x: left!, y: top!, width: width!, height: height! }
-    const isMoved = Object.entries(bounds).some(([side, value]) => this.bounds[side as keyof Rectangle] !== value)
-    this.bounds = bounds
-    if (windowState === 'normal') this.normalBounds = bounds
-    if (isMoved) this.emit('bounds-changed')
+    const old = this.bounds
+    this.bounds = { x: left!, y: top!, width: width!, height: height! }
+    if (windowState === 'normal') this.normalBounds = this.bounds
+    if (old.x !== left || old.y !== top || old.width !== width || old.height !== height) this.emit('bounds-changed')
     if (!this.native) await this.keepWithinLimits()
   }
 
@@ -141,7 +153,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity, aspectRatio } = this.getLimits()
     const width = Math.min(Math.max(this.bounds.width, minWidth), maxWidth)
     const height = Math.min(Math.max(aspectRatio ? Math.round(width / aspectRatio) : this.bounds.height, minHeight), maxHeight)
-    if (width !== this.bounds.width || height !== this.bounds.height) await this.setBrowserBounds({ width, height })
+    if (width !== this.bounds.width || height !== this.bounds.height) await this.sendBounds({ width, height })
   }
 
   private getLimits() {
@@ -152,14 +164,37 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
 
   private async showNative({ desktop, window }: NativeWindow) {
     // While it was hidden, the window lost its frame, and with it its place.
-    if (this.hasPlace) await this.setBrowserBounds(this.normalBounds)
+    if (this.hasPlace) await this.sendBounds(this.normalBounds)
     if (!this.maximizable) await desktop.forbidMaximize(window)
     await desktop.show(window, { ...this.getLimits(), isPlaced: this.hasPlace }, this.state === 'maximized')
     this.hasPlace = true
   }
 
-  private async setBrowserBounds({ x: left, y: top, width, height }: Partial<Rectangle>) {
+  private async goThrough(states: State[]) {
+    this.isChanging = true
+    try {
+      for (const state of states) await this.sendState(state)
+    } finally {
+      this.isChanging = false
+    }
+    await this.look()
+  }
+
+  /** Settles once the window has come to the state, or has been given the time for it. */
+  private async sendState(windowState: State) {
+    await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
+    const deadline = Date.now() + CHANGE_TIMEOUT
+    while (Date.now() < deadline && (await this.readBounds())?.windowState !== windowState) await sleep(10)
+  }
+
+  private async sendBounds({ x: left, y: top, width, height }: Partial<Rectangle>) {
     const bounds = { left, top, width, height }
     await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+  }
+
+  /** Nothing for a window that has just been closed. */
+  private async readBounds(): Promise<Protocol.Browser.Bounds | undefined> {
+    const answer = this.browser.connection.send('Browser.getWindowBounds', { windowId: this.windowId })
+    return answer.then(({ bounds }) => bounds, () => undefined)
   }
 }

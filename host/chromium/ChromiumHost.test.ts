@@ -1,0 +1,204 @@
+import { execFileSync } from 'node:child_process'
+import { createReadStream, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { startDisplay, type Display } from '#tests/driver/display'
+import { createTestFolder } from '#tests/support/folders'
+import type { PageResponse, WindowOptions } from '../DesktopHost.ts'
+import { ChromiumHost } from './ChromiumHost.ts'
+import type { ChromiumWindow } from './ChromiumWindow.ts'
+import { findBrowser } from './findBrowser.ts'
+
+const ORIGIN = 'http://launcher.test'
+
+const folder = createTestFolder()
+const profile = join(folder, 'host-test', 'browser')
+let display: Display
+let host: ChromiumHost
+const requested: string[] = []
+const pages: Record<string, string> = {}
+
+beforeAll(async () => {
+  display = await startDisplay()
+  vi.stubEnv('DISPLAY', display.name)
+  vi.stubEnv('XDG_CONFIG_HOME', folder)
+  const input = join(import.meta.dirname, '../page/main.ts')
+  const output = { format: 'iife', entryFileNames: 'host.js' } as const
+  await build({ configFile: false, publicDir: false, logLevel: 'error', build: { outDir: folder, rolldownOptions: { input, output } } })
+  writeFileSync(join(folder, 'main.js'), 'window.host = window.__tarqHost; delete window.__tarqHost')
+
+  host = new ChromiumHost({ name: 'host-test', title: 'Test', version: '1.2.3', pageProgramFolder: folder, trustedOrigin: ORIGIN })
+  host.setRequestHandler(async ({ url, method, headers, body }): Promise<PageResponse> => {
+    requested.push(url)
+    const { pathname, host: name } = new URL(url)
+    if (name === 'api.test') {
+      return { status: 200, headers: { 'access-control-allow-origin': '*' }, body: `${method} ${headers['x-key']} ${body?.toString('hex')}` }
+    }
+    if (pathname === '/film') return { status: 200, headers: {}, body: createReadStream(join(folder, 'film')) }
+    return { status: 200, headers: { 'content-type': 'text/html' }, body: pages[pathname] ?? '<title>Page</title>' }
+  })
+  await host.whenReady()
+}, 60_000)
+
+afterEach(async () => {
+  await Promise.all(host.getWindows().map((window) => window.close()))
+  requested.length = 0
+})
+
+afterAll(async () => {
+  await host.close()
+  await display.close()
+})
+
+async function open(options: Partial<WindowOptions> = {}): Promise<ChromiumWindow> {
+  const window = await host.createWindow({ title: 'Test', url: `${ORIGIN}/`, bridge: 'main', width: 600, height: 400, ...options })
+  await new Promise<void>((resolve) => window.once('ready-to-show', resolve))
+  return window as ChromiumWindow
+}
+
+/** The machine may be busy with other browsers. */
+const eventually = <Value>(get: () => Value) => expect.poll(get, { timeout: 10_000 })
+
+const runOnDisplay = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' })
+
+test('a window shows the page alone, at its place, and the desktop can change it', async () => {
+  const window = await open({ x: 100, y: 150 })
+  await eventually(() => window.isFocused()).toBe(true)
+  expect(await window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
+  // An address bar or tabs would take a part of the height.
+  expect(await window.evaluate('[innerWidth, innerHeight]')).toEqual([600, 400])
+
+  const events: string[] = []
+  for (const event of ['maximize', 'unmaximize', 'minimize', 'restore', 'closed'] as const) window.on(event, () => events.push(event))
+  await window.maximize()
+  await eventually(() => window.isMaximized()).toBe(true)
+  await window.hide()
+  expect(window.isVisible()).toBe(false)
+  await window.show()
+  expect([window.isVisible(), window.isMaximized()]).toEqual([true, true])
+  await window.minimize()
+  await eventually(() => [window.isVisible(), window.isMinimized(), window.isMaximized()]).toEqual([false, true, true])
+  await window.restore()
+  await eventually(() => [window.isVisible(), window.isMaximized()]).toEqual([true, true])
+  await window.unmaximize()
+  await eventually(() => window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
+  await window.close()
+  expect(events).toEqual(['maximize', 'minimize', 'restore', 'unmaximize', 'closed'])
+})
+
+test('a window that is to stay hidden is not seen before it is shown', async () => {
+  const window = await open({ show: false, maximized: true })
+  expect(window.isVisible()).toBe(false)
+  expect(await window.evaluate('document.visibilityState')).toBe('hidden')
+  await window.show()
+  await eventually(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
+})
+
+test('calls and pushes carry copies of values, failures keep their fields, and pushes keep their order', async () => {
+  const window = await open({
+    onMessage(channel, args) {
+      if (channel === 'fail') throw Object.assign(new TypeError('no'), { code: 5 })
+      return { args, list: [new (class Entry { name = 'one'; go() {} })()], absent: undefined }
+    },
+  })
+  const answer = `host.invoke('echo', [undefined, new Uint8Array([1, 2]), new Map([['a', { b: undefined }]])])`
+  expect(await window.evaluate(`${answer}.then(({ args: [none, bytes, map], list, ...rest }) =>
+    [none === undefined, bytes.length, 'b' in map.get('a'), list, 'absent' in rest])`)).toEqual([true, 2, true, [{ name: 'one' }], true])
+  expect(await window.evaluate(`host.invoke('fail', []).catch((error) => [error instanceof Error, error.name, error.message, error.code])`))
+    .toEqual([true, 'TypeError', 'no', 5])
+
+  await window.evaluate(`window.got = []; host.on('count', (number) => got.push(number))`)
+  const numbers = Array.from({ length: 500 }, (_, index) => index)
+  for (const number of numbers) window.send('count', number)
+  await eventually(() => window.evaluate('got')).toEqual(numbers)
+})
+
+test('only the main page on its own origin reaches the launcher, and no frame within it', async () => {
+  // The frames know the function and the form of a message, and try both.
+  const attack = `<script>
+    try { __tarqPost('[{"type":1,"id":2,"channel":3,"args":4},"invoke",1,"attack",[]]') } catch (error) {}
+    parent.postMessage(typeof __tarqHost, '*')
+  </script>`
+  pages['/frames'] = `<iframe src="/attack"></iframe><iframe src="https://foreign.test/attack"></iframe>`
+  pages['/attack'] = attack
+  const onMessage = vi.fn()
+  const window = await open({ url: `${ORIGIN}/frames`, onMessage })
+  await eventually(() => requested.filter((url) => url.endsWith('/attack')).length).toBe(2)
+  await window.evaluate(`host.invoke('honest', [])`)
+  expect(onMessage.mock.calls.map(([channel]) => channel)).toEqual(['honest'])
+
+  // The same holds for a page of another origin that takes the place of the first.
+  await window.loadUrl('https://foreign.test/attack')
+  await eventually(() => window.evaluate('[location.host, typeof host]')).toEqual(['foreign.test', 'undefined'])
+  window.send('secret', 1)
+  expect(onMessage).toHaveBeenCalledOnce()
+})
+
+test('the program decides which windows pages open and where they go', async () => {
+  const onNavigate = vi.fn(() => false)
+  const onWindowOpen = vi.fn(({ url }) => (url.startsWith(ORIGIN) ? { title: 'Second', bridge: 'main' as const, width: 300, height: 200 } : undefined))
+  pages['/links'] = '<a id="outside" target="_blank" href="https://outside.test/">1</a><a id="away" href="https://away.test/">2</a>'
+  const window = await open({ url: `${ORIGIN}/links`, onNavigate, onWindowOpen })
+  await window.evaluate(`outside.click(); away.click(); open('/second', 'app', 'width=300')`)
+  await eventually(() => host.getWindows().length).toBe(2)
+
+  const second = host.getWindows()[1]
+  await eventually(() => second.evaluate('location.pathname + typeof host')).toBe('/secondobject')
+  expect(onWindowOpen.mock.calls.map(([request]) => request)).toEqual([
+    { url: 'https://outside.test/', frameName: '_blank', features: '' },
+    { url: `${ORIGIN}/second`, frameName: 'app', features: 'width=300' },
+  ])
+  expect(onNavigate).toHaveBeenCalledWith('https://away.test/', window)
+  expect(await window.evaluate('location.pathname')).toBe('/links')
+  expect(requested).not.toContain('https://away.test/')
+})
+
+test('a window that nobody asked for is closed before it loads anything', async () => {
+  await open()
+  // What a second start of the browser with the same data does on its own.
+  const rights = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  execFileSync(findBrowser(), [`--user-data-dir=${profile}`, ...rights, 'https://unasked.test/'], { stdio: 'ignore' })
+  await eventually(() => runOnDisplay('xprop', '-root', '_NET_CLIENT_LIST').match(/0x/g)).toHaveLength(1)
+  expect(host.getWindows()).toHaveLength(1)
+  expect(requested).not.toContain('https://unasked.test/')
+})
+
+test('long answers arrive whole, and players get the part of a film that they ask for', async () => {
+  writeFileSync(join(folder, 'film'), Buffer.from(Array.from({ length: 300_000 }, (_, index) => index % 251)))
+  const window = await open()
+  expect(await window.evaluate(`fetch('/film').then((answer) => answer.arrayBuffer()).then((bytes) => bytes.byteLength)`)).toBe(300_000)
+  const part = await window.evaluate(`fetch('/film', { headers: { range: 'bytes=252-254' } })
+    .then(async (answer) => [answer.status, answer.headers.get('content-range'), ...new Uint8Array(await answer.arrayBuffer())])`)
+  expect(part).toEqual([206, 'bytes 252-254/300000', 1, 2, 3])
+})
+
+test('pages may ask other origins with any method and header', async () => {
+  const window = await open()
+  const request = `fetch('https://api.test/', { method: 'PUT', headers: { 'x-key': '1' }, body: new Uint8Array([0, 255]) })`
+  expect(await window.evaluate(`${request}.then((answer) => answer.text())`)).toBe('PUT 1 00ff')
+})
+
+test('the page learns where a chosen file lies', async () => {
+  writeFileSync(join(folder, 'pack.zip'), '')
+  pages['/file'] = '<input type="file">'
+  const window = await open({ url: `${ORIGIN}/file` })
+  await window.evaluate(`document.querySelector('input').click()`)
+  await new Promise(r => setTimeout(r, 1500)); execFileSync('import', ['-window', 'root', '/tmp/hostwork/dlg.png'])
+  const dialog = runOnDisplay('xdotool', 'search', '--sync', '--onlyvisible', '--name', 'Open File').trim()
+  runOnDisplay('xdotool', 'windowfocus', '--sync', dialog, 'type', join(folder, 'pack.zip'))
+  runOnDisplay('xdotool', 'key', 'Return')
+  const path = `host.getPathForFile(document.querySelector('input').files[0])`
+  await eventually(() => window.evaluate(path).catch(() => '')).toBe(join(folder, 'pack.zip'))
+})
+
+test('when the browser is killed its windows are closed, and the next window starts it again', async () => {
+  const window = await open()
+  const closed = vi.fn()
+  window.on('closed', closed)
+  const allClosed = new Promise<void>((resolve) => host.once('window-all-closed', resolve))
+  process.kill(Number(runOnDisplay('pgrep', '--oldest', '--full', `user-data-dir=${profile}`)), 'SIGKILL')
+  await allClosed
+  expect([closed.mock.calls.length, window.isDestroyed(), host.getWindows()]).toEqual([1, true, []])
+  expect(await (await open()).evaluate('document.title')).toBe('Page')
+})
