@@ -27,7 +27,7 @@ const CONTENT_TYPES: Record<string, string> = {
 export async function answerPageRequest(
   app: LauncherApp,
   pageFolder: string,
-  { url: address, method, headers, body }: PageRequest,
+  { url: address, method, headers, body, isFromWindow }: PageRequest,
 ): Promise<PageResponse> {
   const url = new URL(address)
   if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
@@ -35,7 +35,15 @@ export async function answerPageRequest(
   const requestHeaders = withLowerCaseNames(headers)
   requestHeaders['user-agent'] = `${requestHeaders['user-agent'] ?? ''} ${app.userAgent}`.trim()
   const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body })
-  return { ...answer, headers: { ...withLowerCaseNames(answer.headers), 'access-control-allow-origin': '*' } }
+  const answerHeaders = withLowerCaseNames(answer.headers)
+  // A page of another site that is embedded must not read the user's pictures, nor what only this machine can reach.
+  if (isFromWindow || isOnInternet(url)) answerHeaders['access-control-allow-origin'] = '*'
+  return { ...answer, headers: answerHeaders }
+}
+
+/** Whether an address has a name that ends like those of the internet, unlike "launcher", "localhost" and bare numbers. */
+function isOnInternet({ hostname }: URL): boolean {
+  return /\.(?!local$)[a-z][a-z0-9-]*$/.test(hostname)
 }
 
 /** Names of headers may be written in any case, and must not appear twice. */
