@@ -7,7 +7,8 @@ import { noUpdater } from '../update/noUpdater.ts'
 import { answerPageRequest } from '../windows/answerPageRequest.ts'
 import { LauncherAppController } from '../windows/LauncherAppController.ts'
 import { createDesktopShell } from './createDesktopShell.ts'
-import { LAUNCHER_NAME, LauncherApp } from './LauncherApp.ts'
+import { LauncherApp } from './LauncherApp.ts'
+import { LAUNCHER_NAME } from './launcherName.ts'
 import { definedPlugins } from './plugins.ts'
 
 /** The built pages lie beside the folder of the main program. */

@@ -18,10 +18,9 @@ import { findGameDataFolder } from '../setup/findGameDataFolder.ts'
 import { validateDirectory } from '../setup/validateDirectory.ts'
 import type { LauncherAppUpdater } from '../update/LauncherAppUpdater.ts'
 import type { LauncherAppController } from '../windows/LauncherAppController.ts'
+import { LAUNCHER_NAME } from './launcherName.ts'
 import type { Shell } from './Shell.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
-
-export const LAUNCHER_NAME = 'tarq'
 
 /** What the parts of the main process tell each other beyond their services. */
 export interface LauncherAppEvents {

@@ -2,8 +2,7 @@ import { createDesktopHost } from '#host/createDesktopHost'
 import packageFile from '../../package.json' with { type: 'json' }
 import { installStackFormat } from '../logs/stackFormat.ts'
 import { getInternalPageUrl } from '../windows/internalPages.ts'
-import { DesktopLauncherApp } from './DesktopLauncherApp.ts'
-import { LAUNCHER_NAME } from './LauncherApp.ts'
+import { LAUNCHER_NAME } from './launcherName.ts'
 
 installStackFormat()
 const host = createDesktopHost({
@@ -14,5 +13,17 @@ const host = createDesktopHost({
 })
 
 // A second start hands its arguments to the running launcher and ends, before anything touches the files of that one.
-if (await host.requestSingleInstanceLock()) await new DesktopLauncherApp(host).start()
+if (await host.requestSingleInstanceLock()) await startLauncher()
 else host.quit()
+
+/** Loads the launcher itself only now: the desktop gets its windows ready meanwhile, and a second start needs none of it. */
+async function startLauncher() {
+  const secondStarts: string[][] = []
+  const keep = (args: string[]) => void secondStarts.push(args)
+  host.on('second-instance', keep)
+  const { DesktopLauncherApp } = await import('./DesktopLauncherApp.ts')
+  const launcher = new DesktopLauncherApp(host).start()
+  host.off('second-instance', keep)
+  for (const args of secondStarts) host.emit('second-instance', args)
+  await launcher
+}

@@ -1,11 +1,13 @@
 import { BaseService } from '../base/BaseService.ts'
 import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
+import { VersionMetadataService } from '../game/VersionMetadataService.ts'
+import { VersionService } from '../game/VersionService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
 
 /** Every service that pages can call. One that is missing here cannot be called, even if it has a key. */
 export const definedServices: Class<AbstractService>[] = [
-  // VersionMetadataService
+  VersionMetadataService,
   BaseService,
   // AuthlibInjectorService
   // ImportService
@@ -33,7 +35,7 @@ export const definedServices: Class<AbstractService>[] = [
   // ServerStatusService
   // OfficialUserService
   // UserService
-  // VersionService
+  VersionService,
   // InstanceInstallService
   // ModMetadataService
   // PeerService

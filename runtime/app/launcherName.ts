@@ -1,0 +1,2 @@
+/** The name of the launcher's data folder and of its URL scheme. */
+export const LAUNCHER_NAME = 'tarq'
