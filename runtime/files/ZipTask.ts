@@ -51,8 +51,8 @@ export class ZipTask extends StreamTask {
   protected override async runTask(): Promise<void> {
     const { signal } = this.#stop
     const output = this.writer.outputStream as Readable
-    await mkdir(dirname(this.destination), { recursive: true })
     try {
+      await mkdir(dirname(this.destination), { recursive: true })
       this.writer.end(undefined, (total = -1) => (this.total = total))
       await pipeline(output.pipe(this.createMeter()), createWriteStream(this.destination), { signal })
     } catch (error) {

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { missing } from './presence.ts'
+import { ENOENT_ERROR, isSystemError, missing } from './presence.ts'
 import { replaceFile } from './replaceFile.ts'
 import { SafeJsonSerializer, type SerializerLogger } from './SafeJsonSerializer.ts'
 
@@ -54,7 +54,11 @@ export function createSafeFile<Data>(
         await write(value)
         return value
       }
-      return serializer.deserialize(await readFile(path).catch(() => Buffer.alloc(0)))
+      const bytes = await readFile(path).catch((error) => {
+        if (!isSystemError(error, ENOENT_ERROR)) logger?.warn(`Fail to read ${path}`, error)
+        return Buffer.alloc(0)
+      })
+      return serializer.deserialize(bytes)
     },
   }
 }

@@ -96,6 +96,7 @@ test('no secret gets into a log, however it is written', () => {
     JSON.stringify({ body }),
     'grant=name&refresh_token=SECRET',
     'GET https://name.org/path?code=SECRET&state=SECRET',
+    'proxy http://SECRET:SECRET@name.org:80',
     'java --accessToken SECRET --username name',
   ]
   for (const text of texts) {

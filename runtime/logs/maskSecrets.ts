@@ -13,14 +13,16 @@ const bareValue = '[^\\s"\'`&,;\\]}][^\\r\\n"\'`&,\\]}]*'
 const namedSecret = new RegExp(`\\b(${[...headerNames, ...memberNames].join('|')})(${separator})(?:${quotedValue}|${list}|${bareValue})`, 'gi')
 const optionValue = /(--\w*token\s+)\S+/gi
 const bearerToken = /\bBearer\s+[\w.~+/=-]+/gi
+const userInfo = /(?<=\w:\/\/)[^\s"'`/?#@]+(?=@)/g
 const query = /(\w:\/\/[^\s"'`<>?#]{1,2000}\?)([^\s"'`<>#]+)/g
 
-/** Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, values in addresses. */
+/** Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, what addresses carry. */
 export function maskSecrets(text: string): string {
   return text
     .replace(namedSecret, (_match, name: string, between: string, mark = '') => name + between + mark + MASK + mark)
     .replace(optionValue, `$1${MASK}`)
     .replace(bearerToken, `Bearer ${MASK}`)
+    .replace(userInfo, MASK)
     .replace(query, (_match, address: string, values: string) => address + values.replace(/=[^&]+/g, `=${MASK}`))
 }
 
