@@ -12,6 +12,8 @@ import { kUserTokenStorage } from '../accounts/keys.ts'
 import { exists } from '../files/presence.ts'
 import { kGameDataPath } from '../registry/keys.ts'
 import { kFindService, type FindService } from '../services/findService.ts'
+import { ServiceStateManager } from '../state/ServiceStateManager.ts'
+import { kTaskExecutor } from '../tasks/keys.ts'
 import { decode, guessEncodingByBuffer } from './encoding.ts'
 import { kEncodingWorker } from './EncodingWorker.ts'
 import { LaunchService } from './LaunchService.ts'
@@ -45,6 +47,8 @@ beforeEach(async () => {
   Object.assign(test.app, { version: '1.0.0', platform, serverPort: Promise.resolve(25555) })
   test.app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))
+    .register(ServiceStateManager, new ServiceStateManager(test.app))
+    .register(kTaskExecutor, (task) => task.startAndWait())
     .register(kUserTokenStorage, { get: async () => TOKEN, put: async () => {} })
     .register(kEncodingWorker, {
       decode: async (...args) => decode(...args),

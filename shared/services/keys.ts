@@ -9,6 +9,7 @@ import type { LaunchServiceEvents, LaunchServiceMethods } from './LaunchService.
 import type { PeerServiceMethods } from './PeerService.ts'
 import type { ServiceKey } from './ServiceKey.ts'
 import type { UserServiceEvents, UserServiceMethods } from './UserService.ts'
+import type { VersionMetadataServiceMethods } from './VersionMetadataService.ts'
 import type { VersionServiceMethods } from './VersionService.ts'
 
 // The names by which pages, windows and the main process call the services. Two of them are not the class's name.
@@ -44,5 +45,5 @@ export const ResourcePackPreviewServiceKey: ServiceKey = 'ResourcePackPreviewSer
 export const ServerStatusServiceKey: ServiceKey = 'ServerStatusService'
 export const ThemeServiceKey: ServiceKey = 'ThemeService'
 export const UserServiceKey: ServiceKey<UserServiceMethods, UserServiceEvents> = 'UserService'
-export const VersionMetadataServiceKey: ServiceKey = 'VersionMetadataService'
+export const VersionMetadataServiceKey: ServiceKey<VersionMetadataServiceMethods> = 'VersionMetadataService'
 export const VersionServiceKey: ServiceKey<VersionServiceMethods> = 'VersionService'

@@ -5,6 +5,7 @@ import type { Connection } from '#bridge/connection'
 import type { LauncherApp } from '#runtime/app/LauncherApp'
 import { LauncherAppKey } from '#runtime/registry/keys'
 import { ObjectFactory } from '#runtime/registry/ObjectFactory'
+import { MutexManager } from '#runtime/services/MutexManager'
 
 const copy = <Value>(value: Value): Value => parse(stringify(value))
 const later = () => new Promise((resolve) => setImmediate(resolve))
@@ -70,6 +71,7 @@ export function createTestApp() {
   const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
   const app = Object.assign(new EventEmitter(), {
     registry: new ObjectFactory(),
+    mutex: new MutexManager(),
     getLogger: () => logger,
     registryDisposer: (disposer: () => unknown) => void disposers.push(disposer),
     controller: {
