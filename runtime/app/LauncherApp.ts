@@ -227,7 +227,7 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
   async getStartupUrl(): Promise<string | undefined> {
     if (this.platform.os === 'windows') {
       this.logger.log(`Try to check the start up url: ${process.argv.join(' ')}`)
-      const url = getUrlFromArguments(process.argv.slice(1), this.logger)
+      const url = getUrlFromArguments(process.argv.slice(2), this.logger)
       if (url) return url
     }
     this.logger.log("Didn't find the start up url, try to load from config file.")

@@ -22,8 +22,18 @@ async function startLauncher() {
   const keep = (args: string[]) => void secondStarts.push(args)
   host.on('second-instance', keep)
   const { DesktopLauncherApp } = await import('./DesktopLauncherApp.ts')
-  const launcher = new DesktopLauncherApp(host).start()
+  const launcher = new DesktopLauncherApp(host)
+  const started = launcher.start()
   host.off('second-instance', keep)
   for (const args of secondStarts) host.emit('second-instance', args)
-  await launcher
+  try {
+    await started
+  } catch (error) {
+    launcher.logger.error(error as Error)
+    if (host.getWindows().length > 0) return
+    // Without a window nobody could end the program.
+    console.error(error)
+    await launcher.dispose()
+    host.exit(1)
+  }
 }
