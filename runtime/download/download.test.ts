@@ -116,8 +116,10 @@ test('a good file that is there, or only has to be moved, is not downloaded agai
   await get(options)
   progressController.mockClear()
   await get(options)
+  writeFileSync(destination, 'unread!')
+  await get({ ...options, prevalidSizeOnly: true, progressController: undefined })
+  expect(readFileSync(destination, 'utf8')).toBe('unread!')
   expect(asked()).toEqual(['/small whole'])
-  expect(readFileSync(destination, 'utf8')).toBe('content')
   expect(progressController.mock.calls).toEqual([[new URL(file.url), 0, 7, 7]])
 })
 

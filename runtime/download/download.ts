@@ -48,19 +48,20 @@ class FileDownload {
   }
 
   private async isAlreadyThere(): Promise<boolean> {
-    const { destination, expectedTotal, progressController } = this.options
-    if (await this.isGood(destination)) {
+    const { destination, expectedTotal, prevalidSizeOnly, progressController } = this.options
+    const size = await files.getSize(destination)
+    if (size !== undefined && ((prevalidSizeOnly && size === expectedTotal) || (await this.isGood(destination)))) {
       if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
       return true
     }
     // The program may have been ended between the last byte and the move.
-    if (!(await this.isGood(this.pendingFile))) return false
+    if ((await files.getSize(this.pendingFile)) === undefined || !(await this.isGood(this.pendingFile))) return false
     await files.rename(this.pendingFile, destination)
     return true
   }
 
   private async isGood(path: string): Promise<boolean> {
-    if (!this.validator || !(await files.exists(path))) return false
+    if (!this.validator) return false
     return this.validator.validate(path, this.urls[0]).then(
       () => true,
       () => false,

@@ -1,7 +1,6 @@
 import * as fs from 'node:fs'
 import * as later from 'node:fs/promises'
 import { isMainThread } from 'node:worker_threads'
-import { exists } from '../files/presence.ts'
 
 type Awaitable<Value> = Value | Promise<Value>
 
@@ -16,14 +15,15 @@ export interface OpenFile {
 }
 
 interface FileAccess {
-  exists(path: string): Awaitable<boolean>
+  /** In bytes; no value when there is no such file. */
+  getSize(path: string): Awaitable<number | undefined>
   open(path: string, flags: string): Awaitable<OpenFile>
   mkdir(path: string, options: { recursive: true }): Awaitable<unknown>
   rename(from: string, to: string): Awaitable<void>
 }
 
 const blocking: FileAccess = {
-  exists: fs.existsSync,
+  getSize: (path) => fs.statSync(path, { throwIfNoEntry: false })?.size,
   open(path, flags) {
     const file = fs.openSync(path, flags)
     return {
@@ -39,8 +39,15 @@ const blocking: FileAccess = {
   rename: fs.renameSync,
 }
 
+const patient: FileAccess = {
+  getSize: (path) => later.stat(path).then(({ size }) => size, () => undefined),
+  open: later.open,
+  mkdir: later.mkdir,
+  rename: later.rename,
+}
+
 /**
  * The files that downloads read and write. In the main process nothing may block; in a worker thread nobody else waits,
  * and calls that block cost far less.
  */
-export const files: FileAccess = isMainThread ? { ...later, exists } : blocking
+export const files: FileAccess = isMainThread ? patient : blocking

@@ -3,8 +3,18 @@
 /** The game's libraries, in the layout of a Maven repository. */
 export const GAME_LIBRARIES = 'https://libraries.minecraft.net/'
 
+/** The game's sounds, languages and pictures, each named by its digest. */
+export const GAME_ASSETS = 'https://resources.download.minecraft.net'
+
 /** Forge, and the libraries that only Forge uses. */
 export const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
+
+/** Most open-source Java libraries. */
+export const MAVEN_CENTRAL = 'https://repo1.maven.org/maven2/'
+
+/** The versions of the mod loaders Fabric and Quilt, and what each is made of. */
+export const FABRIC_META = 'https://meta.fabricmc.net'
+export const QUILT_META = 'https://meta.quiltmc.org'
 
 /**
  * The mods and modpacks of CurseForge. Its operator gives a key to each program that uses it;
