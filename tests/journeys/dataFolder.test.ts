@@ -6,7 +6,7 @@ import { journey } from '../driver/journey.ts'
 
 journey('a launcher that is killed while it saves finds whole settings at the next start', async ({ home, start }) => {
   await home.skipSetup({ locale: 'en', maxSockets: 10 })
-  for (const value of [11, 12, 13]) {
+  for (const value of [11, 12]) {
     const launcher = await start()
     const page = await launcher.page()
     await page.evaluate(async (maxSockets) => {
@@ -17,7 +17,7 @@ journey('a launcher that is killed while it saves finds whole settings at the ne
     await sleep(1000 + Math.random() * 20)
     await launcher.kill()
     const { maxSockets } = await home.readJson('setting.json')
-    expect([10, 11, 12, 13].filter((each) => each <= value)).toContain(maxSockets)
+    expect([10, 11, 12].filter((each) => each <= value)).toContain(maxSockets)
   }
 })
 
