@@ -179,17 +179,16 @@ test('pages may ask other origins with any method and header', async () => {
   expect(await window.evaluate(`${request}.then((answer) => answer.text())`)).toBe('PUT 1 00ff')
 })
 
-test('the page learns where a chosen file lies', async () => {
-  writeFileSync(join(folder, 'pack.zip'), '')
-  pages['/file'] = '<input type="file">'
-  const window = await open({ url: `${ORIGIN}/file` })
-  await window.evaluate(`document.querySelector('input').click()`)
-  await new Promise(r => setTimeout(r, 1500)); execFileSync('import', ['-window', 'root', '/tmp/hostwork/dlg.png'])
-  const dialog = runOnDisplay('xdotool', 'search', '--sync', '--onlyvisible', '--name', 'Open File').trim()
-  runOnDisplay('xdotool', 'windowfocus', '--sync', dialog, 'type', join(folder, 'pack.zip'))
-  runOnDisplay('xdotool', 'key', 'Return')
-  const path = `host.getPathForFile(document.querySelector('input').files[0])`
-  await eventually(() => window.evaluate(path).catch(() => '')).toBe(join(folder, 'pack.zip'))
+test('the page learns where a dropped file lies, and that a file of its own lies nowhere', async () => {
+  const path = join(folder, 'pack.zip')
+  writeFileSync(path, '')
+  const window = await open()
+  await window.evaluate(`ondragover = (event) => event.preventDefault()
+    ondrop = (event) => { event.preventDefault(); window.file = event.dataTransfer.files[0] }`)
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await window['parts'].session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data: { items: [], files: [path], dragOperationsMask: 1 } })
+  }
+  expect(await window.evaluate(`Promise.all([file, new File([], 'own')].map(host.getPathForFile))`)).toEqual([path, ''])
 })
 
 test('when the browser is killed its windows are closed, and the next window starts it again', async () => {
