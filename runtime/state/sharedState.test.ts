@@ -141,6 +141,15 @@ test('a state that is asked for again while the window lets go of it stays alive
   }
 })
 
+test('windows see mutations in the order in which they ran, also when one is the answer to another', async () => {
+  const { service, open } = await start()
+  const copy = replay(await open().service.call('getInstances'), InstanceState)
+  service.instances.subscribe('instanceAdd', ({ path }) => service.instances.instanceEdit({ path, name: 'renamed' }))
+  service.instances.instanceAdd(createInstance('/a'))
+  await settle()
+  expect(copy.instances).toMatchObject([{ path: '/a', name: 'renamed' }])
+})
+
 test('a member without a value crosses as one that is present', async () => {
   const { service, open } = await start()
   service.instances.instanceAdd({ ...createInstance('/a'), java: 'java17' })
