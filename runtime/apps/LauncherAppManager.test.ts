@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTestApp } from '#tests/support/createTestApp'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { createI18n } from '../windows/createI18n.ts'
 import { definedLocales } from '../windows/messages.ts'
@@ -46,17 +47,17 @@ function createManager(os = 'windows') {
   const showQuestion = vi.fn(async () => ({ response: 0, checked: false }))
   const activate = vi.fn(async () => {})
   const protocol = new LauncherProtocolHandler()
-  const app = {
+  const { app } = createTestApp()
+  Object.assign(app, {
     platform: { os },
     appDataPath: folder,
     builtinAppManifest: builtin,
     host: { dialogs: { showQuestion }, getPath: (name: string) => (name === 'desktop' ? join(folder, name) : folder) },
     controller: { handle: () => {}, activate, i18n: createI18n(definedLocales, 'en') },
     protocol,
-    getLogger: () => ({ log() {}, warn() {}, error() {} }),
     fetch,
-  }
-  return { manager: new LauncherAppManager(app as any), protocol, showQuestion, activate }
+  })
+  return { manager: new LauncherAppManager(app), protocol, showQuestion, activate }
 }
 
 test('an app is installed from what its page says, started, and removed', async () => {

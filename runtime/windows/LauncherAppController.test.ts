@@ -1,9 +1,11 @@
 import { EventEmitter } from 'node:events'
 import { tmpdir } from 'node:os'
 import { expect, test, vi } from 'vitest'
-import type { DesktopHost, WindowOptions } from '#host/DesktopHost'
+import type { WindowOptions } from '#host/DesktopHost'
+import { WindowOperation } from '#shared/windows/WindowOperation'
+import { createTestApp } from '#tests/support/createTestApp'
 import type { LauncherApp } from '../app/LauncherApp.ts'
-import { ObjectFactory } from '../registry/ObjectFactory.ts'
+import { kTasks } from '../tasks/keys.ts'
 import { followGames } from './gameLaunch.ts'
 import { LauncherAppController } from './LauncherAppController.ts'
 
@@ -12,6 +14,8 @@ class TestWindow extends EventEmitter {
   isOpen = true
   shown: boolean
   send = vi.fn()
+  isFocused = vi.fn(() => true)
+  setProgressBar = vi.fn(async () => {})
 
   constructor(
     readonly host: TestHost,
@@ -36,6 +40,7 @@ class TestWindow extends EventEmitter {
 class TestHost extends EventEmitter {
   all: TestWindow[] = []
   theme = {}
+  showNotification = vi.fn(async () => {})
   whenReady = async () => {}
   createTray = async () => undefined
   getDisplays = async () => []
@@ -55,26 +60,23 @@ class TestHost extends EventEmitter {
 const manifest = { name: 'Launcher', url: 'http://tarq.runtime/index.html', description: '', screenshots: [] }
 
 function createController() {
-  const app = new EventEmitter()
+  const { app } = createTestApp()
   const host = new TestHost(app)
   const quit = vi.fn()
   const openInBrowser = vi.fn()
   Object.assign(app, {
-    host: host as unknown as DesktopHost,
+    host,
     platform: { os: 'linux' },
     shell: { openInBrowser },
     appDataPath: tmpdir(),
     builtinAppManifest: manifest,
-    registry: new ObjectFactory(),
     deferredWindowOpen: false,
     quit,
     waitEngineReady: async () => {},
-    registryDisposer: () => {},
-    getLogger: () => ({ log() {}, warn() {}, error() {} }),
   } satisfies Partial<Record<keyof LauncherApp, unknown>>)
-  const controller = new LauncherAppController(app as LauncherApp)
+  const controller = new LauncherAppController(app)
   const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
-  return { app: app as LauncherApp, host, controller, quit, openInBrowser, settle }
+  return { app, host, controller, quit, openInBrowser, settle }
 }
 
 test('the program ends with its last window, but not while the main window changes', async () => {
@@ -182,4 +184,44 @@ test('requests of pages reach their handler, and pushes every window', async () 
   })
   controller.broadcast('news', 1, 2)
   expect(host.all[1]!.send).toHaveBeenCalledWith('news', 1, 2)
+})
+
+test('a page closes its window, or hides it while a game runs', async () => {
+  const { controller, host } = createController()
+  await controller.activate(manifest)
+  const window = host.all[0]! as any
+  const control = (operation: WindowOperation) => window.options.onMessage('control', [operation], window)
+  controller.parking = true
+  expect(await control(WindowOperation.Close)).toBe(true)
+  expect([window.isOpen, window.isVisible()]).toEqual([true, false])
+  expect(await control(WindowOperation.Hide)).toBe(false)
+  expect(await control(WindowOperation.Show)).toBe(true)
+  expect(await control(WindowOperation.Show)).toBe(false)
+  controller.parking = false
+  await control(WindowOperation.Close)
+  expect(window.isOpen).toBe(false)
+})
+
+test('the taskbar follows the active task alone, and a user who looks elsewhere hears of its end', async () => {
+  const { app, controller, host, settle } = createController()
+  const emitter = new EventEmitter()
+  const active = { progress: 50, total: 200 }
+  app.registry.register(kTasks, { emitter, getActiveTask: () => active } as any)
+  await controller.activate(manifest)
+  await settle()
+
+  const { setProgressBar, isFocused } = host.all[0]!
+  emitter.emit('update', '', active)
+  emitter.emit('update', '', { progress: 1, total: 2 })
+  emitter.emit('update', '', Object.assign(active, { progress: 51 }))
+  emitter.emit('update', '', Object.assign(active, { progress: 300 }))
+  emitter.emit('update', '', Object.assign(active, { progress: 0, total: 0 }))
+  expect(setProgressBar.mock.calls.flat()).toEqual([0.25, 0.26, -1])
+
+  emitter.emit('success', '', active)
+  expect(host.showNotification).not.toHaveBeenCalled()
+  isFocused.mockReturnValue(false)
+  emitter.emit('cancel', '', active)
+  emitter.emit('fail', '', active)
+  expect(host.showNotification.mock.calls).toEqual([[expect.objectContaining({ title: 'One Task Failed' })]])
 })

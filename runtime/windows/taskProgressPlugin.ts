@@ -29,18 +29,18 @@ export async function taskProgressPlugin(this: LauncherAppController) {
     })
   }
 
-  const outcomes = { success: 'task.success', fail: 'task.fail', cancel: undefined }
-  for (const [event, title] of Object.entries(outcomes) as [keyof typeof outcomes, string | undefined][]) {
-    emitter.on(event, (_tree: string, task: BaseTask) => {
-      if (task !== getActiveTask()) return
-      showProgress(-1)
-      if (title) notify(title)
-    })
+  const end = (title?: string) => (_tree: string, task: BaseTask) => {
+    if (task !== getActiveTask()) return
+    showProgress(-1)
+    if (title) notify(title)
   }
+  emitter.on('success', end('task.success'))
+  emitter.on('fail', end('task.fail'))
+  emitter.on('cancel', end())
 }
 
 /** The done part of a task, or -1 when it has no measure. */
-export function getProgress({ progress, total }: Pick<BaseTask, 'progress' | 'total'>): number {
+function getProgress({ progress, total }: Pick<BaseTask, 'progress' | 'total'>): number {
   const part = progress / total
   return part >= 0 && part <= 1 ? part : -1
 }
