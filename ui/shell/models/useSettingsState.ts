@@ -1,8 +1,8 @@
 import type { InjectionKey } from 'vue'
 import { BaseServiceKey } from '#shared/services/keys'
 import { Settings } from '#shared/state/Settings'
-import { useService } from './services/useService.ts'
-import { useSharedState } from './services/useSharedState.ts'
+import { useService } from '../services/useService.ts'
+import { useSharedState } from '../services/useSharedState.ts'
 
 export type SettingsState = ReturnType<typeof useSettingsState>
 export const kSettings: InjectionKey<SettingsState> = Symbol('Settings')
