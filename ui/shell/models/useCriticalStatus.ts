@@ -1,0 +1,16 @@
+import { computed, type InjectionKey } from 'vue'
+import type { SettingsState } from './useSettingsState.ts'
+
+export type CriticalStatus = ReturnType<typeof useCriticalStatus>
+export const kCriticalStatus: InjectionKey<CriticalStatus> = Symbol('CriticalStatus')
+
+/** What keeps the launcher as a whole from working well. */
+export function useCriticalStatus({ state }: SettingsState) {
+  return {
+    /** Whether the index of mods, packs and worlds can be asked. */
+    isOpened: computed(() => state.value?.databaseReady ?? false),
+    isNoEmptySpace: computed(() => state.value?.diskFullError ?? false),
+    /** What is wrong with the game data folder. */
+    invalidGameDataPath: computed(() => state.value?.invalidGameDataPath ?? false),
+  }
+}

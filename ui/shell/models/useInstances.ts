@@ -1,0 +1,49 @@
+import { until, useLocalStorage } from '@vueuse/core'
+import { computed, ref, watch, type InjectionKey } from 'vue'
+import type { Instance } from '#shared/instances/Instance'
+import { InstanceServiceKey } from '#shared/services/keys'
+import { useService } from '../services/useService.ts'
+import { useSharedState } from '../services/useSharedState.ts'
+import { InstancesPageState } from './InstancesPageState.ts'
+
+export type Instances = ReturnType<typeof useInstances>
+export const kInstances: InjectionKey<Instances> = Symbol('Instances')
+
+/** All instances, and which of them the window is about. There is always one: the last to go makes room for a new one. */
+export function useInstances() {
+  const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } =
+    useService(InstanceServiceKey)
+  const { state, isValidating, error } = useSharedState(getSharedInstancesState, InstancesPageState, { shallow: true })
+  const instances = computed(() => state.value?.instances ?? [])
+  const ready = computed(() => !!state.value)
+
+  /** Empty until there are instances to choose from. */
+  const selectedInstance = ref('')
+  /** For the next start. Another window has a selection of its own. */
+  const lastSelected = useLocalStorage('selectedInstancePath', '', { listenToStorageChanges: false, writeDefaults: false })
+
+  void until(state).toBeTruthy().then(selectAtStart)
+  async function selectAtStart() {
+    const last = lastSelected.value
+    const isThere = instances.value.some(({ path }) => path === last) || (last && !(await validateInstancePath(last)))
+    const path = isThere ? last : (instances.value[0]?.path ?? (await createFirst()))
+    // The user may have been faster.
+    selectedInstance.value ||= path
+  }
+  const createFirst = () => createInstance({ name: 'Minecraft' })
+
+  watch(selectedInstance, (path) => {
+    lastSelected.value = path
+    void editInstance({ instancePath: path, lastAccessDate: Date.now() })
+  })
+
+  // When the selected instance is deleted, here or in another window, the one before it takes its place.
+  watch(instances, async (left, before) => {
+    const isSelected = ({ path }: Instance) => path === selectedInstance.value
+    const position = before.findIndex(isSelected)
+    if (position === -1 || left.some(isSelected)) return
+    selectedInstance.value = left[Math.max(position - 1, 0)]?.path ?? (await createFirst())
+  })
+
+  return { instances, selectedInstance, ready, isValidating, error, edit: editInstance, remove: deleteInstance }
+}

@@ -1,0 +1,28 @@
+import { computed, type InjectionKey } from 'vue'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { JavaServiceKey } from '#shared/services/keys'
+import { JavaState } from '#shared/state/JavaState'
+import { useRefreshable } from '../services/useRefreshable.ts'
+import { useService } from '../services/useService.ts'
+import { useSharedState } from '../services/useSharedState.ts'
+
+export type JavaContext = ReturnType<typeof useJavaContext>
+export const kJavaContext: InjectionKey<JavaContext> = Symbol('JavaContext')
+
+/** The Java runtimes that the launcher knows. */
+export function useJavaContext() {
+  const { getJavaState, refreshLocalJava, removeJava } = useService(JavaServiceKey)
+  const { state, isValidating, error } = useSharedState(getJavaState, JavaState)
+  /** Searches the whole machine when `force` is set, or when no runtime is known. */
+  const { refresh, refreshing } = useRefreshable((force?: boolean) => refreshLocalJava(force))
+  return {
+    all: computed(() => state.value?.all ?? []),
+    /** Whether it is certain that there is no Java. */
+    missing: computed(() => state.value?.all.length === 0),
+    isValidating,
+    error,
+    refresh,
+    refreshing,
+    remove: ({ path }: JavaRecord) => removeJava(path),
+  }
+}

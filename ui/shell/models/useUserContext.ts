@@ -1,0 +1,31 @@
+import { useLocalStorage } from '@vueuse/core'
+import { computed, watch, type InjectionKey } from 'vue'
+import { EMPTY_GAME_PROFILE, EMPTY_USER } from '#shared/accounts/UserProfile'
+import { UserServiceKey } from '#shared/services/keys'
+import { UserState } from '#shared/state/UserState'
+import { useService } from '../services/useService.ts'
+import { useSharedState } from '../services/useSharedState.ts'
+
+export type UserContext = ReturnType<typeof useUserContext>
+export const kUserContext: InjectionKey<UserContext> = Symbol('UserContext')
+
+/** The accounts, and which of them plays. All windows agree on it. */
+export function useUserContext() {
+  const { getUserState, refreshUser } = useService(UserServiceKey)
+  const { state, isValidating, error } = useSharedState(getUserState, UserState)
+  const users = computed(() => Object.values(state.value?.users ?? {}))
+
+  const selectedId = useLocalStorage('selectedUserId', '', { writeDefaults: false })
+  /** While the chosen account is not there, the first one plays. */
+  const userProfile = computed(() => state.value?.users[selectedId.value] ?? users.value[0] ?? EMPTY_USER)
+  const gameProfile = computed(() => userProfile.value.profiles[userProfile.value.selectedProfile] ?? EMPTY_GAME_PROFILE)
+
+  // Only when another account plays: refreshing changes the account's record.
+  watch(
+    () => userProfile.value.id,
+    (id) => id && void refreshUser(id),
+    { immediate: true },
+  )
+
+  return { users, userProfile, gameProfile, select: (id: string) => void (selectedId.value = id), isValidating, error }
+}
