@@ -2,6 +2,7 @@ import { BaseService } from '../base/BaseService.ts'
 import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { VersionMetadataService } from '../game/VersionMetadataService.ts'
 import { VersionService } from '../game/VersionService.ts'
+import { InstallService } from '../install/InstallService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
 
@@ -11,7 +12,7 @@ export const definedServices: Class<AbstractService>[] = [
   BaseService,
   // AuthlibInjectorService
   // ImportService
-  // InstallService
+  InstallService,
   // ProjectMappingService
   // InstanceIOService
   // InstanceLogService

@@ -3,6 +3,7 @@ import pLimit from 'p-limit'
 import type { AssetIssue, LibraryIssue, VersionIssue } from '#shared/services/DiagnoseService'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { getGameJar } from '../game/getGameJar.ts'
 import type { MinecraftFolder } from '../game/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
@@ -65,11 +66,12 @@ export async function diagnoseAssetIndex(
 }
 
 export async function diagnoseJar(
-  { id, inheritances, minecraftVersion, downloads }: ResolvedVersion,
+  version: ResolvedVersion,
   folder: MinecraftFolder,
   { side = 'client', ...options }: DiagnoseOptions & { side?: LaunchSide } = {},
 ): Promise<VersionIssue | undefined> {
-  const file = folder.getVersionJar(inheritances.length === 1 ? id : minecraftVersion, side)
+  const { minecraftVersion, downloads } = version
+  const file = getGameJar(folder, version, side)
   const hint = 'Problem on Minecraft jar! Please consider to use Installer.instalVersion to fix.'
   const issue = await diagnoseFile({ file, expectedChecksum: downloads[side]?.sha1 ?? '', role: 'minecraftJar', hint }, options)
   return issue && { ...issue, version: minecraftVersion }

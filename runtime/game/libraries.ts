@@ -59,9 +59,9 @@ export function resolveLibrary(entry: LibraryEntry, platform: Platform = getPlat
     return { ...info, download: completeArtifact(info, repository, artifact), isNative: false }
   }
 
-  // The form of old mod loaders: the files follow from the name, in the repository that the entry names.
-  const { checksums, serverreq, clientreq } = entry
-  const download = completeArtifact(info, entry.url || GAME_LIBRARIES, { sha1: checksums?.[0] })
+  // The form of mod loaders: the file follows from the name, in the repository that the entry names.
+  const { checksums, serverreq, clientreq, sha1 = checksums?.[0], size } = entry
+  const download = completeArtifact(info, entry.url || GAME_LIBRARIES, { sha1, size })
   return { ...info, download, isNative: false, checksums, serverreq, clientreq }
 }
 

@@ -16,6 +16,10 @@ export const MAVEN_CENTRAL = 'https://repo1.maven.org/maven2/'
 export const FABRIC_META = 'https://meta.fabricmc.net'
 export const QUILT_META = 'https://meta.quiltmc.org'
 
+/** The mod loader LiteLoader, in the layout of a Maven repository. */
+export const LITELOADER_RELEASES = 'https://repo.mumfrey.com/content/repositories/liteloader/'
+export const LITELOADER_SNAPSHOTS = 'https://dl.liteloader.com/versions/'
+
 /**
  * The mods and modpacks of CurseForge. Its operator gives a key to each program that uses it;
  * without one, CurseForge refuses every request.

@@ -19,6 +19,9 @@ export interface LibraryEntry {
   downloads?: { artifact?: Partial<ArtifactRecord>; classifiers?: Record<string, Partial<ArtifactRecord>> }
   /** The Maven repository that has the library, ending in "/". */
   url?: string
+  /** What Fabric and Quilt tell of the file. */
+  sha1?: string
+  size?: number
   checksums?: string[]
   serverreq?: boolean
   clientreq?: boolean
