@@ -1,10 +1,10 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
-import { connect, type Browser, type Page } from 'puppeteer-core'
+import type { Browser, Page } from 'puppeteer-core'
 import type { World } from '../world/World.ts'
+import { connectToBrowser, getPortFile } from './connectToBrowser.ts'
 import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
 
@@ -34,7 +34,7 @@ export class Launcher {
   }
 
   static async start({ home, display, world, args = [], env }: LauncherOptions): Promise<Launcher> {
-    await rm(portFile(home), { force: true })
+    await rm(getPortFile(getProfile(home)), { force: true })
     const child = startProcess(process.execPath, [PROGRAM, ...args], {
       cwd: home.folder,
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -51,12 +51,19 @@ export class Launcher {
     return new Launcher(child, home)
   }
 
+  get pid(): number {
+    return this.child.pid!
+  }
+
   /** The page of a window, once it is there: the main window's, or the one whose address matches. */
   async page(address = /^http:\/\/tarq\.runtime\//): Promise<Page> {
-    this.browser ??= await this.connect()
+    this.browser ??= await connectToBrowser(getProfile(this.home), this.child)
     const target = await this.browser.waitForTarget((each) => each.type() === 'page' && address.test(each.url()))
     const page = (await target.page())!
-    await page.waitForFunction(() => location.href !== 'about:blank' && document.readyState === 'complete')
+    await page.waitForFunction(() => location.href !== 'about:blank' && document.readyState === 'complete', {
+      // Hidden windows paint no frames, which is what is otherwise waited for.
+      polling: 50,
+    })
     return page
   }
 
@@ -93,16 +100,6 @@ export class Launcher {
     const pages = (await this.browser?.pages()) ?? []
     await Promise.allSettled(pages.map((page, index) => page.screenshot({ path: join(folder, `${index + 1}.png`) })))
   }
-
-  private async connect(): Promise<Browser> {
-    while (this.child.exitCode === null) {
-      const [port] = (await readFile(portFile(this.home), 'utf8').catch(() => '')).split('\n')
-      if (port) return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
-      await sleep(50)
-    }
-    throw new Error(`The launcher ended before it showed a window:\n${this.output}`)
-  }
 }
 
-/** Where the browser notes the port by which it can be steered. */
-const portFile = (home: Home) => join(home.data, 'browser/DevToolsActivePort')
+const getProfile = (home: Home) => join(home.data, 'browser')

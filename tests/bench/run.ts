@@ -1,0 +1,20 @@
+import { readdir } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { Benchmark } from './Benchmark.ts'
+
+// npm run bench            runs every benchmark
+// npm run bench -- start   runs those whose file's name begins so
+
+const wanted = process.argv.slice(3)
+const files = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.bench.ts'))
+
+for (const file of files.sort()) {
+  if (wanted.length > 0 && !wanted.some((name) => file.startsWith(name))) continue
+  console.log(`\n${basename(file, '.bench.ts')}`)
+  const { default: measure }: { default: Benchmark } = await import(/* @vite-ignore */ join(import.meta.dirname, file))
+  for (const { what, ours, beside, goal, isMet } of await measure()) {
+    console.log(`  ${what}: ${ours}${beside ? ` beside ${beside}` : ''} (goal: ${goal}) ${isMet ? 'met' : 'MISSED'}`)
+  }
+}
+// Whatever a benchmark has left open must not keep the run from ending.
+process.exit()

@@ -1,0 +1,74 @@
+import { once } from 'node:events'
+import { readFile, rm } from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import { connectToBrowser, getPortFile } from '../driver/connectToBrowser.ts'
+import type { Home } from '../driver/Home.ts'
+import { Launcher } from '../driver/Launcher.ts'
+import { startProcess } from '../driver/startProcess.ts'
+import { type Measurement, median } from './Benchmark.ts'
+import { withHome } from './withHome.ts'
+
+const ROUNDS = 3
+
+/** How long a user waits for the window, and what the main process takes then. */
+export default () =>
+  withHome(async (home, display): Promise<Measurement[]> => {
+    const ours: number[] = []
+    const empty: number[] = []
+    let memory = 0
+    // The first start of each makes its profile, which happens only once.
+    for (let round = 0; round <= ROUNDS; round++) {
+      const begin = Date.now()
+      const launcher = await Launcher.start({ home, display })
+      ours.push((await timeOfContent(await launcher.page())) - begin)
+      await sleep(1000)
+      memory = await readMemory(launcher.pid)
+      await launcher.quit()
+      empty.push(await openEmptyWindow(home, display))
+    }
+
+    const [wait, least] = [median(ours.slice(1)), median(empty.slice(1))]
+    return [
+      {
+        what: 'window usable',
+        ours: `${wait} ms`,
+        beside: `${least} ms for an empty window of the same browser`,
+        goal: 'at most 500 ms more',
+        isMet: wait - least <= 500,
+      },
+      { what: 'memory of the main process', ours: `${Math.round(memory)} MB`, goal: 'below 130 MB', isMet: memory < 130 },
+    ]
+  })
+
+async function openEmptyWindow(home: Home, display: string): Promise<number> {
+  const profile = home.path('empty')
+  await rm(getPortFile(profile), { force: true })
+  const flags = ['--no-first-run', '--disable-background-networking', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]
+  const begin = Date.now()
+  const args = [`--user-data-dir=${profile}`, ...flags, '--app=data:text/html,Empty']
+  const browser = startProcess(await home.createBrowser(), args, { env: { ...process.env, HOME: home.folder, DISPLAY: display } })
+  const [page] = await (await connectToBrowser(profile, browser)).pages()
+  const end = await timeOfContent(page)
+  browser.kill()
+  await once(browser, 'exit')
+  return end - begin
+}
+
+/** The moment at which the page first showed something. */
+const timeOfContent = (page: Page): Promise<number> =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const observer = new PerformanceObserver((list) => {
+          const [paint] = list.getEntriesByName('first-contentful-paint')
+          if (paint) resolve(Math.round(performance.timeOrigin + paint.startTime))
+        })
+        observer.observe({ type: 'paint', buffered: true })
+      }),
+  )
+
+async function readMemory(pid: number): Promise<number> {
+  const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${pid}/status`, 'utf8'))!
+  return Number(kilobytes) / 1024
+}
