@@ -1,0 +1,48 @@
+import { expect, vi } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { World } from '../world/World.ts'
+
+const ASSETS = 600
+
+/** A version whose install takes a while: it has more files than are fetched at once. */
+function offerLargeVersion(world: World) {
+  const objects = Array.from({ length: ASSETS }, (_, index) => {
+    const { sha1, size } = world.offer((hash) => `https://resources.download.minecraft.net/${hash.slice(0, 2)}/${hash}`, `asset ${index}`)
+    return [`sound/${index}.ogg`, { hash: sha1, size }] as const
+  })
+  const index = world.offer('https://meta.example/index', JSON.stringify({ objects: Object.fromEntries(objects) }))
+  const client = world.offer('https://meta.example/client.jar', 'the game')
+  const manifest = { id: 'large', mainClass: 'Main', assets: 'large', assetIndex: { id: 'large', ...index }, downloads: { client } }
+  return world.offer('https://meta.example/large', JSON.stringify(manifest)).url
+}
+
+journey('an install that was killed goes on where it stopped', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    const url = offerLargeVersion(world)
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const first = await start({ world })
+    await first.call('InstallService', 'installMinecraft', { id: 'large', url })
+    world.disturb(/resources/, { delay: 50 })
+    const install = first.call('InstallService', 'installDependencies', 'large').catch(() => {})
+    await vi.waitFor(() => expect(world.requests.length).toBeGreaterThan(ASSETS / 2), { timeout: 30_000 })
+    await first.kill()
+    await install
+
+    const second = await start({ world })
+    const { local } = await second.call('VersionService', 'getLocalVersions')
+    expect(local).toMatchObject([{ id: 'large' }])
+    const version = await second.call('VersionService', 'resolveLocalVersion', 'large')
+    const { assets: issues } = await second.call('DiagnoseService', 'diagnoseAssets', version, true)
+    expect(issues.length).toBeGreaterThan(0)
+    expect(issues.length).toBeLessThan(ASSETS)
+    world.requests.length = 0
+    await second.call('InstallService', 'installDependencies', 'large')
+    expect(await second.call('DiagnoseService', 'diagnoseAssets', version, true)).toEqual({ assets: [] })
+    const missing = issues.map(({ asset }: any) => asset.hash)
+    const fetched = world.requests.map((request) => request.url.pathname.split('/').at(-1))
+    expect(missing).toEqual(expect.arrayContaining(fetched))
+  } finally {
+    await world.close()
+  }
+})
