@@ -3,6 +3,7 @@ import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { VersionMetadataService } from '../game/VersionMetadataService.ts'
 import { VersionService } from '../game/VersionService.ts'
 import { InstallService } from '../install/InstallService.ts'
+import { InstanceService } from '../instances/InstanceService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
 
@@ -22,7 +23,7 @@ export const definedServices: Class<AbstractService>[] = [
   // InstanceOptionsService
   // InstanceResourcePackService
   // InstanceSavesService
-  // InstanceService
+  InstanceService,
   // InstanceScreenshotService
   // InstanceShaderPacksService
   // PresenceService

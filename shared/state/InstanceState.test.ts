@@ -62,7 +62,7 @@ test.each<[string, Partial<Instance>, Omit<InstanceEdit, 'path'>, Partial<Instan
   ],
   ['both commands are set', {}, { preExecuteCommand: 'a', prependCommand: 'b' }, { preExecuteCommand: 'a', prependCommand: 'b' }],
   ['facts without a value stay', { icon: 'a', playtime: 5 }, { icon: undefined, playtime: 0 }, { icon: 'a', playtime: 0 }],
-  ['tags are not edited here', { tags: ['a'] }, { tags: [] }, { tags: ['a'] }],
+  ['tags are replaced as a whole', { tags: ['a'] }, { tags: [] }, { tags: [] }],
 ])('%s', (_rule, before, edit, after) => {
   const state = createState(structuredClone(before))
   state.instanceEdit({ ...edit, path: '/a' })

@@ -83,6 +83,7 @@ const REPLACED_WHEN_SET = [
   'modpackVersion',
   'fileApi',
   'upstream',
+  'tags',
   'playtime',
   'lastPlayedDate',
   'lastAccessDate',

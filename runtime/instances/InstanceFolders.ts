@@ -1,0 +1,54 @@
+import { mkdir, rename } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { toFileName } from '../files/fileNames.ts'
+import { EEXIST_ERROR, exists, isSystemError, readdirEnsured } from '../files/presence.ts'
+import { isInside } from '../files/resolveInside.ts'
+import type { PathResolver } from '../registry/keys.ts'
+
+/** The launcher's own folder of instances. Each folder in it is named after its instance. */
+export class InstanceFolders {
+  constructor(private readonly getPath: PathResolver) {}
+
+  getPathUnder(...parts: string[]): string {
+    return resolve(this.getPath('instances'), ...parts)
+  }
+
+  /** Whether the folder is one that the launcher made, and may delete. */
+  isUnderManaged(path: string): boolean {
+    const root = this.getPathUnder()
+    return path !== root && isInside(root, path)
+  }
+
+  /** The folders that may hold instances. Those of the system begin with a dot. */
+  async list(): Promise<string[]> {
+    const names = await readdirEnsured(this.getPathUnder())
+    return names.filter((name) => !name.startsWith('.')).map((name) => this.getPathUnder(name))
+  }
+
+  /** Makes a folder for a new instance. Nobody else gets it, also when several ask for the same name at once. */
+  async create(name: string): Promise<string> {
+    await mkdir(this.getPathUnder(), { recursive: true })
+    const path = this.getPathUnder(toFolderName(name))
+    for (let number = 0; ; number++) {
+      const candidate = number ? `${path}${number}` : path
+      try {
+        await mkdir(candidate)
+        return candidate
+      } catch (error) {
+        if (!isSystemError(error, EEXIST_ERROR)) throw error
+      }
+    }
+  }
+
+  /** Renames a folder after its instance, if the name is free. Answers with the path that the folder has then. */
+  async rename(path: string, name: string): Promise<string> {
+    const renamed = this.getPathUnder(toFolderName(name))
+    if (!name || dirname(path) !== this.getPathUnder() || (await exists(renamed))) return path
+    await rename(path, renamed)
+    return renamed
+  }
+}
+
+export function toFolderName(name: string, replacement = '_'): string {
+  return toFileName(name, replacement).replace(/^\./, replacement)
+}

@@ -1,0 +1,266 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import type { Instance } from '#shared/instances/Instance'
+import { InstancesSchema } from '#shared/schemas/instance'
+import type { CreateInstanceOptions, EditInstanceOptions, InstanceServiceMethods } from '#shared/services/InstanceService'
+import { InstanceServiceKey } from '#shared/services/keys'
+import { InstanceState } from '#shared/state/InstanceState'
+import type { SharedState } from '#shared/state/StateClass'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { AnyError } from '../errors/AnyError.ts'
+import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
+import { LockKey } from '../game/LockKey.ts'
+import { VersionMetadataService } from '../game/VersionMetadataService.ts'
+import { ImageStorage } from '../media/ImageStorage.ts'
+import { Inject } from '../registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../registry/keys.ts'
+import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
+import { requireObject, requireString } from '../services/requireArgument.ts'
+import { Singleton } from '../services/Singleton.ts'
+import { StatefulService } from '../services/StatefulService.ts'
+import { validateDirectory } from '../setup/validateDirectory.ts'
+import { ServiceStateManager } from '../state/ServiceStateManager.ts'
+import { copyInstanceFiles } from './copyInstanceFiles.ts'
+import { getInstanceChanges } from './instanceChanges.ts'
+import { InstanceFolders, toFolderName } from './InstanceFolders.ts'
+import { InstanceRecords } from './InstanceRecords.ts'
+import { createInstanceRecord } from './createInstanceRecord.ts'
+
+/** `instances.json`. */
+interface InstanceList {
+  /** Nothing reads this any more, but files that have it keep it. */
+  selectedInstance: string
+  /** The instances outside of the launcher's own folder. */
+  instances: string[]
+}
+
+@ExposeServiceKey(InstanceServiceKey)
+export class InstanceService extends StatefulService<SharedState<InstanceState>> implements InstanceServiceMethods {
+  readonly #folders: InstanceFolders
+  readonly #records: InstanceRecords
+  readonly #listFile: SafeFile<InstanceList>
+  #list: InstanceList = { selectedInstance: '', instances: [] }
+  readonly #removeHandlers = new Map<string, WeakRef<() => unknown>[]>()
+
+  // These two are for the main process. They are properties, so that pages cannot call them.
+  /** Takes the instance of a folder into the list. Answers whether there is one. */
+  readonly loadInstance = async (path: string): Promise<boolean> => {
+    requireString(path)
+    const instance = await this.#read(this.#folders.getPathUnder(path.trim()))
+    if (!instance) return false
+    this.state.instanceAdd(instance)
+    await this.#saveList()
+    return true
+  }
+
+  /** Adds what must stop before the instance's folder can be deleted. It is forgotten when the caller lets go of it. */
+  readonly registerRemoveHandler = (path: string, handler: () => unknown) => {
+    this.#removeHandlers.set(path, [...(this.#removeHandlers.get(path) ?? []), new WeakRef(handler)])
+  }
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ServiceStateManager) states: ServiceStateManager,
+    @Inject(VersionMetadataService) private readonly versions: VersionMetadataService,
+    @Inject(kGameDataPath) getPath: PathResolver,
+    @Inject(ImageStorage) private readonly images: ImageStorage,
+  ) {
+    super(
+      app,
+      () => states.registerStatic(new InstanceState(), InstanceServiceKey),
+      () => this.#start(),
+    )
+    this.#folders = new InstanceFolders(getPath)
+    this.#records = new InstanceRecords(this.logger)
+    const [path, earlierPath] = [this.getAppDataPath('instances.json'), getPath('instances.json')]
+    this.#listFile = createSafeFile(path, InstancesSchema, this.logger, [earlierPath])
+    app.registryDisposer(() => this.#records.written())
+  }
+
+  async getSharedInstancesState() {
+    await this.initialize()
+    return this.state
+  }
+
+  async createInstance(options: CreateInstanceOptions) {
+    requireObject(options)
+    if (!options.name?.trim()) throw new TypeError('payload.name should not be empty!')
+    await this.initialize()
+    const path = options.path ? this.#folders.getPathUnder(options.path) : await this.#folders.create(options.name.trim())
+    if (this.#find(path)) throw new AnyError('InstanceExistsError', `There is already an instance in ${path}`)
+    const record = createInstanceRecord(options, path)
+    // Forms leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
+    for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
+    for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
+    return this.#create(record)
+  }
+
+  async duplicateInstance(path: string) {
+    requireString(path)
+    await this.initialize()
+    const source = this.#find(path)
+    if (!source) return ''
+    const copy = await this.#folders.create(source.name || basename(path))
+    const failures = await copyInstanceFiles(path, copy)
+    // Not before its files are there: nobody shall play half a copy, not even after a crash.
+    await this.#create({ ...structuredClone(source), path: copy, name: basename(copy) })
+    if (failures.length === 0) return copy
+    throw new AnyError('InstanceDuplicateError', `${copy} lacks what could not be copied: ${failures.join(', ')}`)
+  }
+
+  async deleteInstance(path: string) {
+    requireString(path)
+    await this.initialize()
+    const instance = this.#find(path)
+    if (!instance) return
+    if (this.#folders.isUnderManaged(path)) {
+      await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
+    } else {
+      this.state.instanceRemove(path)
+      await this.#saveList()
+    }
+  }
+
+  async editInstance(options: EditInstanceOptions) {
+    requireObject(options)
+    const { instancePath: path } = options
+    if (!path) return
+    await this.initialize()
+    const instance = this.#find(path) ?? ((await this.loadInstance(path)) && this.#find(path))
+    if (!instance) {
+      const known = this.state.instances.map((each) => each.path).join(', ')
+      return this.error(new AnyError('InstanceNotFoundError', `Fail to find ${path}. Existed: ${known}.`))
+    }
+    const changes = getInstanceChanges(instance, options)
+    const namesake = changes.name && this.#find(join(dirname(path), changes.name))
+    if (namesake && namesake !== instance && this.#folders.isUnderManaged(path)) {
+      this.error(new AnyError('InstanceNameDuplicatedError', `Another instance is named ${changes.name}`))
+      delete changes.name
+    }
+    if (changes.icon) changes.icon = await this.#keepIcon(changes.icon)
+    if (Object.keys(changes).length === 0) return
+
+    this.log(`Modify instance ${path} (${instance.name}) ${describe(changes)}.`)
+    this.state.instanceEdit({ ...changes, path })
+    await this.#records.written(path)
+  }
+
+  @Singleton((id: string) => id)
+  async acquireInstanceById(id: string) {
+    requireString(id)
+    await this.initialize()
+    const name = toFolderName(id, '!')
+    const path = this.#folders.getPathUnder(name)
+    const isKnown = !!this.#find(path)
+    this.log(`${isKnown ? 'Acquire existed' : 'Create new'} instance ${id} -> ${path}`)
+    return isKnown ? path : this.createInstance({ name, path })
+  }
+
+  async validateInstancePath(path: string) {
+    requireString(path)
+    await this.initialize()
+    const problem = await validateDirectory(this.app.platform, path, true)
+    if (problem && problem !== 'exists') return problem
+    return this.#find(path) || (await this.loadInstance(path)) ? undefined : 'bad'
+  }
+
+  async #start() {
+    this.#list = await this.#listFile.read()
+    const external = this.#list.instances.map((path) => this.#folders.getPathUnder(path.trim()))
+    const managed = await this.#folders.list()
+    this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
+    const instances = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
+    for (const instance of instances) {
+      if (instance) this.state.instanceAdd({ ...instance, path: await this.#rename(instance) })
+    }
+    await this.#saveList()
+
+    this.state.subscribe('instanceEdit', ({ path }) => {
+      const instance = this.#find(path)
+      if (instance) this.#records.write(instance).then(() => this.log(`Saved instance ${path}`), this.error)
+    })
+  }
+
+  #find(path: string): Instance | undefined {
+    return this.state.instances.find((instance) => instance.path === path)
+  }
+
+  async #read(path: string): Promise<Instance | undefined> {
+    try {
+      const instance = await this.#records.read(path)
+      instance.runtime.minecraft ||= this.versions.getLatestRelease()
+      this.log(`Loaded instance ${path}`)
+      return instance
+    } catch (error) {
+      this.warn(`Cannot load instance json ${path}`, error)
+    }
+  }
+
+  async #rename({ path, name }: Instance): Promise<string> {
+    try {
+      const renamed = await this.#folders.rename(path, name)
+      if (renamed !== path) this.log(`Migrate instance ${path} -> ${renamed}`)
+      return renamed
+    } catch (error) {
+      this.warn(`Fail to rename instance ${path} after its name "${name}"`, error)
+      return path
+    }
+  }
+
+  async #create(record: Instance): Promise<string> {
+    const now = Date.now()
+    const instance = { ...record, creationDate: now, lastAccessDate: now }
+    instance.runtime.minecraft ||= this.versions.getLatestRelease()
+    await this.#records.write(instance)
+    const packFolders = ['resourcepacks', 'shaderpacks'].map((name) => join(instance.path, name))
+    await Promise.allSettled(packFolders.map((path) => mkdir(path, { recursive: true })))
+    this.state.instanceAdd(instance)
+    await this.#saveList()
+    this.log(`Created instance with option ${describe(instance)}`)
+    return instance.path
+  }
+
+  async #deleteFolder(instance: Instance) {
+    const { path } = instance
+    // What waits for its turn in this folder must not find it gone.
+    this.mutex.of(LockKey.instance(path)).cancel()
+    try {
+      await this.#records.runClosed(path, async () => {
+        const handlers = this.#removeHandlers.get(path) ?? []
+        await Promise.allSettled(handlers.map(async (handler) => handler.deref()?.()))
+        await rm(path, { recursive: true, force: true, maxRetries: 1 })
+        this.#removeHandlers.delete(path)
+        this.state.instanceRemove(path)
+      })
+    } catch (cause) {
+      // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.
+      await this.#records.write(instance).catch(this.error)
+      throw new AnyError('InstanceDeleteError', `Fail to delete ${path}`, { cause })
+    }
+  }
+
+  /** A picture that the user chose from their files stays the icon when the file is gone. */
+  async #keepIcon(icon: string): Promise<string> {
+    const url = tryParseUrl(icon)
+    const file = url?.host === 'launcher' && url.pathname === '/media' && url.searchParams.get('path')
+    if (!file) return icon
+    return this.images.addImage(file).catch((error) => {
+      this.error(error)
+      return icon
+    })
+  }
+
+  /** Remembers the instances outside of the launcher's own folder, if there is a change. */
+  async #saveList() {
+    const paths = this.state.instances.map(({ path }) => path)
+    const instances = paths.filter((path) => !this.#folders.isUnderManaged(path))
+    if (isDeepStrictEqual(instances, this.#list.instances)) return
+    this.#list = { ...this.#list, instances }
+    await this.#listFile.write(this.#list)
+  }
+}
+
+/** For the log, where the passwords that some players give to their games have no place. */
+const describe = (fields: object) => JSON.stringify({ ...fields, env: undefined }, undefined, 2)

@@ -1,0 +1,50 @@
+import { constants } from 'node:fs'
+import { copyFile, lstat, mkdir, readdir, realpath } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { linkWithTimeoutOrCopy } from '../files/links.ts'
+import { handleOnlyNotFound, isDirectory } from '../files/presence.ts'
+
+/** The files in these are large, and only ever replaced as a whole: two instances can have the same ones. */
+const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
+
+/**
+ * Gives a new instance what lies in the folder of another one, but neither its record nor its symbolic links.
+ * @returns the paths that could not be copied
+ */
+export async function copyInstanceFiles(source: string, target: string): Promise<string[]> {
+  const failures: string[] = []
+  const take = (path: string, work: () => Promise<unknown>) => work().catch(() => failures.push(path))
+
+  const copyFolder = (from: string, to: string, except: string[] = []) =>
+    take(from, async () => {
+      await mkdir(to, { recursive: true })
+      const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => !except.includes(name))
+      await Promise.all(
+        entries.map((entry) => {
+          const [path, copy] = [join(from, entry.name), join(to, entry.name)]
+          if (entry.isDirectory()) return copyFolder(path, copy)
+          // Where the disk can do it, the copy takes no room until one of the two changes.
+          if (entry.isFile()) return take(path, () => copyFile(path, copy, constants.COPYFILE_FICLONE))
+        }),
+      )
+    })
+
+  await copyFolder(source, target, [...SHARED_FOLDERS, 'instance.json'])
+  for (const folder of SHARED_FOLDERS) await take(join(source, folder), () => shareFolder(join(source, folder), join(target, folder)))
+  return failures
+
+  async function shareFolder(from: string, to: string) {
+    const stats = await lstat(from).catch(handleOnlyNotFound)
+    // Packs behind a link already belong to every instance.
+    if (!stats || (stats.isSymbolicLink() && basename(from) !== 'mods')) return
+    await mkdir(to, { recursive: true })
+    // One after another: a link that waits behind many copies would count as one that the disk cannot make.
+    for (const name of await readdir(from)) {
+      await take(join(from, name), async () => {
+        const path = await realpath(join(from, name))
+        if (await isDirectory(path)) await copyFolder(path, join(to, name))
+        else await linkWithTimeoutOrCopy(path, join(to, name)).catch(() => copyFile(path, join(to, name), constants.COPYFILE_EXCL))
+      })
+    }
+  }
+}

@@ -1,0 +1,30 @@
+import { createTemplate, type Instance, type InstanceData, type RuntimeVersions } from '#shared/instances/Instance'
+import { InstanceSchema } from '#shared/schemas/instance'
+
+/** The fields of an instance's file: some are not in a new record, such as the command to run before the game. */
+export const INSTANCE_FIELDS = Object.keys(InstanceSchema.properties as object) as (keyof InstanceData)[]
+
+export type InstanceSource = Partial<Omit<Instance, 'runtime'>> & { runtime?: Partial<RuntimeVersions> }
+
+/**
+ * Makes a whole record of an instance. A field is taken over when its value is of the same kind as the default one: the
+ * source may come from a page, or from a file that somebody has edited.
+ */
+export function createInstanceRecord(source: InstanceSource, path: string): Instance {
+  const template = createTemplate()
+  const fields = INSTANCE_FIELDS.filter((name) => name !== 'runtime' && isSameKind(source[name], template[name]))
+  const versions = Object.entries(source.runtime ?? {}).filter(([, version]) => typeof version === 'string')
+  const record: Instance = {
+    ...template,
+    ...Object.fromEntries(fields.map((name) => [name, source[name]])),
+    runtime: { ...template.runtime, ...Object.fromEntries(versions) },
+    path,
+  }
+  return { ...record, name: record.name.trim() }
+}
+
+function isSameKind(value: unknown, initial: unknown): boolean {
+  if (value === undefined || value === null) return false
+  if (initial === undefined || initial === null) return true
+  return typeof value === typeof initial && Array.isArray(value) === Array.isArray(initial)
+}
