@@ -1,8 +1,8 @@
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
+import { FABRIC_META, QUILT_META } from '#shared/network/services'
 import { joinUrl } from '../download/urls.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../game/MinecraftFolder.ts'
-import { FABRIC_META, QUILT_META } from '../network/services.ts'
 
 export interface FabricOptions {
   /** The game data folder. */

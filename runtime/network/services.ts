@@ -1,4 +1,4 @@
-// Every address outside of this machine that the launcher may contact.
+// The addresses outside of this machine that only the main process contacts. Those that pages ask too are in shared/network.
 
 /** The game's libraries, in the layout of a Maven repository. */
 export const GAME_LIBRARIES = 'https://libraries.minecraft.net/'
@@ -11,10 +11,6 @@ export const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
 
 /** Most open-source Java libraries. */
 export const MAVEN_CENTRAL = 'https://repo1.maven.org/maven2/'
-
-/** The versions of the mod loaders Fabric and Quilt, and what each is made of. */
-export const FABRIC_META = 'https://meta.fabricmc.net'
-export const QUILT_META = 'https://meta.quiltmc.org'
 
 /** The mod loader LiteLoader, in the layout of a Maven repository. */
 export const LITELOADER_RELEASES = 'https://repo.mumfrey.com/content/repositories/liteloader/'

@@ -3,6 +3,22 @@
 /** A community mirror of the game's files, fast within China. */
 export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'
 
+/** The versions of the game. */
+export const GAME_META = 'https://piston-meta.mojang.com'
+
+/** The versions of the mod loaders Fabric and Quilt, and what each is made of. */
+export const FABRIC_META = 'https://meta.fabricmc.net'
+export const QUILT_META = 'https://meta.quiltmc.org'
+
+/** Lists the versions of the mod loader Forge, as pages for people. */
+export const FORGE_DOWNLOADS = 'https://files.minecraftforge.net'
+
+/** The mod loader NeoForge, in the layout of a Maven repository, with an interface that lists versions. */
+export const NEOFORGED_MAVEN = 'https://maven.neoforged.net'
+
+/** The current version of LabyMod, and the versions of the game that it is made for. */
+export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
+
 /**
  * Where usage statistics go, as the connection string of an Application Insights resource.
  * Empty: no statistics are sent.

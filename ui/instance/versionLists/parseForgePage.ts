@@ -1,0 +1,62 @@
+export interface ForgeDownloadLink {
+  /** What the file is: "installer", "universal", "changelog" … */
+  name: string
+  path: string
+  /** "" when the page shows none. */
+  md5: string
+  /** "" when the page shows none. */
+  sha1: string
+}
+
+const LINKS = ['installer', 'universal', 'changelog', 'mdk', 'source', 'launcher'] as const
+
+export interface ForgeVersionEntry extends Partial<Record<(typeof LINKS)[number], ForgeDownloadLink>> {
+  mcversion: string
+  version: string
+  /** As published, "" when none is. */
+  date: string
+  type: 'recommended' | 'latest' | 'buggy' | 'common'
+}
+
+/** Reads the versions of Forge from its download page, which is made for people. */
+export function parseForgePage(html: string): ForgeVersionEntry[] {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  const mcversion = getText(page.querySelector('.elem-active'))
+  const rows = page.querySelector('.download-list')?.querySelectorAll('tbody tr') ?? []
+  return Array.from(rows, (row) => ({ mcversion, ...readVersion(row), date: getText(row.querySelector('.download-time')), ...readLinks(row) }))
+}
+
+const getText = (node: Node | null | undefined) => node?.textContent?.trim() ?? ''
+
+function readVersion(row: Element): Pick<ForgeVersionEntry, 'version' | 'type'> {
+  const cell = row.querySelector('.download-version')
+  const mark = cell?.querySelector('i')?.classList
+  if (!mark) return { version: getText(cell), type: 'common' }
+  const marks = { 'promo-recommended': 'recommended', 'promo-latest': 'latest', 'fa-bug': 'buggy' } as const
+  const type = Object.entries(marks).find(([name]) => mark.contains(name))?.[1] ?? 'common'
+  // The mark brings words of its own after the version.
+  return { version: getText(cell!.firstChild), type }
+}
+
+function readLinks(row: Element) {
+  const items = Array.from(row.querySelector('.download-links')?.children ?? []).filter(({ tagName }) => tagName === 'LI')
+  const found = items.map(readLink).filter((link) => !!link)
+  const links = Object.fromEntries(LINKS.map((name) => [name, found.find((link) => link.name === name)]))
+  if (!links.installer && !links.universal) {
+    throw new SyntaxError('Cannot parse forge web since it missing installer and universal jar info.')
+  }
+  return links
+}
+
+function readLink(item: Element): ForgeDownloadLink | undefined {
+  const tooltip = item.querySelector('.info-tooltip')
+  // The visible link leads through an advertisement; the one in the tooltip does not.
+  const link = tooltip?.querySelector('a') ?? item.querySelector('.info-link') ?? item.querySelector('a')
+  const path = link?.getAttribute('href')?.trim()
+  if (!path) return undefined
+  const name = /forge-.+-.+-(\w+)\.\w+/.exec(path)?.[1]
+  if (!name) throw new SyntaxError(`Cannot determine name for forge url "${path}". Maybe the forge webisite changed?`)
+  const texts = Array.from(tooltip?.childNodes ?? []).filter(({ nodeType }) => nodeType === Node.TEXT_NODE)
+  const findDigest = (length: number) => getText(texts.find(({ textContent }) => new RegExp(`\\b[\\da-f]{${length}}\\b`, 'i').test(textContent!)))
+  return { name, path, md5: findDigest(32), sha1: findDigest(40) }
+}

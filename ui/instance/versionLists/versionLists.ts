@@ -1,0 +1,125 @@
+import { toValue, type MaybeRefOrGetter } from 'vue'
+import {
+  BMCL_MIRROR_URL,
+  FABRIC_META,
+  FORGE_DOWNLOADS,
+  GAME_META,
+  LABYMOD_RELEASES,
+  NEOFORGED_MAVEN,
+  QUILT_META,
+} from '#shared/network/services'
+import type { LabyModManifest, MinecraftVersionEntry, OptifineVersion } from '#shared/services/InstallService'
+import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
+import { parseForgePage, type ForgeVersionEntry } from './parseForgePage.ts'
+import { fetchJson, preferOfficial, takeFirst } from './sources.ts'
+
+// The versions that there are to install. Show a list with `useCachedFetch`, or read it once with `getCached`.
+
+export interface MinecraftVersionManifest {
+  /** The ids of the newest versions. */
+  latest: { release: string; snapshot: string }
+  versions: MinecraftVersionEntry[]
+}
+
+/** A version of the Fabric or Quilt loader; the same ones serve every version of the game. */
+export interface LoaderVersion {
+  version: string
+  /** Quilt does not say. */
+  stable?: boolean
+  [field: string]: unknown
+}
+
+const askBoth = <Answer>(official: string, mirror: string, signal?: AbortSignal) =>
+  [fetchJson<Answer>(official, signal), fetchJson<Answer>(BMCL_MIRROR_URL + mirror, signal)] as const
+
+export const useMinecraftVersions: CachedFetch<MinecraftVersionManifest> = {
+  key: '/minecraft-versions',
+  fetcher(signal) {
+    const path = '/mc/game/version_manifest.json'
+    return takeFirst(...askBoth<MinecraftVersionManifest>(GAME_META + path, path, signal))
+  },
+}
+
+/** The versions of the game for which there is Fabric. */
+export const useFabricGameVersions: CachedFetch<string[]> = {
+  key: '/fabric-game-versions',
+  fetcher: async (signal) => getVersions(await preferOfficial(...askLoader(FABRIC_META, '/v2/versions/game', '/fabric-meta', signal))),
+}
+
+export const useFabricLoaderVersions: CachedFetch<LoaderVersion[]> = {
+  key: '/fabric-versions',
+  fetcher: (signal) => takeFirst(...askLoader(FABRIC_META, '/v2/versions/loader', '/fabric-meta', signal)),
+}
+
+/** The versions of the game for which there is Quilt. */
+export const useQuiltGameVersions: CachedFetch<string[]> = {
+  key: '/quilt-game-versions',
+  fetcher: async (signal) => getVersions(await preferOfficial(...askLoader(QUILT_META, '/v3/versions/game', '/quilt-meta', signal))),
+}
+
+export const useQuiltLoaderVersions: CachedFetch<LoaderVersion[]> = {
+  key: '/quilt-versions',
+  fetcher: (signal) => takeFirst(...askLoader(QUILT_META, '/v3/versions/loader', '/quilt-meta', signal)),
+}
+
+const askLoader = (service: string, path: string, mirrorFolder: string, signal?: AbortSignal) =>
+  askBoth<LoaderVersion[]>(service + path, mirrorFolder + path, signal)
+const getVersions = (entries: { version: string }[]) => entries.map(({ version }) => version)
+
+/** The versions of NeoForge for one version of the game. */
+export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): CachedFetch<string[]> => ({
+  key: () => `/neoforged-versions/${toValue(minecraft)}`,
+  async fetcher(signal) {
+    const game = toValue(minecraft)
+    if (!game) return []
+    const path = '/api/maven/versions/releases/net/neoforged/neoforge'
+    const all = fetchJson<{ versions: string[] }>(NEOFORGED_MAVEN + path, signal)
+    const prefix = getNeoForgedPrefix(game)
+    return takeFirst(
+      all.then(({ versions }) => versions.filter((version) => version.startsWith(prefix))),
+      fetchJson<{ version: string }[]>(`${BMCL_MIRROR_URL}/neoforge/list/${game}`, signal).then(getVersions),
+    )
+  },
+})
+
+/** NeoForge for 1.21.1 begins with "21.1.", for 1.21 with "21.0.", and for 26.1 with "26.1.0.". */
+export function getNeoForgedPrefix(minecraft: string): string {
+  const segments = [...minecraft.split('.'), '0', '0'].slice(0, 3)
+  return `${(segments[0] === '1' ? segments.slice(1) : segments).join('.')}.`
+}
+
+/** The versions of Forge for one version of the game. */
+export const useForgeVersions = (minecraft: MaybeRefOrGetter<string>): CachedFetch<ForgeVersionEntry[]> => ({
+  key: () => `/forge-versions/${toValue(minecraft)}`,
+  async fetcher(signal) {
+    const game = toValue(minecraft)
+    if (!game) return []
+    return takeFirst(fetchForgePage(game, signal), fetchMirroredForgeVersions(game, signal))
+  },
+})
+
+async function fetchForgePage(minecraft: string, signal?: AbortSignal): Promise<ForgeVersionEntry[]> {
+  const url = `${FORGE_DOWNLOADS}/net/minecraftforge/forge/index_${minecraft}.html`
+  const response = await fetch(url, { signal })
+  // There is a page for each version of the game that has Forge.
+  if (response.status === 404) return []
+  if (!response.ok) throw new Error(`Failed to load ${url}`)
+  return parseForgePage(await response.text())
+}
+
+async function fetchMirroredForgeVersions(minecraft: string, signal?: AbortSignal): Promise<ForgeVersionEntry[]> {
+  type Entry = { mcversion: string; version: string; modified: string }
+  const entries = await fetchJson<Entry[]>(`${BMCL_MIRROR_URL}/forge/minecraft/${minecraft}`, signal)
+  return entries.map(({ mcversion, version, modified }) => ({ mcversion, version, type: 'common', date: modified }))
+}
+
+export const useLabyModManifest: CachedFetch<LabyModManifest> = {
+  key: '/labymod',
+  fetcher: (signal) => fetchJson(`${LABYMOD_RELEASES}/api/v1/manifest/production/latest.json`, signal),
+}
+
+/** The launcher itself answers this, from the download site of OptiFine or from the mirror, as the settings say. */
+export const optifineVersions: CachedFetch<OptifineVersion[]> = {
+  key: '/optifine-versions',
+  fetcher: (signal) => fetchJson(`${BMCL_MIRROR_URL}/optifine/versionList`, signal),
+}
