@@ -20,9 +20,12 @@ export interface InstanceServiceMethods {
   getSharedInstancesState(): Promise<SharedState<InstanceState>>
   /** Answers with the path of the new instance. */
   createInstance(options: CreateInstanceOptions): Promise<string>
-  /** Answers with the path of the copy, or with "" when there is no such instance. */
+  /**
+   * Answers with the path of the copy, or with "" when there is no such instance. Fails with the names of files that
+   * could not be copied; the copy is there without them.
+   */
   duplicateInstance(path: string): Promise<string>
-  /** Deletes the folder, too, if the launcher made it. */
+  /** Deletes the folder, too, if the launcher made it. An instance whose folder cannot be deleted stays. */
   deleteInstance(path: string): Promise<void>
   editInstance(options: EditInstanceOptions): Promise<void>
   /** The path of the instance with this id, which is made when there is none. */

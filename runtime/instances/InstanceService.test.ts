@@ -1,0 +1,192 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { LockKey } from '../game/LockKey.ts'
+import { ImageStorage } from '../media/ImageStorage.ts'
+import { kGameDataPath } from '../registry/keys.ts'
+import { ServiceStateManager } from '../state/ServiceStateManager.ts'
+import { InstanceService } from './InstanceService.ts'
+
+vi.mock(import('node:fs/promises'), async (load) => {
+  const original = await load()
+  return { ...original, rm: vi.fn(original.rm) }
+})
+
+let root: string
+let testApp: ReturnType<typeof createTestApp>
+
+beforeEach(() => {
+  root = createTestFolder()
+})
+
+/** The launcher, started on what is in the folder. */
+async function start() {
+  testApp = createTestApp()
+  const { app } = testApp
+  Object.assign(app, { appDataPath: join(root, 'data'), platform: { os: 'linux' } })
+  app.registry
+    .register(kGameDataPath, (...parts) => join(root, 'games', ...parts))
+    .register(ServiceStateManager, new ServiceStateManager(app))
+    .register(ImageStorage, new ImageStorage(join(root, 'images')))
+  const service = await app.registry.getOrCreate(InstanceService)
+  await service.initialize()
+  return service
+}
+
+const managed = (...parts: string[]) => join(root, 'games/instances', ...parts)
+const read = (path: string) => JSON.parse(readFileSync(path, 'utf8'))
+
+function write(path: string, content: object | string = '') {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content))
+}
+
+const getNames = ({ state }: InstanceService) => state.instances.map(({ name, path }) => [name, path])
+
+test('what is created and edited is there at the next start, every field of it', async () => {
+  const service = await start()
+  const options = { runtime: { fabricLoader: '0.15' }, preExecuteCommand: 'a', env: { A: '1' }, maxMemory: 4096, mcOptions: ['-x'], tags: ['t'] }
+  const path = await service.createInstance({ name: ' My pack ', minMemory: 0, vmOptions: [], ...options })
+  expect(path).toBe(managed('My pack'))
+  const created = service.state.all[path]!
+  expect(created).toMatchObject({ ...options, name: 'My pack', runtime: { minecraft: '1.21.8', fabricLoader: '0.15', forge: '' } })
+  expect([created.minMemory, created.vmOptions]).toEqual([undefined, undefined])
+
+  const edit = { preExecuteCommand: 'b', env: {}, server: { host: 'mc.example' }, tags: ['u'] }
+  await service.editInstance({ instancePath: path, ...edit, maxMemory: undefined, runtime: { minecraft: '1.20.1' } })
+  const { all } = (await start()).state
+  expect(all[path]).toMatchObject({ ...edit, maxMemory: undefined, runtime: { minecraft: '1.20.1', fabricLoader: '0.15' } })
+})
+
+test('every new instance gets a folder of its own, which any name can give', async () => {
+  const service = await start()
+  const create = (name: string) => service.createInstance({ name })
+  const names = ['Pack', 'Pack', 'Pack', 'a/b', '../../up', 'CON', '.hidden', '???']
+  const paths = await Promise.all(names.map(create))
+  expect(paths.slice(0, 3).sort()).toEqual([managed('Pack'), managed('Pack1'), managed('Pack2')])
+  expect(paths.slice(3)).toEqual(['a_b', '_.._up', 'CON_', '_hidden', '_'].map((name) => managed(name)))
+  expect(getNames(await start()).sort()).toEqual(names.map((name, index) => [name, paths[index]]).sort())
+
+  await expect(create(' ')).rejects.toThrow('payload.name should not be empty!')
+  await expect(service.createInstance({ name: 'Other', path: paths[0] })).rejects.toThrow('already an instance')
+  const acquired = await Promise.all([service.acquireInstanceById('a:b'), service.acquireInstanceById('a:b')])
+  expect([...acquired, await service.acquireInstanceById('a:b')]).toEqual(Array(3).fill(managed('a!b')))
+})
+
+test('the start finds the instances of all folders, whatever state their files are in', async () => {
+  const outside = join(root, '.minecraft')
+  write(join(outside, 'instance.json'), { name: 'Outside' })
+  write(join(root, 'games/instances.json'), { selectedInstance: 'x', instances: [outside, join(root, 'gone'), 'old'] })
+  write(managed('old/instance.json'), { name: 'New', playtime: 'long', runtime: 5, maxMemory: 100 })
+  write(managed('second/instance.json'), { name: 'Taken' })
+  write(managed('Taken/instance.json'), { name: 'Taken' })
+  write(managed('broken/instance.json'), '{ "name": "Bro')
+  write(managed('empty/options.txt'))
+  write(managed('.trash/instance.json'), { name: 'Trash' })
+  write(managed('notes.txt'))
+
+  const service = await start()
+  expect(getNames(service)[0]).toEqual(['Outside', outside])
+  expect(getNames(service).sort()).toEqual([
+    ['', managed('broken')],
+    ['New', managed('New')],
+    ['Outside', outside],
+    ['Taken', managed('Taken')],
+    ['Taken', managed('second')],
+  ])
+  expect(service.state.all[managed('New')]).toMatchObject({ playtime: 0, runtime: { minecraft: '1.21.8' }, maxMemory: 100 })
+  expect(read(join(root, 'data/instances.json'))).toEqual({ selectedInstance: 'x', instances: [outside] })
+})
+
+test('instances from outside come and go without their folders', async () => {
+  const service = await start()
+  const outside = join(root, 'outside')
+  expect(await service.validateInstancePath(outside)).toBe('bad')
+  write(join(outside, 'instance.json'), { name: 'Outside' })
+  expect(await service.validateInstancePath(outside)).toBeUndefined()
+  expect(getNames(await start())).toEqual([['Outside', outside]])
+
+  await service.deleteInstance(outside)
+  expect(existsSync(join(outside, 'instance.json'))).toBe(true)
+  expect(getNames(await start())).toEqual([])
+})
+
+test('a copy has the files of the original, but not its links, and shares only what is large', async () => {
+  const service = await start()
+  const source = await service.createInstance({ name: 'Pack', vmOptions: ['-a'] })
+  write(join(source, 'options.txt'), 'fov:1')
+  write(join(source, 'modsettings/a.txt'))
+  write(join(source, 'saves/world/instance.json'))
+  write(join(source, 'mods/a.jar'))
+  write(join(source, 'mods/.index/a.toml'))
+  write(join(source, 'resourcepacks/open/pack.mcmeta'))
+  symlinkSync(root, join(source, 'link'))
+  await service.editInstance({ instancePath: source, vmOptions: [] })
+
+  const copy = await service.duplicateInstance(source)
+  expect(copy).toBe(managed('Pack1'))
+  expect(service.state.all[copy]).toMatchObject({ name: 'Pack1', vmOptions: [] })
+  const getFiles = (folder: string) => readdirSync(folder, { recursive: true }).map(String).sort()
+  expect(getFiles(copy)).toEqual(getFiles(source).filter((name) => !name.startsWith('link')))
+  const isShared = (file: string) => statSync(join(source, file)).ino === statSync(join(copy, file)).ino
+  expect(['options.txt', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, false])
+
+  symlinkSync('nowhere', join(source, 'mods/lost.jar'))
+  await expect(service.duplicateInstance(source)).rejects.toThrow(join(source, 'mods/lost.jar'))
+  expect(service.state.all[managed('Pack2')]).toBeDefined()
+  expect(await service.duplicateInstance('constructor')).toBe('')
+})
+
+test('deleting an instance stops what works in its folder, and nothing brings the folder back', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Pack' })
+  const stop = vi.fn(() => existsSync(path))
+  service.registerRemoveHandler(path, stop)
+  const mutex = testApp.app.mutex.of(LockKey.instance(path))
+  const release = await mutex.acquire()
+  const waiting = expect(mutex.acquire()).rejects.toThrow()
+
+  const deletion = service.deleteInstance(path)
+  for (let edit = 0; service.state.all[path]; edit++) {
+    service.state.instanceEdit({ path, playtime: edit })
+    await new Promise((resolve) => setImmediate(resolve))
+  }
+  await Promise.all([deletion, waiting])
+  release()
+  expect(stop).toHaveReturnedWith(true)
+  await service.editInstance({ instancePath: path, name: 'Ghost' })
+  expect(existsSync(path)).toBe(false)
+
+  for (const other of [managed(), managed('..'), root, '']) await service.deleteInstance(other)
+  expect(existsSync(managed())).toBe(true)
+  await expect(service.deleteInstance(undefined as never)).rejects.toThrow('Require a string! But get undefined undefined')
+})
+
+test('an instance whose folder cannot be deleted stays, also after the next start', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Pack' })
+  write(join(path, 'saves/world/level.dat'))
+  vi.mocked(rm).mockImplementationOnce(async () => {
+    rmSync(join(path, 'instance.json'))
+    throw Object.assign(new Error('in use'), { code: 'EPERM' })
+  })
+  await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceDeleteError' })
+  expect(getNames(service)).toEqual([['Pack', path]])
+  expect(getNames(await start())).toEqual([['Pack', path]])
+  await service.deleteInstance(path)
+  expect(existsSync(path)).toBe(false)
+})
+
+test('an icon that the user picks from their files is kept', async () => {
+  const service = await start()
+  const instancePath = await service.createInstance({ name: 'Pack' })
+  const picture = join(root, 'my icon#1.png')
+  write(picture, 'picture')
+  await service.editInstance({ instancePath, icon: `http://launcher/media?path=${encodeURIComponent(picture)}` })
+  const { icon } = service.state.all[instancePath]!
+  expect(icon).toMatch(/^http:\/\/launcher\/image\/[0-9a-f]{40}$/)
+  expect(readFileSync(join(root, 'images', icon.slice(-40)), 'utf8')).toBe('picture')
+})
