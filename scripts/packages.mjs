@@ -6,7 +6,7 @@ import { existsSync, readFileSync } from 'node:fs'
 export function installPackages() {
   if (arePackagesInstalled()) return
   console.log('Installing packages')
-  const { status } = spawnSync('npm', ['ci'], { stdio: 'inherit', shell: process.platform === 'win32' })
+  const { status } = spawnSync('npm', ['ci', '--loglevel=error'], { stdio: 'inherit', shell: process.platform === 'win32' })
   if (status !== 0) throw new Error('The packages could not be installed. What npm says above tells why.')
 }
 
