@@ -1,10 +1,14 @@
 import { stat } from 'node:fs/promises'
+import pLimit from 'p-limit'
 import type { DiagnoseIssue } from '#shared/services/DiagnoseService'
 import { handleOnlyNotFound } from '../files/presence.ts'
 import { checksum as computeChecksum } from '../game/checksum.ts'
 
+/** Systems limit how many files a program may have open. */
+const limit = pLimit(64)
+
 export interface DiagnoseOptions {
-  /** Computes a digest; nothing when the file does not exist. */
+  /** Computes a digest; nothing when the file does not exist. Called for all files at once. */
   checksum?: (file: string, algorithm: string) => Promise<string | undefined>
   /** Once aborted, the checks that have not ended find nothing. */
   signal?: AbortSignal
@@ -18,16 +22,14 @@ export interface FileToDiagnose extends Pick<DiagnoseIssue, 'file' | 'expectedCh
 /** What is wrong with a file, or nothing when it is sound. */
 export async function diagnoseFile(
   { file, expectedChecksum, role, hint, algorithm = 'sha1' }: FileToDiagnose,
-  { checksum = computeChecksum, signal }: DiagnoseOptions = {},
+  { checksum = (...args) => limit(computeChecksum, ...args), signal }: DiagnoseOptions = {},
 ): Promise<DiagnoseIssue | undefined> {
-  const issue = { role, file, expectedChecksum, receivedChecksum: '', hint }
+  const receivedChecksum = (expectedChecksum && (await checksum(file, algorithm))) || ''
+  if (signal?.aborted || (expectedChecksum && receivedChecksum === expectedChecksum.toLowerCase())) return undefined
 
+  // Most files are sound: only now is it worth looking whether this one is there at all.
   const stats = await stat(file).catch(handleOnlyNotFound)
-  if (signal?.aborted) return undefined
-  if (!stats) return { type: 'missing', ...issue }
-  if (!expectedChecksum) return stats.size === 0 ? { type: 'corrupted', ...issue } : undefined
-
-  const receivedChecksum = (await checksum(file, algorithm)) ?? ''
-  if (signal?.aborted || receivedChecksum === expectedChecksum.toLowerCase()) return undefined
-  return { type: 'corrupted', ...issue, receivedChecksum }
+  const isSound = !expectedChecksum && !!stats?.size
+  if (signal?.aborted || isSound) return undefined
+  return { type: stats ? 'corrupted' : 'missing', role, file, expectedChecksum, receivedChecksum, hint }
 }

@@ -64,7 +64,7 @@ test('assets of the right size are only read when asked to', async () => {
   const find = async (strict: boolean) =>
     (await diagnoseAssets(objects, folder, { strict, checksum: read })).map(({ asset }) => asset.name)
   expect(await find(false)).toEqual(['sound/cut.ogg', 'sound/missing.ogg'])
-  expect(read).toHaveBeenCalledOnce()
+  expect(read).not.toHaveBeenCalledWith(folder.getAsset(digest('other')), 'sha1')
   expect(await find(true)).toEqual(['sound/swapped.ogg', 'sound/cut.ogg', 'sound/missing.ogg'])
 })
 

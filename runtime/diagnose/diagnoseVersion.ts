@@ -1,14 +1,10 @@
 import { stat } from 'node:fs/promises'
-import pLimit from 'p-limit'
 import type { AssetIssue, LibraryIssue, VersionIssue } from '#shared/services/DiagnoseService'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { getGameJar } from '../game/getGameJar.ts'
 import type { MinecraftFolder } from '../game/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
-
-/** Systems limit how many files a program may have open. */
-const MAX_OPEN_FILES = 64
 
 /** The `objects` of an asset index: what is behind each path by which the game asks for a file. */
 export type AssetObjects = Record<string, { hash: string; size: number }>
@@ -78,7 +74,6 @@ export async function diagnoseJar(
 }
 
 async function checkAll<Item, Issue>(items: Item[], check: (item: Item) => Promise<Issue | undefined>): Promise<Issue[]> {
-  const limit = pLimit(MAX_OPEN_FILES)
-  const issues = await Promise.all(items.map((item) => limit(check, item)))
+  const issues = await Promise.all(items.map(check))
   return issues.filter((issue) => issue !== undefined) as Issue[]
 }
