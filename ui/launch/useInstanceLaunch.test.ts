@@ -1,0 +1,139 @@
+import { effectScope, ref, shallowRef } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { EMPTY_USER, type UserProfile } from '#shared/accounts/UserProfile'
+import { createTemplate, type Instance } from '#shared/instances/Instance'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import type { GameProcess } from '#shared/services/LaunchService'
+import { Settings } from '#shared/state/Settings'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { serveToPage } from '#tests/support/serveToPage'
+import { useInstanceLaunch } from './useInstanceLaunch.ts'
+
+vi.spyOn(console, 'warn').mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
+
+const player: UserProfile = { ...EMPTY_USER, id: 'alex', authority: 'https://auth.example', selectedProfile: 'a' }
+const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
+
+/** The steps of a launch end when the test says so. */
+let gates: Record<'authlib' | 'refresh' | 'spawn', ReturnType<typeof createPromiseSignal>>
+let games: GameProcess[]
+beforeEach(() => {
+  gates = { authlib: createPromiseSignal(), refresh: createPromiseSignal(), spawn: createPromiseSignal() }
+  games = []
+})
+
+function setUp({ fastLaunch = false } = {}) {
+  const launched: LaunchRequest[] = []
+  const steps: string[] = []
+  const services = serveToPage({
+    LaunchService: {
+      async launch(options: LaunchRequest) {
+        const pid = launched.push(options)
+        await gates.spawn
+        games.push({ pid, side: 'client', ready: false, options })
+        return pid
+      },
+      kill: (pid: number) => void (games = games.filter((game) => game.pid !== pid)),
+      getGameProcesses: () => games,
+      reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
+    },
+    UserService: { refreshUser: () => gates.refresh.promise },
+    AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
+  })
+  const instance = shallowRef<Instance>({ ...createTemplate(), path: '/games/one', fastLaunch })
+  const model = effectScope().run(() =>
+    useInstanceLaunch(
+      instance,
+      { versionId: ref('1.20.1'), serverVersionId: ref() },
+      ref({ path: '/java', version: '17', majorVersion: 17, valid: true }),
+      ref(player),
+      { state: shallowRef(new Settings()) } as never,
+    ),
+  )!
+  return { ...services, model, instance, launched, steps }
+}
+
+test('launches step by step, and knows the game until it ends', async () => {
+  const { model, launched, steps, emit, instance } = setUp()
+  const launch = model.launch()
+  for (const [step, gate] of [['preparing-authlib', gates.authlib], ['refreshing-user', gates.refresh], ['spawning-process', gates.spawn]] as const) {
+    await settle()
+    expect(model.launchingStatus.value).toBe(step)
+    gate.resolve()
+  }
+  await launch
+  expect(launched).toMatchObject([
+    { version: '1.20.1', gameDirectory: '/games/one', java: '/java', yggdrasilAgent: { jar: '/authlib.jar' }, showLog: true },
+  ])
+  expect(steps).toEqual(['preparing-authlib true', 'refreshing-user true', 'launching true'])
+  expect([model.launchingStatus.value, model.count.value, model.windowReady.value]).toEqual(['', 1, false])
+
+  games = [{ ...games[0]!, ready: true }]
+  emit('LaunchService', 'minecraft-window-ready', { pid: 1 })
+  await settle()
+  expect(model.windowReady.value).toBe(true)
+  // The games of one instance are not those of another.
+  instance.value = { ...instance.value, path: '/games/two' }
+  expect(model.count.value).toBe(0)
+  instance.value = { ...instance.value, path: '/games/one' }
+  games = []
+  emit('LaunchService', 'minecraft-exit', { pid: 1 })
+  await settle()
+  expect(model.count.value).toBe(0)
+})
+
+test('goes on without a step that the user skips or that fails', async () => {
+  const { model, launched } = setUp()
+  const launch = model.launch()
+  await settle()
+  model.skipAuthLib()
+  await settle()
+  expect(model.launchingStatus.value).toBe('refreshing-user')
+  gates.refresh.reject(new Error('offline'))
+  gates.spawn.resolve()
+  await launch
+  expect(launched[0]!.yggdrasilAgent).toBeUndefined()
+  expect(model.count.value).toBe(1)
+})
+
+test.each([
+  { at: 'preparing-authlib', before: [] },
+  { at: 'refreshing-user', before: ['authlib'] },
+] as const)('starts no game when the launch is cancelled while $at', async ({ at, before }) => {
+  const { model, launched } = setUp()
+  const launch = model.launch()
+  for (const gate of before) gates[gate].resolve()
+  await settle()
+  expect(model.launchingStatus.value).toBe(at)
+  model.abort()
+  expect([model.launching.value, model.launchingStatus.value]).toEqual([false, ''])
+  await launch
+  expect(launched).toEqual([])
+})
+
+test('ends the game that starts although its launch was cancelled, and no other', async () => {
+  const { model } = setUp({ fastLaunch: true })
+  gates.authlib.resolve()
+  const cancelled = model.launch()
+  await settle()
+  expect(model.launchingStatus.value).toBe('spawning-process')
+  model.abort()
+  const second = model.launch()
+  await settle()
+  gates.spawn.resolve()
+  await Promise.all([cancelled, second])
+  expect(model.gameProcesses.value.map(({ pid }) => pid)).toEqual([2])
+})
+
+test('a launch that fails tells why until the next one starts', async () => {
+  const { model } = setUp({ fastLaunch: true })
+  gates.authlib.resolve()
+  gates.spawn.reject(new Error('no such file'))
+  await expect(model.launch()).rejects.toThrow('no such file')
+  expect(model.error.value).toMatchObject({ message: 'no such file' })
+  expect(model.launching.value).toBe(false)
+  gates.spawn = createPromiseSignal()
+  void model.launch()
+  expect(model.error.value).toBeUndefined()
+})

@@ -1,0 +1,143 @@
+import { computed, reactive, shallowRef, toValue, type InjectionKey, type MaybeRefOrGetter, type Ref } from 'vue'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import type { Instance } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
+import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
+import { AuthlibInjectorServiceKey, LaunchServiceKey, UserServiceKey } from '#shared/services/keys'
+import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
+import type { SettingsState } from '../shell/models/useSettingsState.ts'
+import { useService } from '../shell/services/useService.ts'
+import { createLaunches, type Launch, type LaunchStep } from './createLaunches.ts'
+import { useGameProcesses } from './useGameProcesses.ts'
+
+export type InstanceLaunch = ReturnType<typeof useInstanceLaunch>
+export const kInstanceLaunch: InjectionKey<InstanceLaunch> = Symbol('InstanceLaunch')
+
+/** Until there is a page to choose it, the launcher stays open and shows what the game writes. */
+const CHOSEN_FOR_THE_USER = { globalHideLauncher: false, globalShowLog: true }
+
+interface InstalledVersion {
+  versionId: Ref<string | undefined>
+  serverVersionId: Ref<string | undefined>
+}
+
+/** Starts and ends the games of the selected instance. */
+export function useInstanceLaunch(
+  instance: Ref<Instance>,
+  { versionId, serverVersionId }: InstalledVersion,
+  java: Ref<JavaRecord | undefined>,
+  userProfile: Ref<UserProfile>,
+  settings: SettingsState,
+  mods: MaybeRefOrGetter<readonly { modId: string }[]> = [],
+) {
+  const { launch: startGame, kill: endGame, reportOperation } = useService(LaunchServiceKey)
+  const { refreshUser } = useService(UserServiceKey)
+  const { getOrInstallAuthlibInjector } = useService(AuthlibInjectorServiceKey)
+  const globalSettings = reactive(useGlobalSettings(settings))
+  const launches = createLaunches(reportOperation)
+  const { processes, refresh } = useGameProcesses()
+
+  const getKey = (user: UserProfile, path: string) => `${user.id}@${path}`
+  const key = computed(() => getKey(userProfile.value, instance.value.path))
+  const gameProcesses = computed(() => processes.value.filter(({ options }) => options.gameDirectory === instance.value.path))
+  const count = (side: LaunchSide) => computed(() => gameProcesses.value.filter((game) => game.side === side).length)
+  const error = shallowRef<unknown>()
+
+  /**
+   * @param operationId names the launch that the options are for, if any
+   * @param dry whether to only look at the options, and install nothing for them
+   */
+  async function generateLaunchOptions(
+    path: string,
+    user: UserProfile,
+    operationId: string,
+    side: LaunchSide = 'client',
+    overrides?: Partial<LaunchRequest>,
+    dry = false,
+  ): Promise<LaunchRequest> {
+    const version = overrides?.version || (side === 'client' ? versionId : serverVersionId).value
+    return generateLaunchOptionsWithGlobal({ ...instance.value, path }, user, version ?? '', {
+      ...globalSettings,
+      ...CHOSEN_FOR_THE_USER,
+      token: getKey(user, path),
+      operationId,
+      side,
+      overrides,
+      dry,
+      javaPath: java.value?.path,
+      modCount: toValue(mods).length,
+      getOrInstallAuthlibInjector,
+      track: launches.track,
+    })
+  }
+
+  /** Launches what is selected now. The user may select something else meanwhile. */
+  function launch(side: LaunchSide = 'client', overrides?: Partial<LaunchRequest>): Promise<void> {
+    const operationId = crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16)
+    return launches.run(key.value, operationId, async (launch) => {
+      error.value = undefined
+      try {
+        await prepareAndStart(launch, operationId, side, overrides)
+      } catch (failure) {
+        console.error(failure)
+        // Nobody waits for the game any more.
+        if (launch.isCancelled) return
+        error.value = failure
+        throw failure
+      }
+    })
+  }
+
+  async function prepareAndStart(launch: Launch, operationId: string, side: LaunchSide, overrides?: Partial<LaunchRequest>) {
+    const { path, runtime } = instance.value
+    const user = userProfile.value
+    const needsMicrophone = !!runtime.labyMod || toValue(mods).some(({ modId }) => modId === 'voicechat')
+
+    /** The game starts without these, if need be. */
+    async function tryStep(step: LaunchStep, work: () => Promise<unknown>) {
+      if (launch.isCancelled) return
+      await launches.track(launch.key, work(), step, operationId).catch((error) => console.warn(`Went on without ${step}`, error))
+    }
+
+    const request = await generateLaunchOptions(path, user, operationId, side, overrides)
+    if (side === 'client') {
+      if (user.id && !request.skipAssetsCheck) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))
+      if (needsMicrophone) await tryStep('checking-permission', () => window.windowController.queryAudioPermission())
+    }
+
+    if (launch.isCancelled) return
+    launch.step = 'spawning-process'
+    const pid = await startGame(request)
+    if (launch.isCancelled) await endGame(pid)
+    // The launch is over only when the game is among those that run, so that there is no moment without either.
+    await refresh()
+  }
+
+  async function kill(side: LaunchSide = 'client') {
+    for (const game of gameProcesses.value.filter((game) => game.side === side)) await endGame(game.pid)
+  }
+
+  return {
+    launch,
+    kill,
+    generateLaunchOptions,
+    gameProcesses,
+    /** How many clients run. */
+    count: count('client'),
+    serverCount: count('server'),
+    /** Whether every game that runs shows its window. */
+    windowReady: computed(() => gameProcesses.value.every(({ ready }) => ready)),
+    /** Whether any instance is being launched. */
+    launching: computed(launches.hasAny),
+    /** What the launch of the selected instance is at; empty when there is none. */
+    launchingStatus: computed(() => launches.getStep(key.value)),
+    /** Why the last launch failed. */
+    error,
+    /** Cancels the launch of the selected instance. A game that starts in spite of it is ended. */
+    abort: () => launches.cancel(key.value),
+    skipAuthLib: () => launches.skip(key.value, 'preparing-authlib'),
+    skipRefresh: () => launches.skip(key.value, 'refreshing-user'),
+    skipPermission: () => launches.skip(key.value, 'checking-permission'),
+  }
+}
