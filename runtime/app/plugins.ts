@@ -1,6 +1,7 @@
 import { pluginClientToken } from '../base/pluginClientToken.ts'
 import { pluginUncaughtError } from '../errors/pluginUncaughtError.ts'
 import { pluginFlights } from '../flights/pluginFlights.ts'
+import { pluginUserPlaytime } from '../instances/pluginUserPlaytime.ts'
 import { pluginDirectLaunch } from '../launch/pluginDirectLaunch.ts'
 import { pluginEncodingWorker } from '../launch/pluginEncodingWorker.ts'
 import { pluginLaunchPrecheck } from '../launch/pluginLaunchPrecheck.ts'
@@ -44,7 +45,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginYggdrasilApi
   pluginMediaProtocol,
   pluginResourcePackLink,
-  // pluginUserPlaytime
+  pluginUserPlaytime,
   // pluginYggdrasilHandler
   // pluginMcbbsModpackHandler
   // pluginCurseforgeModpackHandler

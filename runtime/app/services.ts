@@ -3,6 +3,9 @@ import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { VersionMetadataService } from '../game/VersionMetadataService.ts'
 import { VersionService } from '../game/VersionService.ts'
 import { InstallService } from '../install/InstallService.ts'
+import { InstanceLogService } from '../instances/InstanceLogService.ts'
+import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
+import { InstanceScreenshotService } from '../instances/InstanceScreenshotService.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
@@ -16,15 +19,15 @@ export const definedServices: Class<AbstractService>[] = [
   InstallService,
   // ProjectMappingService
   // InstanceIOService
-  // InstanceLogService
+  InstanceLogService,
   // ElyByService
   // InstanceModsService
   // InstanceModsGroupService
-  // InstanceOptionsService
+  InstanceOptionsService,
   // InstanceResourcePackService
   // InstanceSavesService
   InstanceService,
-  // InstanceScreenshotService
+  InstanceScreenshotService,
   // InstanceShaderPacksService
   // PresenceService
   DiagnoseService,

@@ -48,17 +48,19 @@ const getNames = ({ state }: InstanceService) => state.instances.map(({ name, pa
 
 test('what is created and edited is there at the next start, every field of it', async () => {
   const service = await start()
-  const options = { runtime: { fabricLoader: '0.15' }, preExecuteCommand: 'a', env: { A: '1' }, maxMemory: 4096, mcOptions: ['-x'], tags: ['t'] }
+  const launch = { preExecuteCommand: 'a', env: { A: '1' }, maxMemory: 4096, mcOptions: ['-x'] }
+  const options = { ...launch, runtime: { fabricLoader: '0.15' }, tags: ['t'] }
   const path = await service.createInstance({ name: ' My pack ', minMemory: 0, vmOptions: [], ...options })
   expect(path).toBe(managed('My pack'))
   const created = service.state.all[path]!
-  expect(created).toMatchObject({ ...options, name: 'My pack', runtime: { minecraft: '1.21.8', fabricLoader: '0.15', forge: '' } })
+  const runtime = { minecraft: '1.21.8', fabricLoader: '0.15', forge: '' }
+  expect(created).toMatchObject({ ...options, name: 'My pack', runtime })
   expect([created.minMemory, created.vmOptions]).toEqual([undefined, undefined])
 
   const edit = { preExecuteCommand: 'b', env: {}, server: { host: 'mc.example' }, tags: ['u'] }
   await service.editInstance({ instancePath: path, ...edit, maxMemory: undefined, runtime: { minecraft: '1.20.1' } })
   const { all } = (await start()).state
-  expect(all[path]).toMatchObject({ ...edit, maxMemory: undefined, runtime: { minecraft: '1.20.1', fabricLoader: '0.15' } })
+  expect(all[path]).toMatchObject({ ...edit, maxMemory: undefined, runtime: { ...runtime, minecraft: '1.20.1' } })
 })
 
 test('every new instance gets a folder of its own, which any name can give', async () => {

@@ -30,7 +30,10 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     })
 
   await copyFolder(source, target, [...SHARED_FOLDERS, 'instance.json'])
-  for (const folder of SHARED_FOLDERS) await take(join(source, folder), () => shareFolder(join(source, folder), join(target, folder)))
+  for (const name of SHARED_FOLDERS) {
+    const path = join(source, name)
+    await take(path, () => shareFolder(path, join(target, name)))
+  }
   return failures
 
   async function shareFolder(from: string, to: string) {
@@ -41,9 +44,9 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     // One after another: a link that waits behind many copies would count as one that the disk cannot make.
     for (const name of await readdir(from)) {
       await take(join(from, name), async () => {
-        const path = await realpath(join(from, name))
-        if (await isDirectory(path)) await copyFolder(path, join(to, name))
-        else await linkWithTimeoutOrCopy(path, join(to, name)).catch(() => copyFile(path, join(to, name), constants.COPYFILE_EXCL))
+        const [path, copy] = [await realpath(join(from, name)), join(to, name)]
+        if (await isDirectory(path)) await copyFolder(path, copy)
+        else await linkWithTimeoutOrCopy(path, copy).catch(() => copyFile(path, copy, constants.COPYFILE_EXCL))
       })
     }
   }

@@ -1,0 +1,86 @@
+import { rm } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
+import type { InstanceLogServiceMethods } from '#shared/services/InstanceLogService'
+import { InstanceLogServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { AnyError } from '../errors/AnyError.ts'
+import { ENOENT_ERROR, isSystemError, readdirIfPresent } from '../files/presence.ts'
+import { resolveInside } from '../files/resolveInside.ts'
+import { kEncodingWorker, type EncodingWorker } from '../launch/EncodingWorker.ts'
+import { Inject } from '../registry/Inject.ts'
+import { LauncherAppKey } from '../registry/keys.ts'
+import { AbstractService } from '../services/AbstractService.ts'
+import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
+import { Singleton } from '../services/Singleton.ts'
+import { readLog } from './readLog.ts'
+
+const getLogPath = (instancePath: string, name: string) => resolveInside(join(instancePath, 'logs'), name)
+const getCrashPath = (instancePath: string, name: string) => resolveInside(join(instancePath, 'crash-reports'), name)
+const byFile = (instancePath: string, name = '') => JSON.stringify([instancePath, name])
+
+@ExposeServiceKey(InstanceLogServiceKey)
+export class InstanceLogService extends AbstractService implements InstanceLogServiceMethods {
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kEncodingWorker) private readonly worker: EncodingWorker,
+  ) {
+    super(app)
+  }
+
+  @Singleton(byFile)
+  async listLogs(instancePath: string) {
+    const names = await readdirIfPresent(join(instancePath, 'logs'))
+    return names.filter((name) => /\.(gz|txt|log)$/.test(name))
+  }
+
+  @Singleton(byFile)
+  async getLogContent(instancePath: string, name: string) {
+    try {
+      return await readLog(getLogPath(instancePath, name), this.worker)
+    } catch {
+      return ''
+    }
+  }
+
+  @Singleton(byFile)
+  async removeLog(instancePath: string, name: string) {
+    const path = getLogPath(instancePath, name)
+    this.log(`Remove log ${path}`)
+    // The game may have it open; it stays in the list then.
+    await rm(path, { force: true }).catch(() => {})
+  }
+
+  showLog(instancePath: string, name: string) {
+    this.app.shell.showItemInFolder(getLogPath(instancePath, name))
+  }
+
+  @Singleton(byFile)
+  async listCrashReports(instancePath: string) {
+    const names = await readdirIfPresent(join(instancePath, 'crash-reports'))
+    return names.filter((name) => /\.(gz|txt)$/.test(name))
+  }
+
+  @Singleton(byFile)
+  async getCrashReportContent(instancePath: string, nameOrPath: string) {
+    try {
+      const name = nameOrPath.trim()
+      return await readLog(isAbsolute(name) ? name : getCrashPath(instancePath, name), this.worker)
+    } catch (cause) {
+      if (!isSystemError(cause, ENOENT_ERROR)) {
+        this.error(new AnyError('GetCrashContentError', `Fail to get log content "${nameOrPath}"`, { cause }))
+      }
+      return ''
+    }
+  }
+
+  @Singleton(byFile)
+  async removeCrashReport(instancePath: string, name: string) {
+    const path = getCrashPath(instancePath, name)
+    this.log(`Remove crash report ${path}`)
+    await rm(path, { force: true })
+  }
+
+  showCrash(instancePath: string, name: string) {
+    this.app.shell.showItemInFolder(getCrashPath(instancePath, name))
+  }
+}

@@ -1,0 +1,27 @@
+import { join } from 'node:path'
+import type { InstanceScreenshotServiceMethods } from '#shared/services/InstanceScreenshotService'
+import { InstanceScreenshotServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { exists, readdirIfPresent } from '../files/presence.ts'
+import { Inject } from '../registry/Inject.ts'
+import { LauncherAppKey } from '../registry/keys.ts'
+import { AbstractService } from '../services/AbstractService.ts'
+import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
+
+@ExposeServiceKey(InstanceScreenshotServiceKey)
+export class InstanceScreenshotService extends AbstractService implements InstanceScreenshotServiceMethods {
+  constructor(@Inject(LauncherAppKey) app: LauncherApp) {
+    super(app)
+  }
+
+  async getScreenshots(instancePath: string) {
+    const folder = join(instancePath, 'screenshots')
+    const names = await readdirIfPresent(folder)
+    return names.map((name) => `http://launcher/media?path=${encodeURIComponent(join(folder, name))}`)
+  }
+
+  async showScreenshot(url: string) {
+    const path = new URL(url).searchParams.get('path')
+    if (path && (await exists(path))) this.app.shell.showItemInFolder(path)
+  }
+}

@@ -1,0 +1,36 @@
+import type { GameOptions } from '#shared/state/GameOptionsState'
+
+/** Reads `options.txt`: a name and a value on each line, with nothing that tells of which kind the value is. */
+export function parseGameOptions(text: string): GameOptions {
+  const options: GameOptions = {}
+  for (const line of text.split('\n')) {
+    const end = line.indexOf(':')
+    if (end > 0) options[line.slice(0, end)] = parseValue(line.slice(end + 1).trim())
+  }
+  return options
+}
+
+function parseValue(text: string): unknown {
+  if (/^\d+$/.test(text) || /^[+-]?\d*\.\d+$/.test(text)) return Number(text)
+  if (text === 'true' || text === 'false') return text === 'true'
+  if (text.startsWith('[') && text.endsWith(']')) return parseList(text)
+  return text
+}
+
+/** Current versions of the game write JSON, with names such as "Bob\u0027s pack.zip"; old ones left out the quotes. */
+function parseList(text: string): string[] {
+  try {
+    const list = JSON.parse(text)
+    if (list.every((item: unknown) => typeof item === 'string')) return list
+  } catch {
+    // Then it is of the old kind.
+  }
+  const items = ['']
+  let isQuoted = false
+  for (const character of text.slice(1, -1)) {
+    if (character === '"') isQuoted = !isQuoted
+    else if (character === ',' && !isQuoted) items.push('')
+    else items[items.length - 1] += character
+  }
+  return items.at(-1) ? items : items.slice(0, -1)
+}

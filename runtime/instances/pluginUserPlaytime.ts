@@ -1,0 +1,22 @@
+import type { GameExit, GameStart } from '#shared/services/LaunchService'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { LaunchService } from '../launch/LaunchService.ts'
+import { InstanceService } from './InstanceService.ts'
+
+/** Remembers when each instance was last played, and for how long in all. */
+export async function pluginUserPlaytime(app: LauncherApp) {
+  const { error } = app.getLogger('UserPlaytime')
+  const launchService = await app.registry.get(LaunchService)
+
+  launchService.on('minecraft-start', async ({ gameDirectory }: GameStart) => {
+    const instances = await app.registry.getOrCreate(InstanceService)
+    await instances.editInstance({ instancePath: gameDirectory, lastPlayedDate: Date.now() }).catch(error)
+  })
+
+  launchService.on('minecraft-exit', async ({ gameDirectory, duration }: GameExit) => {
+    const instances = await app.registry.getOrCreate(InstanceService)
+    const instance = (await instances.getSharedInstancesState()).all[gameDirectory]
+    if (!instance) return
+    await instances.editInstance({ instancePath: gameDirectory, playtime: instance.playtime + duration }).catch(error)
+  })
+}
