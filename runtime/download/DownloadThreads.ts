@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { AnyError } from '../errors/AnyError.ts'
 import type { SerializedError } from '../errors/getSerializedError.ts'
-import type { NetworkSettings } from '../network/NetworkAgent.ts'
+import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../network/NetworkAgent.ts'
 import type { DownloadListener } from './downloadFiles.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
@@ -19,10 +19,14 @@ export class DownloadThreads {
   /** What goes on, with the connections as last reported. */
   private readonly runs = new Map<string, { thread: DownloadThread; pools: Record<string, PoolStatus> }>()
 
-  constructor(
-    private readonly threads: DownloadThread[],
-    private settings: NetworkSettings,
-  ) {}
+  private settings: NetworkSettings = { connectionLimit: DEFAULT_CONNECTION_LIMIT, proxy: '' }
+
+  constructor(private readonly threads: DownloadThread[]) {}
+
+  /** Starts the threads, when it is known that many files are to come. */
+  wake() {
+    for (const thread of this.threads) thread.configure(this.getShare()).catch(() => {})
+  }
 
   /** Also changes the downloads that are running. */
   configure(settings: NetworkSettings) {

@@ -93,8 +93,8 @@ class FileDownload {
         progressController?.(from, chunkSize, progress, total || expectedTotal)
       return new DownloadJob(new URL(url), transfer, rangePolicy, onProgress).run()
     }, url)
-    await this.during('datasync', () => file.sync(), url)
-    await this.during('validate', () => file.validate(url), url)
+    // The disk and the processor can work side by side.
+    await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
   }
 
   /** Runs a step. Its failure is told what it concerns, and keeps what it knows itself. */

@@ -22,16 +22,16 @@ export interface HeaderMetadata {
   acceptsRanges: boolean
 }
 
-/** Chunks are joined to writes of at least this size, since each write has its price. */
-const MIN_WRITE_BYTES = 64 * 1024
+/** Chunks are joined to writes of about this size, since each write has its price. */
+const WRITE_SIZE = 512 * 1024
 /** How much of a body may wait for the disk before the server has to wait. */
-const MAX_WAITING_BYTES = 1024 * 1024
+const MAX_WAITING_SIZE = 2 * 1024 * 1024
 
 /**
- * Downloads a part of a file to its place; without an end, from the first byte on. While it runs, `range.end` may still be
- * set: the download then stops there.
+ * Downloads a part of a file to its place; without an end, from the first byte on. `range.start` moves on with what has
+ * arrived, and `range.end` may still be set meanwhile: the download then stops there.
  *
- * @param onDataWritten called with the size of each chunk, and with 0 in the end
+ * @param onReceived called with the size of each chunk, and with 0 in the end
  * @returns what went wrong; it never fails itself
  */
 export function getWithRange(
@@ -39,16 +39,16 @@ export function getWithRange(
   range: Range,
   transfer: Transfer,
   onHeaderMetadata: (metadata: HeaderMetadata) => void,
-  onDataWritten: (chunkSize: number) => void,
+  onReceived: (chunkSize: number) => void,
 ): Promise<Error | undefined> {
   return new Promise((resolve) => {
     const { abortSignal, dispatcher, headers = {} } = transfer
     if (abortSignal?.aborted) return resolve(new errors.RequestAbortedError())
 
     const noRetry = { value: true }
-    const receiver = new BodyReceiver(url, range, transfer.file, onHeaderMetadata, onDataWritten, noRetry, (error) => {
+    const receiver = new BodyReceiver(url, range, transfer.file, onHeaderMetadata, onReceived, noRetry, (error) => {
       abortSignal?.removeEventListener('abort', abort)
-      onDataWritten(0)
+      onReceived(0)
       resolve(error)
     })
     const abort = () => receiver.stop(new errors.RequestAbortedError())
@@ -74,8 +74,9 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
   private readonly isPart: boolean
   private controller?: Dispatcher.DispatchController
   private history?: URL[]
+  /** What has arrived and is not written yet: it ends where `range.start` is. */
   private waiting: Buffer[] = []
-  private waitingBytes = 0
+  private waitingSize = 0
   private isWriting = false
   /** Set once no more data is taken; holds the failure, if there was one. */
   private outcome?: { error?: Error }
@@ -85,7 +86,7 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     private readonly range: Range,
     private readonly file: OutputFile,
     private readonly onHeaderMetadata: (metadata: HeaderMetadata) => void,
-    private readonly onDataWritten: (chunkSize: number) => void,
+    private readonly onReceived: (chunkSize: number) => void,
     private readonly noRetry: { value: boolean },
     private readonly onEnd: (error?: Error) => void,
   ) {
@@ -122,25 +123,32 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
 
   onResponseData(controller: Dispatcher.DispatchController, chunk: Buffer) {
     if (this.outcome) return
-    const { start, end } = this.range
-    const missing = end === -1 ? Infinity : end + 1 - start - this.waitingBytes
-    this.waiting.push(chunk.length > missing ? chunk.subarray(0, missing) : chunk)
-    this.waitingBytes += Math.min(chunk.length, missing)
-    if (this.waitingBytes >= MIN_WRITE_BYTES) void this.write()
-    if (chunk.length > missing) this.stop()
-    else if (this.waitingBytes > MAX_WAITING_BYTES) controller.pause()
+    const missing = this.getMissingSize()
+    const wanted = chunk.length > missing ? chunk.subarray(0, missing) : chunk
+    this.waiting.push(wanted)
+    this.waitingSize += wanted.length
+    this.range.start += wanted.length
+    this.onReceived(wanted.length)
+    if (this.waitingSize >= WRITE_SIZE) void this.write()
+    if (wanted !== chunk) this.stop()
+    else if (this.waitingSize > MAX_WAITING_SIZE) controller.pause()
   }
 
   onResponseEnd() {
     if (this.outcome) return
-    const { start, end } = this.range
-    const missing = end === -1 ? 0 : end + 1 - start - this.waitingBytes
-    this.outcome = { error: missing > 0 ? new Error(`The answer ended ${missing} bytes too early`) : undefined }
+    const missing = this.getMissingSize()
+    const isWhole = missing === 0 || missing === Infinity
+    this.outcome = { error: isWhole ? undefined : new Error(`The answer ended ${missing} bytes too early`) }
     void this.write()
   }
 
   onResponseError(_controller: Dispatcher.DispatchController, error: Error) {
     this.stop(error)
+  }
+
+  private getMissingSize(): number {
+    const { start, end } = this.range
+    return end === -1 ? Infinity : end + 1 - start
   }
 
   /** Writes what waits and what arrives meanwhile, and ends the request once it has an outcome. */
@@ -149,12 +157,11 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     this.isWriting = true
     try {
       while (this.waiting.length > 0 && !this.outcome?.error) {
-        const { waiting: chunks, waitingBytes: size } = this
+        const chunks = this.waiting
+        const position = this.range.start - this.waitingSize
         this.waiting = []
-        await this.file.write(chunks, this.range.start)
-        this.range.start += size
-        this.waitingBytes -= size
-        this.onDataWritten(size)
+        this.waitingSize = 0
+        await this.file.write(chunks, position)
         if (this.controller?.paused) this.controller.resume()
       }
     } catch (error) {

@@ -87,10 +87,8 @@ test('very many files are downloaded by threads, which report, stop and follow t
       logger,
     ),
   )
-  const threads = new DownloadThreads(
-    workers.map(([thread]) => thread),
-    { connectionLimit: 4, proxy: world.proxy },
-  )
+  const threads = new DownloadThreads(workers.map(([thread]) => thread))
+  threads.configure({ connectionLimit: 4, proxy: world.proxy })
   const files = Array.from({ length: 150 }, (_, index) => offer(`many/${index}`))
   let atOnce = 0
   let most = 0

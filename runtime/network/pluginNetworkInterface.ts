@@ -1,25 +1,19 @@
-import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
-import { Worker } from 'node:worker_threads'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../app/LauncherApp.ts'
-import type { DownloadThread } from '../download/downloadThread.ts'
 import { DownloadThreads } from '../download/DownloadThreads.ts'
+import { startDownloadThreads } from '../download/startDownloadThreads.ts'
 import { kSettings } from '../registry/keys.ts'
-import { createLazyWorker } from '../workers/createLazyWorker.ts'
 import { createFetch } from './createFetch.ts'
 import { kDownloadOptions, kNetworkInterface } from './keys.ts'
 import { DEFAULT_CONNECTION_LIMIT, NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
 
-/** As fast as any number of them, on the machines of today. */
-const DOWNLOAD_THREADS = 3
-
 /** Connects the launcher with the network, by the user's settings. */
 export async function pluginNetworkInterface(app: LauncherApp) {
   const agent = new NetworkAgent(app.userAgent)
-  const threads = new DownloadThreads(startThreads(app), { connectionLimit: agent.connectionLimit, proxy: '' })
+  const threads = new DownloadThreads(startDownloadThreads(app, join(import.meta.dirname, 'workers/downloadWorker.js')))
   app.fetch = createFetch(agent.pools, app.userAgent)
   app.registry.register(kDownloadOptions, { rangePolicy: new RangePolicy(agent), dispatcher: agent, threads, headers: {} })
   app.registry.register(kNetworkInterface, {
@@ -31,10 +25,13 @@ export async function pluginNetworkInterface(app: LauncherApp) {
   })
 
   const settings = await app.registry.get(kSettings)
+  let proxy = ''
   const follow = () => {
     const connectionLimit = settings.maxSockets > 0 ? settings.maxSockets : DEFAULT_CONNECTION_LIMIT
-    const proxy = settings.httpProxyEnabled ? settings.httpProxy || process.env.HTTPS_PROXY || process.env.https_proxy || '' : ''
-    if (proxy && !isHttpUrl(proxy)) return app.getLogger('Network').warn(`Fail to set url as it's not a valid url ${proxy}`)
+    const wanted = settings.httpProxyEnabled ? settings.httpProxy || process.env.HTTPS_PROXY || process.env.https_proxy || '' : ''
+    if (!wanted || isHttpUrl(wanted)) proxy = wanted
+    // A password stands before the "@".
+    else app.getLogger('Network').warn(`Fail to set url as it's not a valid url ${wanted.replace(/.*@/, '***@')}`)
     agent.configure({ connectionLimit, proxy })
     threads.configure({ connectionLimit, proxy })
   }
@@ -43,19 +40,6 @@ export async function pluginNetworkInterface(app: LauncherApp) {
 }
 
 const isHttpUrl = (address: string) => /^https?:$/.test(tryParseUrl(address)?.protocol ?? '')
-
-function startThreads(app: LauncherApp): DownloadThread[] {
-  return Array.from({ length: Math.min(DOWNLOAD_THREADS, availableParallelism()) }, () => {
-    const [thread, dispose] = createLazyWorker<DownloadThread>(
-      (options) => new Worker(join(import.meta.dirname, 'workers/downloadWorker.js'), options),
-      { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] },
-      app.getLogger('DownloadWorker'),
-      { workerData: { userAgent: app.userAgent } },
-    )
-    app.registryDisposer(dispose)
-    return thread
-  })
-}
 
 function sumByOrigin(all: Record<string, PoolStatus>[]): Record<string, PoolStatus> {
   const sums: Record<string, PoolStatus> = {}

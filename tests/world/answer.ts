@@ -1,5 +1,9 @@
 import type { ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import { setTimeout } from 'node:timers/promises'
+
+const PIECE = 256 * 1024
 
 export interface WorldAnswer {
   status?: number
@@ -20,7 +24,7 @@ export const json = (value: unknown, status = 200): WorldAnswer => ({
 /** Writes the answer as a file server does: a part of the body when only a part is asked for. */
 export async function writeAnswer(response: ServerResponse, answer: WorldAnswer, range?: string) {
   if (answer.delay) await setTimeout(answer.delay)
-  const whole = Buffer.from(answer.body ?? '')
+  const whole = Buffer.isBuffer(answer.body) ? answer.body : Buffer.from(answer.body ?? '')
   let status = answer.status ?? 200
   const headers: Record<string, string | number> = { 'accept-ranges': 'bytes', ...answer.headers }
   let body = whole
@@ -39,7 +43,15 @@ export async function writeAnswer(response: ServerResponse, answer: WorldAnswer,
   response.writeHead(status, headers)
   if (answer.cutAfter !== undefined && answer.cutAfter < body.length) {
     response.write(body.subarray(0, answer.cutAfter), () => response.destroy())
-  } else {
+  } else if (body.length <= PIECE) {
     response.end(body)
+  } else {
+    // Whoever leaves early leaves the rest unread.
+    await pipeline(Readable.from(slice(body)), response).catch(() => {})
   }
+}
+
+/** Large bodies go out piece by piece, as from a disk: encrypted at once, they would keep the server busy for nobody. */
+function* slice(body: Buffer) {
+  for (let start = 0; start < body.length; start += PIECE) yield body.subarray(start, start + PIECE)
 }
