@@ -1,4 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { lstat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
@@ -12,13 +14,18 @@ export interface BrowserOptions {
   windowClass: string
   /** Pages that may do what browsers otherwise allow to https alone. */
   trustedOrigins: string[]
+  /** Whether the browser opens a window with `FIRST_PAGE` as soon as it can. */
+  hasFirstWindow: boolean
 }
+
+/** An empty page. The browser takes no shorter address for a window without bars. */
+export const FIRST_PAGE = 'data:text/html,<title> </title>'
 
 /** How long a browser that still holds the profile may take to end, as after a relaunch. */
 const PROFILE_TIMEOUT = 10_000
 const CLOSE_TIMEOUT = 3000
 
-/** A running browser without windows of its own. It ends when this process ends, however that happens. */
+/** A running browser. It ends when this process ends, however that happens. */
 export class Browser {
   readonly ended: Promise<unknown>
 
@@ -38,6 +45,7 @@ export class Browser {
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
         detached: process.platform !== 'win32',
       })
+      if (options.hasFirstWindow) void openFirstWindow(child, options)
       const failed = new Promise<never>((_resolve, reject) => child.once('error', reject))
       const transport = new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable)
       // Some requests last as long as a dialog is open, so none of them gets a time limit.
@@ -63,10 +71,7 @@ export class Browser {
 
   /** Lets the running browser open an address in a window without bars, which is only possible by starting it again. */
   openWindow(url: string) {
-    const child = spawn(this.options.program, [...getProfileFlags(this.options), `--app=${url}`], { stdio: 'ignore' })
-    child.once('error', () => {})
-    // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
-    void this.ended.then(() => child.kill())
+    startAgain(this.child, this.options, url)
   }
 
   /** Lets the browser write what pages have stored before it ends. */
@@ -76,6 +81,30 @@ export class Browser {
     this.child.kill('SIGKILL')
   }
 }
+
+function startAgain(browser: ChildProcess, options: BrowserOptions, url: string) {
+  const child = spawn(options.program, [...getProfileFlags(options), `--app=${url}`], { stdio: 'ignore' })
+  // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
+  const end = () => child.kill()
+  if (hasEnded(browser)) end()
+  browser.once('exit', end)
+  child.once('exit', () => browser.off('exit', end))
+  child.once('error', () => browser.off('exit', end))
+}
+
+/** Both starts take their time, but the browser takes in a second one long before it has finished its own. */
+async function openFirstWindow(browser: ChildProcess, options: BrowserOptions) {
+  const sign = join(options.profile, 'SingletonSocket')
+  // A browser that was killed has left such a sign too. File times are a little behind the clock.
+  const begin = Date.now() - 10
+  while (!hasEnded(browser)) {
+    const time = await lstat(sign).then(({ mtimeMs }) => mtimeMs, () => 0)
+    if (time >= begin) return startAgain(browser, options, FIRST_PAGE)
+    await sleep(5)
+  }
+}
+
+const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
 /** What every start with the same profile must say. */
 function getProfileFlags({ profile }: BrowserOptions): string[] {
@@ -92,6 +121,7 @@ function getStartFlags(options: BrowserOptions): string[] {
   return [
     ...getProfileFlags(options),
     '--remote-debugging-pipe',
+    // With a window of its own the browser would end when its last window is closed, and the launcher may live on.
     '--no-startup-window',
     `--class=${options.windowClass}`,
     `--unsafely-treat-insecure-origin-as-secure=${options.trustedOrigins.join(',')}`,

@@ -165,8 +165,10 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
 
   private async startEngine(): Promise<Engine> {
     const { name, trustedOrigin } = this.options
-    const [desktop, answers, isDark, browser] = await Promise.all([
-      X11Desktop.connect(name),
+    const desktop = await X11Desktop.connect(name)
+    // An early window saves time, but only where the user does not see it empty.
+    const hasFirstWindow = !!desktop && !process.env.WAYLAND_DISPLAY
+    const [answers, isDark, browser] = await Promise.all([
       AnswerServer.start(),
       isSystemDark(),
       Browser.start({
@@ -174,6 +176,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
         profile: join(this.getDataFolder(), 'browser'),
         windowClass: name,
         trustedOrigins: [trustedOrigin],
+        hasFirstWindow,
       }),
     ])
     this.theme.setSystemDark(isDark)
@@ -181,6 +184,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     const windows = new ChromiumWindows({
       browser,
       desktop,
+      hasFirstWindow,
       getPageProgram: ({ bridge }) => this.getPageProgram(bridge),
       setProgress: (progress) => setTaskbarProgress(name, progress),
       onCreated: async (window) => {

@@ -38,6 +38,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   readonly frame: WindowFrame
   /** The address that the program has last sent the window to. */
   private chosenUrl: string
+  private ready = false
   private destroyed = false
 
   constructor(private readonly parts: ChromiumWindowParts) {
@@ -53,6 +54,11 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
 
     this.page = new PageConnection(session, target, new URL(options.url).origin)
     this.page.on('started', () => this.emit('page-started'))
+    this.page.on('ready', () => this.becomeReady())
+    session.on('Page.frameNavigated', ({ frame }) => {
+      // The user must see the browser's own page about it.
+      if (frame.id === target && frame.unreachableUrl) this.becomeReady()
+    })
     this.page.on('window', ({ hasFocus }) => {
       this.frame.setFocused(hasFocus)
       this.frame.lookSoon()
@@ -178,6 +184,13 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   destroy() {
     this.destroyed = true
     this.emit('closed')
+  }
+
+  private becomeReady() {
+    if (this.ready) return
+    this.ready = true
+    this.emit('ready-to-show')
+    if (this.options.show !== false) void this.show()
   }
 
   private async getFilePath(id: number): Promise<string> {

@@ -1,20 +1,30 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { Mutex } from 'async-mutex'
 import type { Protocol } from 'puppeteer-core'
 import { CDPSessionEvent, type CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import type { WindowOptions } from '../DesktopHost.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
-import type { Browser } from './Browser.ts'
+import { FIRST_PAGE, type Browser } from './Browser.ts'
 import { ChromiumWindow } from './ChromiumWindow.ts'
 
 export interface ChromiumWindowsParts {
   browser: Browser
   desktop?: X11Desktop
+  /** Whether the browser has a window already that waits for its first use. */
+  hasFirstWindow: boolean
   /** The program that runs in the pages of a window before anything else. */
   getPageProgram(options: WindowOptions): Promise<string>
   setProgress(progress: number): Promise<void>
   /** Called for every window before its page runs. */
   onCreated(window: ChromiumWindow): Promise<void>
   onClosed(window: ChromiumWindow): void
+}
+
+/** A page of the browser, and the way to steer it. */
+interface Page {
+  session: CDPSession
+  target: Protocol.Target.TargetID
 }
 
 /** A window that was asked for and that the browser has not opened yet. */
@@ -27,6 +37,9 @@ interface ExpectedWindow {
 /** How long the browser may take to open a window. */
 const OPEN_TIMEOUT = 30_000
 
+/** After this time it is quicker to open another window. */
+const FIRST_TIMEOUT = 5000
+
 /** What a page must be allowed so that it can be the face of a desktop program. */
 const PERMISSIONS: Protocol.Browser.PermissionType[] = ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications']
 
@@ -37,11 +50,14 @@ export class ChromiumWindows {
   /** The pages of windows that nobody asked for. They must not even load. */
   readonly refused = new Set<string>()
   private expected?: ExpectedWindow
+  /** The window with which the browser has started, until it is used. */
+  private first?: PromiseSignal<Page>
   /** One window after the other, or their pages and their places on the desktop could be mixed up. */
   private readonly opening = new Mutex()
   private readonly preparations = new Map<string, Promise<void>>()
 
   constructor(private readonly parts: ChromiumWindowsParts) {
+    if (parts.hasFirstWindow) this.first = createPromiseSignal()
     const { connection } = parts.browser
     connection.on('Target.attachedToTarget', ({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) => {
       void this.receive(connection.session(sessionId)!, targetInfo)
@@ -56,7 +72,9 @@ export class ChromiumWindows {
     return this.opening.runExclusive(async () => {
       const opened = new Promise<ChromiumWindow>((resolve, reject) => (this.expected = { options, resolve, reject }))
       const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
-      this.parts.browser.openWindow(options.url)
+      const first = await this.takeFirst()
+      if (first) await this.useFirst(first)
+      else this.parts.browser.openWindow(options.url)
       return opened.finally(() => clearTimeout(timer))
     })
   }
@@ -67,14 +85,12 @@ export class ChromiumWindows {
   }
 
   private async receive(session: CDPSession, { type, targetId, url }: Protocol.Target.TargetInfo) {
-    const { expected } = this
-    if (type === 'page' && expected && new URL(expected.options.url).href === url) {
-      this.expected = undefined
-      session.once(CDPSessionEvent.Disconnected, () => this.remove(targetId))
-      this.preparations.set(targetId, this.prepare(session, targetId, expected))
-      return
-    }
-    if (type === 'page') {
+    const page = { session, target: targetId }
+    if (type === 'page' && url === FIRST_PAGE) {
+      this.first?.resolve(page)
+    } else if (type === 'page' && this.expected && url === new URL(this.expected.options.url).href) {
+      this.adopt(page, this.expected)
+    } else if (type === 'page') {
       this.refused.add(targetId)
       await this.parts.browser.connection.send('Target.closeTarget', { targetId }).catch(() => {})
     } else {
@@ -83,7 +99,29 @@ export class ChromiumWindows {
     }
   }
 
-  private async prepare(session: CDPSession, target: string, { options, resolve, reject }: ExpectedWindow) {
+  private async takeFirst(): Promise<Page | undefined> {
+    const { first } = this
+    this.first = undefined
+    return first && Promise.race([first, sleep(FIRST_TIMEOUT, undefined)])
+  }
+
+  private async useFirst(page: Page) {
+    const { url } = this.expected!.options
+    await this.adopt(page, this.expected!)
+    // The empty page leaves no trace to which the user could go back.
+    await page.session.send('Runtime.evaluate', { expression: `location.replace(${JSON.stringify(url)})` })
+  }
+
+  /** Makes the window that was asked for from a page. */
+  private adopt(page: Page, expected: ExpectedWindow): Promise<void> {
+    this.expected = undefined
+    page.session.once(CDPSessionEvent.Disconnected, () => this.remove(page.target))
+    const preparation = this.prepare(page, expected)
+    this.preparations.set(page.target, preparation)
+    return preparation
+  }
+
+  private async prepare({ session, target }: Page, { options, resolve, reject }: ExpectedWindow) {
     const { browser, desktop, getPageProgram, setProgress, onCreated } = this.parts
     try {
       const [{ windowId }, nativeWindow, program] = await Promise.all([
@@ -95,10 +133,6 @@ export class ChromiumWindows {
       const window = new ChromiumWindow({ browser, session, target, windowId, options, native, setProgress })
       this.all.set(target, window)
       this.followOpening(window)
-      session.once('Page.domContentEventFired', () => {
-        window.emit('ready-to-show')
-        if (options.show !== false) void window.show()
-      })
       await Promise.all([
         session.send('Page.enable'),
         window.page.install(program),

@@ -88,6 +88,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   async show() {
     if (this.hidden && this.native) await this.showNative(this.native)
     this.hidden = false
+    await this.look()
     await this.restore()
   }
 
@@ -163,10 +164,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   }
 
   private async showNative({ desktop, window }: NativeWindow) {
-    // While it was hidden, the window lost its frame, and with it its place.
+    const isMaximized = this.isMaximized()
+    // While it was hidden, the window lost its frame, and with it its place and state.
+    await this.sendState('normal')
     if (this.hasPlace) await this.sendBounds(this.normalBounds)
     if (!this.maximizable) await desktop.forbidMaximize(window)
-    await desktop.show(window, { ...this.getLimits(), isPlaced: this.hasPlace }, this.state === 'maximized')
+    await desktop.show(window, { ...this.getLimits(), isPlaced: this.hasPlace }, isMaximized)
+    await this.waitForState(isMaximized ? 'maximized' : 'normal')
     this.hasPlace = true
   }
 
@@ -180,9 +184,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     await this.look()
   }
 
-  /** Settles once the window has come to the state, or has been given the time for it. */
   private async sendState(windowState: State) {
     await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
+    await this.waitForState(windowState)
+  }
+
+  /** Settles once the window has come to the state, or has been given the time for it. */
+  private async waitForState(windowState: State) {
     const deadline = Date.now() + CHANGE_TIMEOUT
     while (Date.now() < deadline && (await this.readBounds())?.windowState !== windowState) await sleep(10)
   }

@@ -1,7 +1,9 @@
 import type { Send } from './connectToHost.ts'
 
-/** Tells the host when it should look at the window again: the browser reports neither moves nor resizes. */
+/** Tells the host when the page stands, and when to look at the window again: browsers report neither moves nor resizes. */
 export function followWindow(send: Send) {
+  document.addEventListener('DOMContentLoaded', () => send({ type: 'ready' }))
+
   let last = ''
   const check = () => {
     const hasFocus = document.hasFocus()

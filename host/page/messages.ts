@@ -4,6 +4,8 @@ export type PageMessage =
   | { type: 'path'; id: number }
   /** The page opens an address in a window of its own, or wants to open one that is not for its windows. */
   | { type: 'open'; url: string; frameName: string; features: string }
+  /** The page stands: everything it begins with has run. */
+  | { type: 'ready' }
   /** The window may have been moved, resized, minimized or given the focus. */
   | { type: 'window'; hasFocus: boolean }
   | { type: 'theme'; isDark: boolean }
