@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { link, mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -72,18 +72,25 @@ async function handOver(address: string, args: string[]): Promise<string> {
   return text(socket).catch(() => '')
 }
 
-/** Removes what a program that was killed has left. Of several starts at once, one may already listen again. */
+/**
+ * Removes what a program that was killed has left. Of several starts at once one does it, after a look of its own:
+ * another one may listen there again, and a socket that is in use must never be taken away.
+ */
 async function removeAbandoned(address: string) {
   if (process.platform === 'win32') return
-  const aside = `${address}.${process.pid}`
+  const lock = `${address}.lock`
   try {
-    await rename(address, aside)
-    const socket = connect(aside)
-    const isAlive = await once(socket, 'connect').then(() => true, () => false)
-    socket.destroy()
-    if (isAlive) await link(aside, address)
-    await rm(aside)
+    await writeFile(lock, '', { flag: 'wx' })
   } catch {
-    // Another start has been faster.
+    const age = await stat(lock).then(({ mtimeMs }) => Date.now() - mtimeMs, () => 0)
+    // Nobody needs that long: the one who made the lock was killed too.
+    if (age > ANSWER_TIMEOUT) await rm(lock, { force: true })
+    await sleep(20)
+    return
   }
+  const socket = connect(address)
+  const isInUse = await once(socket, 'connect').then(() => true, () => false)
+  socket.destroy()
+  if (!isInUse) await rm(address, { force: true })
+  await rm(lock, { force: true })
 }

@@ -68,6 +68,8 @@ function createRegistryEntry(scheme: string, title: string): SchemeRegistration 
 
 /** Desktop entries have rules of their own for blanks and signs in a command. */
 function quoteForDesktopEntry(part: string): string {
+  // Some simple desktops know nothing of quotes.
+  if (/^[\w./:=@+-]+$/.test(part)) return part
   const quoted = part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')
   // The whole line is read once more as a text, in which each backslash needs another one.
   return `"${quoted.replaceAll('\\', '\\\\')}"`
