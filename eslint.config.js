@@ -1,5 +1,6 @@
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
+import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
 
 const outsideOf = (folders) => ({
   'no-restricted-imports': [
@@ -27,4 +28,10 @@ export default typescript.config(
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },
   { files: ['runtime/**', 'workers/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['tests']) },
+  {
+    files: ['ui/**/*.vue', 'ui/**/*.ts'],
+    ignores: ['**/*.test.ts'],
+    plugins: { texts: { rules: { 'known-message-keys': knownMessageKeys } } },
+    rules: { 'texts/known-message-keys': 'error' },
+  },
 )

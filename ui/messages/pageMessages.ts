@@ -1,13 +1,8 @@
-import { createI18n } from 'vue-i18n'
+import english from '../../locales/en.yaml'
+import { type Catalogue, createMessages } from './createMessages.ts'
 
-const catalogues = import.meta.glob<Record<string, any>>('../../locales/en.yaml', { eager: true, import: 'default' })
+const files = import.meta.glob<Catalogue>(['../../locales/*.yaml', '!../../locales/en.yaml'], { import: 'default' })
+const loaders = Object.fromEntries(Object.entries(files).map(([path, load]) => [path.match(/([^/]+)\.yaml$/)![1]!, load]))
 
-/** The texts of the pages. */
-export const pageMessages = createI18n({
-  legacy: false,
-  locale: 'en',
-  fallbackLocale: 'en',
-  missingWarn: false,
-  fallbackWarn: false,
-  messages: { en: Object.values(catalogues)[0] ?? {} },
-})
+/** The texts of all windows: English from the start, every other language once somebody reads it. */
+export const { messages: pageMessages, showLanguage } = createMessages(english, loaders)

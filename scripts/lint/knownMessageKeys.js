@@ -1,0 +1,51 @@
+import { readFileSync } from 'node:fs'
+import { parse } from 'yaml'
+
+// Pages name their texts by keys of locales/en.yaml. A wrong key would only show when somebody opens that page.
+
+const keys = listKeys(parse(readFileSync(new URL('../../locales/en.yaml', import.meta.url), 'utf8')))
+
+function listKeys(texts, prefix = '') {
+  return Object.entries(texts).flatMap(([name, entry]) =>
+    typeof entry === 'object' ? listKeys(entry, `${prefix}${name}.`) : [prefix + name],
+  )
+}
+
+/** The parts of an expression that are texts: `a ? 'x' : 'y'` can be either. */
+function listTexts(node) {
+  if (node?.type === 'ConditionalExpression') return [...listTexts(node.consequent), ...listTexts(node.alternate)]
+  if (node?.type === 'LogicalExpression') return [...listTexts(node.left), ...listTexts(node.right)]
+  const isText = node?.type === 'TemplateLiteral' || typeof node?.value === 'string'
+  return isText ? [node] : []
+}
+
+/** A text with gaps, such as `ago.${unit}`, is right when some key fits it. */
+function isKnown(node) {
+  if (node.type !== 'TemplateLiteral') return keys.includes(node.value)
+  const pieces = node.quasis.map((piece) => piece.value.cooked.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
+  const pattern = new RegExp(`^${pieces.join('.+')}$`)
+  return keys.some((key) => pattern.test(key))
+}
+
+export default {
+  meta: { type: 'problem', schema: [], messages: { unknown: 'locales/en.yaml has no text "{{key}}".' } },
+  create(context) {
+    const check = (expression) => {
+      for (const node of listTexts(expression)) {
+        if (!isKnown(node)) context.report({ node, messageId: 'unknown', data: { key: context.sourceCode.getText(node).slice(1, -1) } })
+      }
+    }
+    const calls = {
+      CallExpression({ callee, arguments: [key] }) {
+        const name = callee.type === 'MemberExpression' ? callee.property.name : callee.name
+        if (['t', 'te', '$t', '$te'].includes(name)) check(key)
+      },
+    }
+    const attributes = {
+      'VAttribute[directive=false][key.name="keypath"]': ({ value }) => check(value),
+      'VAttribute[directive=true][key.argument.name="keypath"]': ({ value }) => check(value?.expression),
+    }
+    const { defineTemplateBodyVisitor } = context.sourceCode.parserServices
+    return defineTemplateBodyVisitor ? defineTemplateBodyVisitor({ ...calls, ...attributes }, calls) : calls
+  },
+}
