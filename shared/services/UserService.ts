@@ -78,6 +78,8 @@ export interface DeviceCode {
 }
 
 export interface UserServiceEvents {
+  /** An authentication server was added; tells its name. */
+  'auth-profile-added': [name: string]
   /** A sign-in begins. */
   'user-login': [authority: string]
   /** The player must enter a code in a browser. */
