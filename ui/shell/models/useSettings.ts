@@ -1,0 +1,78 @@
+import { computed, onUnmounted, reactive, ref, watch } from 'vue'
+import type { Settings } from '#shared/state/Settings'
+import type { MutationPayloads } from '#shared/state/StateClass'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { injection } from '../injection.ts'
+import { useStreamerMode } from '../streamerMode.ts'
+import { kSettings } from './useSettingsState.ts'
+
+type Mutations = MutationPayloads<Settings>
+/** The settings that have a mutation of their own. */
+type SettingName = keyof Settings & (keyof Mutations extends infer Name ? (Name extends `${infer Setting}Set` ? Setting : never) : never)
+
+/** The launcher's settings, ready to be bound to controls. */
+export function useSettings() {
+  const { state, isValidating, error } = injection(kSettings)
+
+  const setting = <Name extends SettingName>(name: Name, fallback: Settings[Name]) =>
+    computed({
+      get: () => state.value?.[name] ?? fallback,
+      set: (value) => (state.value as any)?.[`${name}Set`](value),
+    })
+
+  const locale = setting('locale', '')
+  const locales = computed(() => state.value?.locales ?? [])
+
+  // What is typed letter by letter is kept here and written when the page is left, and only if the user changed it.
+  const proxy = reactive({ host: '', port: '' })
+  const maxSockets = ref<number | string>()
+  const maxAPISockets = ref<number | string>()
+  watch(() => state.value?.httpProxy, (address) => Object.assign(proxy, parseProxy(address)), { immediate: true })
+  watch(() => state.value?.maxSockets, (count) => (maxSockets.value = count), { immediate: true })
+  watch(() => state.value?.maxAPISockets, (count) => (maxAPISockets.value = count), { immediate: true })
+
+  onUnmounted(() => {
+    const settings = state.value
+    if (!settings) return
+    const { host, port } = parseProxy(settings.httpProxy)
+    if (proxy.host !== host || proxy.port !== port) {
+      settings.httpProxySet(proxy.host || proxy.port ? `http://${proxy.host}:${proxy.port}` : '')
+    }
+    if (isCount(maxSockets.value, settings.maxSockets)) settings.maxSocketsSet(Number(maxSockets.value))
+    if (isCount(maxAPISockets.value, settings.maxAPISockets)) settings.maxAPISocketsSet(Number(maxAPISockets.value))
+  })
+
+  return {
+    selectedLocale: computed({
+      get: () => (locales.value.some((each) => each.locale === locale.value) ? locale.value : 'en'),
+      set: (value) => (locale.value = value),
+    }),
+    locales,
+    autoInstallOnAppQuit: setting('autoInstallOnAppQuit', false),
+    autoDownload: setting('autoDownload', false),
+    allowPrerelease: setting('allowPrerelease', false),
+    enableDedicatedGPUOptimization: setting('enableDedicatedGPUOptimization', false),
+    apiSetsPreference: setting('apiSetsPreference', ''),
+    apiSets: computed(() => state.value?.apiSets ?? []),
+    replaceNative: setting('replaceNatives', 'legacy-only'),
+    httpProxyEnabled: setting('httpProxyEnabled', false),
+    proxy,
+    maxSockets,
+    maxAPISockets,
+    developerMode: setting('developerMode', false),
+    disableTelemetry: setting('disableTelemetry', false),
+    enableDiscord: setting('discordPresence', false),
+    streamerMode: useStreamerMode(),
+    isValidating,
+    error,
+  }
+}
+
+function parseProxy(address?: string) {
+  const url = tryParseUrl(address ?? '')
+  return { host: url?.hostname ?? '', port: url?.port ?? '' }
+}
+
+/** Whether the user typed another number. */
+const isCount = (typed: number | string | undefined, current: number) =>
+  typed !== undefined && typed !== '' && Number(typed) >= 0 && Number(typed) !== current
