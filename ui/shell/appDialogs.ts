@@ -1,8 +1,7 @@
-import type { Component } from 'vue'
+import { defineAsyncComponent, type Component } from 'vue'
 import type { DialogName } from './dialogs/DialogParameters.ts'
 
-/**
- * The dialogs that any page of the main window can show, each loaded when it is first shown:
- * `task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue'))`
- */
-export const appDialogs: Partial<Record<DialogName, Component>> = {}
+/** The dialogs that any page of the main window can show, each loaded when it is first shown. */
+export const appDialogs: Partial<Record<DialogName, Component>> = {
+  task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
+}

@@ -15,7 +15,7 @@ test('the tasks of a window follow what the main process tells', () => {
   expect(roots()).toEqual(['c', 'a', 'b'])
   const [root] = records.tasks.value
   const [child] = root.rawChildren
-  expect([root.childrenDirty, child.id, child.total, child.rawChildren.length]).toEqual([true, 'c@1', -1, 1])
+  expect([root.childCount, child.id, child.total, child.rawChildren.length]).toEqual([1, 'c@1', -1, 1])
 
   const error = { name: 'Error', message: 'no space' }
   records.apply({

@@ -20,11 +20,9 @@ export interface TaskRecord {
   /** -1 until it is known. */
   total: number
   readonly parentId?: number
-  /** Not observed, because there can be thousands: `childrenDirty` tells that some were added. */
+  /** The list itself is not observed, because there can be thousands: `childCount` tells that it grew. */
   readonly rawChildren: TaskRecord[]
-  childrenDirty: boolean
-  /** The children on display. Whoever displays the task fills this from `rawChildren`. */
-  children: TaskRecord[]
+  childCount: number
 }
 
 /** The window's copy of the main process's tasks. */
@@ -46,10 +44,7 @@ export function createTaskRecords() {
     const record = createRecord(payload)
     trees.set(uuid, tree.set(id, record))
     const parent = parentId === undefined ? undefined : tree.get(parentId)
-    if (parent) {
-      parent.rawChildren.push(record)
-      parent.childrenDirty = true
-    }
+    if (parent) parent.childCount = parent.rawChildren.push(record)
     return record
   }
 
@@ -99,7 +94,6 @@ function createRecord(payload: TaskAddedPayload & Partial<TaskPayload>): TaskRec
     total: total ?? -1,
     parentId,
     rawChildren: [],
-    childrenDirty: false,
-    children: [],
+    childCount: 0,
   })
 }

@@ -1,0 +1,26 @@
+import { computed, watch } from 'vue'
+import { TaskState } from '#shared/tasks/TaskState'
+import { useDialog } from '../dialogs/useDialog.ts'
+import { injection } from '../injection.ts'
+import { useLocaleError } from '../notifications/useLocaleError.ts'
+import { useNotifier } from '../notifications/useNotifier.ts'
+import type { TaskRecord } from './createTaskRecords.ts'
+import { kTaskManager } from './useTaskManager.ts'
+import { useTaskName } from './useTaskName.ts'
+
+/** Installations go on while the user does other things, so a failed one is told wherever they are. */
+export function useFailedTaskNotifier() {
+  const { tasks } = injection(kTaskManager)
+  const { notify } = useNotifier()
+  const { show } = useDialog('task')
+  const getName = useTaskName()
+  const describe = useLocaleError()
+
+  const hasFailed = ({ path, state }: TaskRecord) => state === TaskState.Failed && path.startsWith('install')
+  const failed = computed(() => tasks.value.filter(hasFailed))
+  watch(failed, (tasks, before) => {
+    for (const { path, param, message } of tasks.filter((task) => !before.includes(task))) {
+      notify({ level: 'error', title: getName(path, param), body: describe(message), more: show })
+    }
+  })
+}
