@@ -2,6 +2,7 @@ import { createApp } from 'vue'
 import './kit/look.css'
 import { uiKit } from './kit/uiKit.ts'
 import { pageMessages } from './messages/pageMessages.ts'
+import { keepContentInPlace } from './shell/drop/keepContentInPlace.ts'
 import MainWindow from './shell/MainWindow.vue'
 import { reportFailures } from './shell/pageFailure.ts'
 import { createMainRouter } from './shell/routes.ts'
@@ -9,6 +10,7 @@ import TextComponent from './shell/text/TextComponent.vue'
 
 // The page of the main window.
 
+keepContentInPlace()
 const app = createApp(MainWindow)
 reportFailures(app)
 app.component('TextComponent', TextComponent)

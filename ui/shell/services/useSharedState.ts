@@ -21,7 +21,7 @@ interface Options {
  * @param State repeats the main process's mutations on the page's copy
  */
 export function useSharedState<State extends object>(
-  fetch: (signal: AbortSignal) => Promise<SharedState<State> | undefined>,
+  fetch: () => Promise<SharedState<State> | undefined>,
   State: StateClass<State>,
   { shallow = false }: Options = {},
 ) {
@@ -40,7 +40,7 @@ export function useSharedState<State extends object>(
     state.value = undefined
 
     try {
-      const mirror = await fetch(signal)
+      const mirror = await fetch()
       if (signal.aborted || !mirror) return
       const record = (shallow ? shallowReactive(mirror) : reactive(mirror)) as SharedState<State>
       follow(mirror, signal, {

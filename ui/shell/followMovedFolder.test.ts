@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { followMovedFolder } from './followMovedFolder.ts'
+
+const storageMethods = {
+  getItem: (key: string) => entries[key],
+  setItem: (key: string, text: string) => void (entries[key] = text),
+  removeItem: (key: string) => void delete entries[key],
+}
+let entries: Record<string, string>
+
+test.each([
+  ['/games', '/games/new', '/'],
+  ['C:\\games', 'D:\\new', '\\'],
+])('what is stored about instances follows the folder from %s to %s', (from, to, separator) => {
+  const store = (folder: string) => {
+    const a = `${folder}${separator}a`
+    return {
+      selectedInstancePath: a,
+      instanceGroup: JSON.stringify([a, { id: 'f', instances: [`${folder}${separator}b`] }]),
+      instanceJavaBypass: JSON.stringify({ [a]: `${folder}${separator}jre` }),
+      [`instanceDefaultSource?instance=${a}`]: 'curseforge',
+      // Not in the folder, although it begins with the same letters.
+      other: `${from}2${separator}a`,
+      selectedUserId: '1e3',
+      streamerMode: 'false',
+    }
+  }
+  entries = Object.create(storageMethods, Object.getOwnPropertyDescriptors(store(from)))
+  followMovedFolder(entries as never, from, to)
+  expect({ ...entries }).toEqual(store(to))
+})

@@ -1,0 +1,42 @@
+/**
+ * Corrects what pages have stored about instances after the game data moved: an instance is known by the path of its
+ * folder. Looks at every entry, as any page may have stored a path.
+ */
+export function followMovedFolder(storage: Storage, from: string, to: string) {
+  function movePath(path: string): string {
+    const rest = path.slice(from.length)
+    return path.startsWith(from) && /^([\\/]|$)/.test(rest) ? to + rest : path
+  }
+
+  function move(value: unknown): unknown {
+    if (typeof value === 'string') return movePath(value)
+    if (Array.isArray(value)) return value.map(move)
+    if (typeof value !== 'object' || !value) return value
+    return Object.fromEntries(Object.entries(value).map(([key, member]) => [movePath(key), move(member)]))
+  }
+
+  function moveText(text: string): string {
+    const value = tryParse(text)
+    if (value === undefined) return movePath(text)
+    const moved = JSON.stringify(move(value))
+    return moved === JSON.stringify(value) ? text : moved
+  }
+
+  for (const key of Object.keys(storage)) {
+    const text = storage.getItem(key)!
+    // An entry about a single instance has the path in its name: "name?instance=path".
+    const newKey = key.replace(/(?<==).+$/s, movePath)
+    const newText = moveText(text)
+    if (newKey === key && newText === text) continue
+    storage.removeItem(key)
+    storage.setItem(newKey, newText)
+  }
+}
+
+function tryParse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

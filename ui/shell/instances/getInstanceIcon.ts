@@ -1,0 +1,17 @@
+import type { Instance } from '#shared/instances/Instance'
+import type { ServerStatus } from '#shared/servers/ServerStatus'
+import { BuiltinImages } from '../../kit/BuiltinImages.ts'
+
+/** The address of an instance's picture. @param status what its server says of itself */
+export function getInstanceIcon({ server, icon, runtime }: Instance, status?: ServerStatus): string {
+  if (status?.favicon && status.favicon !== BuiltinImages.unknownServer) return status.favicon
+  if (server) return BuiltinImages.unknownServer
+  if (icon) return icon
+  if (runtime.forge) return BuiltinImages.forge
+  if (runtime.neoForged) return BuiltinImages.neoForged
+  if (runtime.labyMod) return BuiltinImages.labyMod
+  if (runtime.fabricLoader) return BuiltinImages.fabric
+  if (runtime.quiltLoader) return BuiltinImages.quilt
+  if (runtime.optifine) return BuiltinImages.optifine
+  return runtime.minecraft ? BuiltinImages.minecraft : BuiltinImages.craftingTable
+}

@@ -1,0 +1,26 @@
+import type { Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { Instance } from '#shared/instances/Instance'
+import { BaseServiceKey, InstanceServiceKey } from '#shared/services/keys'
+import { useDialog } from '../dialogs/useDialog.ts'
+import type { ContextMenuItem } from '../menus/useContextMenu.ts'
+import { useService } from '../services/useService.ts'
+
+/** What can be done to an instance wherever it is shown, for `v-context-menu`. */
+export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>): () => ContextMenuItem[] {
+  const { t } = useI18n()
+  const { showItemInDirectory } = useService(BaseServiceKey)
+  const { duplicateInstance } = useService(InstanceServiceKey)
+  const { show: showDeleteDialog } = useDialog('delete-instance')
+
+  return () => {
+    if (!instance.value) return []
+    const { name, path } = instance.value
+    // "Change Icon" comes with the settings page of an instance.
+    return [
+      { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
+      { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
+      { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicateInstance(path) },
+    ]
+  }
+}

@@ -1,0 +1,26 @@
+import { useLocalStorage } from '@vueuse/core'
+import { watch, type InjectionKey } from 'vue'
+import type { Instances } from '../models/useInstances.ts'
+import { group, move, synchronise, type SideBarEntry } from './arrangement.ts'
+
+export type InstanceGroups = ReturnType<typeof useInstanceGroups>
+export const kInstanceGroups: InjectionKey<InstanceGroups> = Symbol('InstanceGroups')
+
+/** The order in which the side bar shows the instances, and what the user put together. */
+export function useInstanceGroups({ instances, ready }: Instances) {
+  const entries = useLocalStorage<SideBarEntry[]>('instanceGroup', [], { shallow: true, writeDefaults: false })
+
+  watch(
+    instances,
+    (instances) => {
+      if (ready.value) entries.value = synchronise(entries.value, instances.map(({ path }) => path))
+    },
+    { immediate: true },
+  )
+
+  return {
+    entries,
+    move: (dragged: string, target: string, before: boolean) => void (entries.value = move(entries.value, dragged, target, before)),
+    group: (dragged: string, target: string) => void (entries.value = group(entries.value, dragged, target)),
+  }
+}
