@@ -40,6 +40,7 @@ export const uiKit = createVuetify({
   locale: { locale: 'en', messages: { en, ru, zhHans } },
   theme: {
     defaultTheme: 'dark',
+    variations: { colors: ['primary'], lighten: 0, darken: 1 },
     themes: {
       dark: {
         dark: true,

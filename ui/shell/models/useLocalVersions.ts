@@ -14,6 +14,8 @@ export function useLocalVersions() {
   return {
     versions: computed(() => state.value?.local ?? []),
     servers: computed(() => state.value?.servers ?? []),
+    /** Whether it is known what is installed, as far as it can be known. */
+    ready: computed(() => !!state.value || !!error.value),
     isValidating,
     error,
   }

@@ -1,0 +1,39 @@
+import type { InstanceFile } from '../instances/InstanceFile.ts'
+import type { InstanceUpstream } from '../instances/InstanceUpstream.ts'
+import type { InstanceInstallStatus } from '../state/InstanceInstallStatus.ts'
+import type { SharedState } from '../state/StateClass.ts'
+
+export type InstallInstanceFilesOptions = {
+  /** The path of the instance. */
+  path: string
+  files: InstanceFile[]
+  /** Names the operation to those who look for its task. */
+  id?: string
+} & ({ /** Where the files come from. */ upstream: InstanceUpstream } | { /** What the instance had before. */ oldFiles: InstanceFile[] })
+
+/** What an installation does with one file. "backup-" keeps a copy of what the user has changed. */
+export interface InstanceFileUpdate {
+  file: InstanceFile
+  operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
+}
+
+/** Why an installation cannot go on. */
+export type InstanceInstallProblem =
+  | { name: 'ChecksumNotMatchError'; file?: InstanceFile; expect: string; actual: string }
+  /** `file` is missing in an archive that should hold it. */
+  | { name: 'UnpackZipFileNotFoundError'; file: string }
+
+/** Installs the files that make up an instance, such as those of a modpack. An installation that was cut off can go on. */
+export interface InstanceInstallServiceMethods {
+  installInstanceFiles(options: InstallInstanceFilesOptions): Promise<void>
+  previewInstanceFiles(options: InstallInstanceFilesOptions): Promise<InstanceFileUpdate[]>
+  /**
+   * Goes on with what was cut off, if anything was. Answers with problems that the user can solve.
+   * @param overrides take the place of the files with their paths
+   */
+  resumeInstanceInstall(path: string, overrides?: InstanceFile[]): Promise<InstanceInstallProblem[] | undefined>
+  /** What is left to install. */
+  watchInstanceInstall(path: string): Promise<SharedState<InstanceInstallStatus>>
+  /** Forgets the files that no source could supply. */
+  dismissUnresolvedFiles(path: string): Promise<void>
+}

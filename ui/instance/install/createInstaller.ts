@@ -1,0 +1,147 @@
+import { toValue, type MaybeRefOrGetter } from 'vue'
+import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import type { InstallServiceMethods, MinecraftVersionEntry, OptifineVersion } from '#shared/services/InstallService'
+import type { JavaServiceMethods } from '#shared/services/JavaService'
+import type { VersionServiceMethods } from '#shared/services/VersionService'
+import { findMatchedVersion, splitOptifineVersion } from '#shared/versions/loaderVersions'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
+import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
+import { useForgeVersions, useLabyModManifest, useMinecraftVersions } from '../versionLists/versionLists.ts'
+import { findVersionJava } from './findVersionJava.ts'
+
+export interface InstallerTools {
+  installService: InstallServiceMethods
+  versionService: Pick<VersionServiceMethods, 'resolveLocalVersion' | 'refreshVersion' | 'refreshServerVersion'>
+  javaService: Pick<JavaServiceMethods, 'installJava' | 'refreshLocalJava'>
+  /** Gives a list of what there is to install. */
+  read<Data>(list: CachedFetch<Data>): Promise<Data>
+  instances: MaybeRefOrGetter<readonly Instance[]>
+  javas: MaybeRefOrGetter<readonly JavaRecord[]>
+  /** What is installed. */
+  versions: MaybeRefOrGetter<readonly VersionHeader[]>
+  servers: MaybeRefOrGetter<readonly ServerVersionHeader[]>
+}
+
+export type Installer = ReturnType<typeof createInstaller>
+
+/** Installs versions of the game together with their loaders, each on top of what it needs. Answers with their ids. */
+export function createInstaller(tools: InstallerTools) {
+  const { installService, versionService, javaService, read } = tools
+
+  async function findGame(id: string, errorName: string): Promise<MinecraftVersionEntry> {
+    const { versions } = await read(useMinecraftVersions)
+    const entry = versions.find((version) => version.id === id)
+    if (entry) return entry
+    throw Object.assign(new Error(`Cannot find the minecraft version ${id}`), { name: errorName, minecraft: id })
+  }
+
+  /** The path of the Java for a version, which is installed when there is none. */
+  async function provideJava(version: ResolvedVersion, instancePath?: string): Promise<string> {
+    const java = findVersionJava(toValue(tools.instances), toValue(tools.javas), version, instancePath)
+    return typeof java === 'string' ? java : (await javaService.installJava(java)).path
+  }
+
+  /** The installed version that has these and no other loaders. */
+  async function findInstalled(runtime: RuntimeVersions): Promise<string | undefined> {
+    const { minecraft, forge, neoForged, fabricLoader, quiltLoader, labyMod } = runtime
+    const optifine = runtime.optifine && formatOptifine(runtime)
+    const versions = toValue(tools.versions)
+    const found = findMatchedVersion(versions, '', minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+    if (found) await versionService.refreshVersion(found.id)
+    return found?.id
+  }
+
+  async function installForge({ minecraft, forge, neoForged }: RuntimeVersions, java?: string): Promise<string> {
+    try {
+      if (!forge) return await installService.installNeoForged({ version: neoForged!, minecraft, java })
+      return await installService.installForge({ ...(await findForge(minecraft, forge)), java })
+    } catch (error) {
+      // The Java that runs the installer has gone.
+      if ((error as { code?: string }).code === 'ENOENT') await javaService.refreshLocalJava()
+      throw error
+    }
+  }
+
+  async function findForge(mcversion: string, version: string) {
+    // The service finds the installer too, only not as surely.
+    const versions = await read(useForgeVersions(mcversion)).catch(() => [])
+    const installer = versions.find((entry) => entry.version === version)?.installer
+    return { mcversion, version, installer: installer && { path: installer.path, sha1: installer.sha1 || undefined } }
+  }
+
+  /**
+   * Installs the loaders on a game that is there.
+   * @param anew whether to install Forge or NeoForge again
+   */
+  async function installLoaders(runtime: RuntimeVersions, java?: string, anew = false): Promise<string> {
+    const { minecraft, forge, neoForged, optifine, fabricLoader, quiltLoader, labyMod } = runtime
+    const withForge = { minecraft, forge, neoForged }
+    const base = forge || neoForged ? ((!anew && (await findInstalled(withForge))) || (await installForge(withForge, java))) : undefined
+    if (optifine) return installService.installOptifine({ ...splitOptifine(runtime), inheritFrom: base, java })
+    if (base) return base
+    if (fabricLoader) return installService.installFabric({ loader: fabricLoader, minecraft })
+    if (quiltLoader) return installService.installQuilt({ version: quiltLoader, minecraftVersion: minecraft })
+    if (labyMod) {
+      const manifest = await read(useLabyModManifest)
+      return installService.installLabyModVersion({ manifest, minecraftVersion: minecraft })
+    }
+    return minecraft
+  }
+
+  async function install(runtime: RuntimeVersions): Promise<string> {
+    const { minecraft } = runtime
+    await installService.installMinecraft(await findGame(minecraft, 'InstallMinecraftClientError'), 'client')
+    const java = await provideJava(await versionService.resolveLocalVersion(minecraft))
+    return (await findInstalled(runtime)) ?? installLoaders(runtime, java)
+  }
+
+  async function installServer(runtime: RuntimeVersions): Promise<string> {
+    const { minecraft, forge, neoForged, fabricLoader, quiltLoader } = runtime
+    await installService.installMinecraft(await findGame(minecraft, 'InstallServerError'), 'server')
+
+    const side = 'server'
+    const loaders = [
+      { type: 'forge', version: forge, install: (version: string) => installForgeServer(minecraft, version) },
+      { type: 'neoforge', version: neoForged, install: (version: string) => installService.installNeoForged({ version, minecraft, side }) },
+      { type: 'fabric', version: fabricLoader, install: (loader: string) => installService.installFabric({ loader, minecraft, side }) },
+      {
+        type: 'quilt',
+        version: quiltLoader,
+        install: (version: string) => installService.installQuilt({ version, minecraftVersion: minecraft, side }),
+      },
+    ]
+    const loader = loaders.find(({ version }) => version)
+    if (!loader) return minecraft
+    const { type, version } = loader
+    const installed = toValue(tools.servers).find(
+      (server) => server.type === type && server.version === version && server.minecraft === minecraft,
+    )
+    if (installed) return installed.id
+    const id = await loader.install(version!)
+    void versionService.refreshServerVersion(id)
+    return id
+  }
+
+  async function installForgeServer(minecraft: string, forge: string): Promise<string> {
+    // Its installer needs some Java, whatever version.
+    if (!toValue(tools.javas).some(({ valid }) => valid)) {
+      await javaService.installJava((await versionService.resolveLocalVersion(minecraft)).javaVersion)
+    }
+    return installService.installForge({ ...(await findForge(minecraft, forge)), side: 'server' })
+  }
+
+  return { install, installServer, installLoaders, provideJava }
+}
+
+/** The version of OptiFine without that of the game, which stands before it in some lists. */
+function formatOptifine({ minecraft, optifine = '' }: RuntimeVersions): string {
+  return optifine.startsWith(minecraft) ? optifine.slice(minecraft.length).replace(/^[-_]/, '') : optifine
+}
+
+/** What the installer of OptiFine asks for. */
+export const splitOptifine = (runtime: RuntimeVersions): OptifineVersion => ({
+  mcversion: runtime.minecraft,
+  ...splitOptifineVersion(formatOptifine(runtime)),
+})

@@ -1,0 +1,59 @@
+import type { Instance } from '#shared/instances/Instance'
+import { useMinecraftVersions } from '../versionLists/versionLists.ts'
+import type { Installer, InstallerTools } from './createInstaller.ts'
+import type { InstallInstruction } from './InstallInstruction.ts'
+
+/** So many broken files are no accident: then those that seem sound are fetched again as well. */
+const MANY = 15
+
+/**
+ * Installs what an instruction names, one kind of trouble at a time: what is left shows when the version is looked at again.
+ * @returns the version that the instance should start with from now on, if that is a new one
+ */
+export async function followInstruction(
+  instruction: InstallInstruction,
+  { install, installLoaders, provideJava }: Installer,
+  { installService, versionService, read }: InstallerTools,
+): Promise<string | undefined> {
+  const { instance, runtime, version, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex, assets } = instruction
+  const { minecraft } = runtime
+
+  if (!resolvedVersion) {
+    const id = await install(runtime)
+    await installService.installDependencies(id, 'client')
+    return id
+  }
+
+  if (jar) await installService.installMinecraftJar(version || minecraft, 'client')
+  const java = await provideJava(await versionService.resolveLocalVersion(resolvedVersion), instance)
+
+  if (profile) {
+    await installService.installByProfile({ profile: profile.installProfile, side: 'client', java })
+    await installService.installDependencies(resolvedVersion, 'client')
+    return undefined
+  }
+  if (optifine || forge) {
+    // Both loaders end up in the new version, whichever of them was broken.
+    const id = await installLoaders(runtime, java, !optifine)
+    await installService.installDependencies(id, 'client')
+    return id
+  }
+  if (libriares) {
+    const libraries = libriares.map(({ library }) => library)
+    await installService.installLibraries(libraries, minecraft, libraries.length > MANY)
+  }
+  if (assetIndex) {
+    const { versions } = await read(useMinecraftVersions)
+    const entries = versions.filter(({ id }) => id === minecraft || id === assetIndex.version)
+    await installService.installAssetsForVersion(assetIndex.version, entries)
+  } else if (assets) {
+    await installService.installAssets(assets.map(({ asset }) => asset), minecraft, assets.length > MANY)
+  }
+  return undefined
+}
+
+/** Whether an instance still wants what an instruction was made for. */
+export function isStillWanted({ runtime, version }: InstallInstruction, instance: Instance): boolean {
+  const names = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const
+  return version === instance.version && names.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
+}

@@ -1,0 +1,32 @@
+import { useI18n } from 'vue-i18n'
+import { CancelledException, isExceptionOf } from '#shared/exceptions/Exception'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { composeVersionId } from '#shared/versions/composeVersionId'
+import { useLocaleError } from '../../shell/notifications/useLocaleError.ts'
+import { useNotifier } from '../../shell/notifications/useNotifier.ts'
+
+/** News of tasks come a moment later than the answers of services. */
+const NEWS_OF_TASKS = 1000
+
+/** Tells the user why something could not be installed. */
+export function useInstallFailure() {
+  const { t } = useI18n()
+  const { notify } = useNotifier()
+  const describe = useLocaleError()
+
+  return (error: unknown, runtime: RuntimeVersions) => {
+    console.error(error)
+    if (isExceptionOf(CancelledException, error)) return
+    if ((error as { code?: string }).code === 'EPERM') {
+      notify({
+        level: 'error',
+        title: 'Permission Denied',
+        body: 'You do not have permission to download. Please ensure there is no anti-virus software blocking the launcher.',
+      })
+      return
+    }
+    // A task that failed is told with its name. While that is shown, this adds nothing and is dropped.
+    const id = composeVersionId(runtime)
+    setTimeout(() => notify({ level: 'error', title: t('installVersion.name', { id }), body: describe(error) }), NEWS_OF_TASKS)
+  }
+}

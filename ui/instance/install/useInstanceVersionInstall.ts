@@ -1,0 +1,147 @@
+import { Mutex } from 'async-mutex'
+import { computed, shallowReactive, type InjectionKey } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { DiagnoseServiceKey, InstallServiceKey, InstanceServiceKey, JavaServiceKey, VersionServiceKey } from '#shared/services/keys'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { injection } from '../../shell/injection.ts'
+import type { Instances } from '../../shell/models/useInstances.ts'
+import type { JavaContext } from '../../shell/models/useJavaContext.ts'
+import type { LocalVersions } from '../../shell/models/useLocalVersions.ts'
+import { useService } from '../../shell/services/useService.ts'
+import { useAnswer } from '../useAnswer.ts'
+import type { InstanceVersion } from '../useInstanceVersion.ts'
+import { createInstaller, type InstallerTools } from './createInstaller.ts'
+import { diagnoseVersion } from './diagnoseVersion.ts'
+import { findVersionJava } from './findVersionJava.ts'
+import { followInstruction, isStillWanted } from './followInstruction.ts'
+import type { InstallInstruction } from './InstallInstruction.ts'
+import { useInstallFailure } from './useInstallFailure.ts'
+
+export type InstanceVersionInstall = ReturnType<typeof useInstanceVersionInstall>
+export const kInstanceVersionInstall: InjectionKey<InstanceVersionInstall> = Symbol('InstanceVersionInstall')
+
+/** Tells what the selected instance lacks before it can start, and installs it. */
+export function useInstanceVersionInstall(
+  { selectedInstance: path, instances }: Instances,
+  { resolvedVersion, isValidating, refreshResolvedVersion }: InstanceVersion,
+  { versions, servers }: LocalVersions,
+  { all: javas }: JavaContext,
+) {
+  const diagnoseService = useService(DiagnoseServiceKey)
+  const { editInstance } = useService(InstanceServiceKey)
+  const cache = injection(kFetchCacheConfig)
+  const tellFailure = useInstallFailure()
+  const tools: InstallerTools = {
+    installService: useService(InstallServiceKey),
+    versionService: useService(VersionServiceKey),
+    javaService: useService(JavaServiceKey),
+    read: (list) => getCached(list, cache),
+    instances,
+    javas,
+    versions,
+    servers,
+  }
+  const installer = createInstaller(tools)
+
+  /** An instance is never looked at while something is installed for it. A holder must not ask for the same lock again. */
+  const locks = new Map<string, Mutex>()
+  function getInstanceLock(path: string): Mutex {
+    const lock = locks.get(path) ?? new Mutex()
+    locks.set(path, lock)
+    return lock
+  }
+
+  function findMissingJava(version: ResolvedVersion, instancePath: string, javas: readonly JavaRecord[]) {
+    const java = findVersionJava(instances.value, javas, version, instancePath)
+    return typeof java === 'string' ? undefined : java
+  }
+
+  async function getInstallInstruction(
+    instance: string,
+    runtime: RuntimeVersions,
+    version: string,
+    resolved: ResolvedVersion | undefined,
+    javas: readonly JavaRecord[],
+    signal?: AbortSignal,
+  ): Promise<InstallInstruction> {
+    const wanted = { instance, runtime: { ...runtime }, version }
+    if (!resolved) return wanted
+    const findings = await diagnoseVersion(diagnoseService, resolved, runtime, signal)
+    return { ...wanted, ...findings, java: findMissingJava(resolved, instance, javas) }
+  }
+
+  /** A failure is told to the user. What is left to do shows when the instance is looked at again. */
+  async function handleInstallInstruction(instruction: InstallInstruction) {
+    try {
+      const version = await followInstruction(instruction, installer, tools)
+      const instance = instances.value.find(({ path }) => path === instruction.instance)
+      if (version && instance && isStillWanted(instruction, instance)) {
+        await editInstance({ instancePath: instance.path, version })
+      }
+    } catch (error) {
+      tellFailure(error, instruction.runtime)
+    }
+  }
+
+  const diagnosis = useAnswer(
+    () => {
+      const { instance, version, requirements, id } = resolvedVersion.value ?? {}
+      return JSON.stringify([instance, version, requirements, id])
+    },
+    async (signal) => {
+      const resolved = resolvedVersion.value
+      if (!resolved) return undefined
+      const { instance, version, requirements } = resolved
+      return getInstanceLock(instance).runExclusive(() => {
+        signal.throwIfAborted()
+        return getInstallInstruction(instance, requirements, version, resolved.id ? resolved : undefined, javas.value, signal)
+      })
+    },
+  )
+
+  /** Empty while it is being found out. */
+  const instruction = computed<InstallInstruction | undefined>(() => {
+    const resolved = resolvedVersion.value
+    if (resolved?.instance !== path.value || isValidating.value || diagnosis.isPending.value || !diagnosis.answer.value) return undefined
+    // Runtimes come and go without any change to the version's files.
+    return { ...diagnosis.answer.value, java: resolved.id ? findMissingJava(resolved, resolved.instance, javas.value) : undefined }
+  })
+
+  const fixing = shallowReactive(new Set<string>())
+
+  /** Installs what is missing. */
+  async function fix() {
+    const current = instruction.value
+    if (!current || fixing.has(current.instance)) return
+    fixing.add(current.instance)
+    try {
+      await getInstanceLock(current.instance).runExclusive(() => handleInstallInstruction(current))
+      if (current.instance === path.value) await lookAgain()
+    } finally {
+      fixing.delete(current.instance)
+    }
+  }
+
+  /** The files have changed, perhaps those that describe the version too. */
+  async function lookAgain() {
+    await refreshResolvedVersion()
+    if (!diagnosis.isPending.value) await diagnosis.refresh()
+  }
+
+  return {
+    instruction,
+    /** Whether the selected instance is being looked at. */
+    loading: computed(() => isValidating.value || diagnosis.isPending.value),
+    /** Whether something is being installed for the selected instance. */
+    fixing: computed(() => fixing.has(path.value)),
+    error: diagnosis.error,
+    fix,
+    getInstanceLock,
+    getInstallInstruction,
+    handleInstallInstruction,
+    install: installer.install,
+    installServer: installer.installServer,
+  }
+}

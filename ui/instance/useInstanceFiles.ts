@@ -1,0 +1,58 @@
+import { refDebounced } from '@vueuse/core'
+import { computed, shallowReactive, type InjectionKey, type Ref } from 'vue'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstanceInstallServiceMethods } from '#shared/services/InstanceInstallService'
+import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
+import { useSharedState } from '../shell/services/useSharedState.ts'
+import { countProblems, type ResumeProblems } from './resumeProblems.ts'
+
+export type InstanceFiles = ReturnType<typeof useInstanceFiles>
+export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles')
+
+/** The folder of an instance is looked at often and quickly. Nobody needs to see that. */
+const STEADY = 400
+
+/**
+ * Follows the files that are still to be installed into the selected instance, and goes on installing them.
+ * @param service without it, there is nothing to install
+ */
+export function useInstanceFiles(
+  path: Ref<string>,
+  service?: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall'>,
+) {
+  const { state, isValidating, error } = useSharedState(
+    async () => (path.value ? service?.watchInstanceInstall(path.value) : undefined),
+    InstanceInstallStatus,
+  )
+  // Both by the path of the instance.
+  const resuming = shallowReactive(new Set<string>())
+  const problems = shallowReactive(new Map<string, ResumeProblems>())
+  const current = computed(() => problems.get(path.value))
+
+  /** @param overrides take the place of files whose digests are wrong */
+  async function resumeInstall(path: string, overrides?: InstanceFile[]) {
+    if (!service || resuming.has(path)) return
+    resuming.add(path)
+    try {
+      problems.set(path, countProblems(problems.get(path), await service.resumeInstanceInstall(path, overrides)))
+    } finally {
+      resuming.delete(path)
+    }
+  }
+
+  return {
+    instanceInstallStatus: state,
+    /** The files that no source could supply. */
+    unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
+    isValidating: refDebounced(isValidating, STEADY),
+    error,
+    isResumingInstall: (path: string) => resuming.has(path),
+    resumeInstall,
+    /** How often the same digests did not match: then the user may accept the files as they are. */
+    shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
+    blockingFiles: computed(() => current.value?.files ?? []),
+    resetChecksumError: () => void problems.delete(path.value),
+    /** A file that is missing in its archive. */
+    unzipFileNotFound: computed(() => current.value?.missingEntry),
+  }
+}

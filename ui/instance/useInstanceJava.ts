@@ -1,0 +1,76 @@
+import { computed, type InjectionKey, type Ref } from 'vue'
+import type { Instance } from '#shared/instances/Instance'
+import { getAutoOrManuallJava, getAutoSelectedJava, type AutoSelectedJava, type JavaCompatibility } from '#shared/java/javaChoice'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { InstanceServiceKey, JavaServiceKey } from '#shared/services/keys'
+import type { JavaContext } from '../shell/models/useJavaContext.ts'
+import { useService } from '../shell/services/useService.ts'
+import { useAnswer } from './useAnswer.ts'
+import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
+
+export type InstanceJava = ReturnType<typeof useInstanceJava>
+export const kInstanceJava: InjectionKey<InstanceJava> = Symbol('InstanceJava')
+
+export interface InstanceJavaStatus extends AutoSelectedJava {
+  /** The path of the instance. */
+  instance: string
+  /** The executable that the user chose; empty for an automatic choice. */
+  javaPath: string
+  /** The runtime that starts the game. It is not valid when there is none at the chosen path. */
+  java?: JavaRecord
+  /** How well the chosen runtime fits. */
+  compatible?: JavaCompatibility
+  /** The runtime that would be chosen automatically. */
+  preferredJava?: JavaRecord
+}
+
+/** Finds the Java that starts the selected instance, and tells whether it fits. */
+export function useInstanceJava(
+  instance: Ref<Instance>,
+  resolvedVersion: Ref<InstanceResolvedVersion | undefined>,
+  { all, isValidating }: JavaContext,
+) {
+  const { resolveJava, installJava } = useService(JavaServiceKey)
+  const { editInstance } = useService(InstanceServiceKey)
+
+  const getComputedJava = ({ runtime }: Instance, version: InstanceResolvedVersion | undefined) =>
+    getAutoSelectedJava(all.value, runtime.minecraft, runtime.forge, version?.id ? version : undefined)
+
+  async function getInstanceJavaStatus(version: InstanceResolvedVersion | undefined, instance: Instance): Promise<InstanceJavaStatus> {
+    const computedJava = getComputedJava(instance, version)
+    const { auto, java = auto.java, quality } = await getAutoOrManuallJava(computedJava, resolveJava, instance.java)
+    return { ...auto, instance: instance.path, javaPath: instance.java ?? '', java, compatible: quality, preferredJava: auto.java }
+  }
+
+  const isCurrent = () => resolvedVersion.value?.instance === instance.value.path
+  const { answer, error, isPending } = useAnswer(
+    () => {
+      const { path, java, runtime } = instance.value
+      const version = resolvedVersion.value
+      return JSON.stringify([path, java, runtime.minecraft, runtime.forge, isCurrent(), version?.id && version.javaVersion, all.value])
+    },
+    async () => (isCurrent() ? getInstanceJavaStatus(resolvedVersion.value, instance.value) : undefined),
+  )
+  /** Empty while it is being found out. */
+  const status = computed(() => (isPending.value ? undefined : answer.value))
+
+  /** Gives the instance a Java that fits, which is installed when there is none. Answers with its path. */
+  async function switchToFittingJava(): Promise<string> {
+    const instancePath = instance.value.path
+    const { java, javaVersion } = getComputedJava(instance.value, resolvedVersion.value)
+    const { path } = java ?? (await installJava(javaVersion))
+    await editInstance({ instancePath, java: path })
+    return path
+  }
+
+  return {
+    status,
+    /** The Java that starts the game. */
+    java: computed(() => status.value?.java),
+    isValidating: computed(() => isPending.value || isValidating.value),
+    error,
+    getInstanceJavaStatus,
+    getComputedJava,
+    switchToFittingJava,
+  }
+}

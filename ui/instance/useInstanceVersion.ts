@@ -1,0 +1,107 @@
+import { computed, type InjectionKey, type Ref } from 'vue'
+import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
+import { InstanceServiceKey, VersionServiceKey } from '#shared/services/keys'
+import { findMatchedVersion } from '#shared/versions/loaderVersions'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
+import type { LocalVersions } from '../shell/models/useLocalVersions.ts'
+import { useService } from '../shell/services/useService.ts'
+import { getOtherRuntime } from './getOtherRuntime.ts'
+import { useAnswer } from './useAnswer.ts'
+
+export type InstanceVersion = ReturnType<typeof useInstanceVersion>
+export const kInstanceVersion: InjectionKey<InstanceVersion> = Symbol('InstanceVersion')
+
+/** What an instance asked for when its version was looked up. */
+interface VersionRequest {
+  /** The path of the instance. */
+  instance: string
+  /** The version that the instance names, if any. */
+  version: string
+  requirements: RuntimeVersions
+}
+
+/** The installed version that an instance starts with. Without an `id`, it is not installed. */
+export type InstanceResolvedVersion = VersionRequest & (ResolvedVersion | { id?: undefined })
+
+/** How long a record must be left alone before its version is looked up. */
+const EDITING = 500
+
+/** Finds the installed version that the selected instance starts with. */
+export function useInstanceVersion(instance: Ref<Instance>, { versions, servers, ready }: LocalVersions) {
+  const { resolveLocalVersion } = useService(VersionServiceKey)
+  const { editInstance } = useService(InstanceServiceKey)
+
+  function getVersionHeader(runtime: RuntimeVersions, version = instance.value.version): VersionHeader | undefined {
+    const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = runtime
+    if (!instance.value.path) return undefined
+    return findMatchedVersion(versions.value, version, minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+  }
+  const versionHeader = computed(() => getVersionHeader(instance.value.runtime))
+
+  const getServerHeader = (runtime: RuntimeVersions) => servers.value.find((server) => isServerOf(server, runtime))
+  const serverVersionHeader = computed(() => getServerHeader(instance.value.runtime))
+
+  /** Gives nothing when the version is not installed. */
+  async function getResolvedVersion(header: VersionHeader | undefined, versionId: string): Promise<ResolvedVersion | undefined> {
+    const id = header?.id || versionId
+    if (!id) return undefined
+    return resolveLocalVersion(id).catch((error) => {
+      if (error.name === 'MissingVersionJson') return undefined
+      throw error
+    })
+  }
+
+  /** The path of the instance whose version was looked up last. */
+  let lastPath = ''
+
+  async function resolve(signal: AbortSignal): Promise<InstanceResolvedVersion | undefined> {
+    const { path, version, runtime } = instance.value
+    if (!path || !ready.value) return undefined
+    lastPath = path
+    const resolved = await getResolvedVersion(versionHeader.value, version)
+    const request = { instance: path, version, requirements: { ...runtime } }
+    if (!resolved || signal.aborted) return request
+
+    // Who names a version gets that version, whatever else the record says.
+    const requirements = getOtherRuntime(runtime, resolved)
+    if (!requirements) return { ...resolved, ...request }
+    console.warn(
+      `The instance ${path}'s runtime ${describe(runtime)} is mismatched with it's version ${resolved.id} ${describe(requirements)}.`,
+    )
+    // Without the version, the change of the runtime would clear it.
+    void editInstance({ instancePath: path, version, runtime: requirements })
+    return { ...resolved, ...request, requirements }
+  }
+
+  const { answer, error, isPending, refresh } = useAnswer(
+    () => JSON.stringify([ready.value, instance.value.path, instance.value.version, instance.value.runtime, versionHeader.value]),
+    resolve,
+    // A newly selected instance is complete; one that changes may be changed further.
+    { delay: () => (lastPath === instance.value.path ? EDITING : 0) },
+  )
+
+  return {
+    versionHeader,
+    versionId: computed(() => versionHeader.value?.id),
+    serverVersionHeader,
+    serverVersionId: computed(() => serverVersionHeader.value?.id),
+    resolvedVersion: answer,
+    isValidating: computed(() => isPending.value || !ready.value),
+    error,
+    getVersionHeader,
+    getServerHeader,
+    getResolvedVersion,
+    refreshResolvedVersion: refresh,
+  }
+}
+
+const describe = (runtime: RuntimeVersions) => JSON.stringify(runtime, (_, value) => value || undefined)
+
+function isServerOf({ type, minecraft, version }: ServerVersionHeader, runtime: RuntimeVersions): boolean {
+  const loaders = { forge: runtime.forge, fabric: runtime.fabricLoader, neoforge: runtime.neoForged, quilt: runtime.quiltLoader }
+  if (minecraft !== runtime.minecraft || !type) return false
+  if (type !== 'vanilla') return !!loaders[type] && loaders[type] === version
+  const { minecraft: _, ...others } = runtime
+  return !Object.values(others).some(Boolean)
+}

@@ -1,0 +1,38 @@
+import { composeVersionId } from '#shared/versions/composeVersionId'
+import type { InstallInstruction } from '../instance/install/InstallInstruction.ts'
+
+/** A message by its key, with its arguments. Where there is a `count`, it chooses between one and many. */
+export interface Message {
+  key: string
+  args?: Record<string, unknown>
+}
+
+/** Something that keeps an instance from starting, and what helps. */
+export interface Issue {
+  title: Message
+  description: Message
+}
+
+/** All that an install instruction tells to do, in the order of its weight. */
+export function getInstallIssues(instruction: InstallInstruction): Issue[] {
+  const { runtime, resolvedVersion, java, profile, jar, libriares, assets, assetIndex, forge, optifine } = instruction
+  const issues: Issue[] = []
+  const add = (name: string, args?: Message['args']) =>
+    issues.push({ title: { key: `diagnosis.${name}.name`, args }, description: { key: `diagnosis.${name}.message` } })
+
+  if (!resolvedVersion) add('missingVersion', { version: composeVersionId(runtime) })
+  if (java) add('missingJava')
+  if (profile) add('badInstall', { version: resolvedVersion })
+  if (jar) add(jar.type === 'corrupted' ? 'corruptedVersionJar' : 'missingVersionJar', { version: jar.version })
+  if (libriares) {
+    const args = { count: libriares.length, name: libriares[0]!.library.path }
+    add(libriares.some(({ type }) => type === 'corrupted') ? 'corruptedLibraries' : 'missingLibraries', args)
+  }
+  if (assets) {
+    const args = { count: assets.length, name: assets[0]!.asset.name }
+    add(assets.some(({ type }) => type === 'corrupted') ? 'corruptedAssets' : 'missingAssets', args)
+  }
+  if (assetIndex) add(assetIndex.type === 'corrupted' ? 'corruptedAssetsIndex' : 'missingAssetsIndex', { version: assetIndex.version })
+  if (forge || optifine) add('badInstall', { version: resolvedVersion })
+  return issues
+}

@@ -1,0 +1,61 @@
+import { TaskState } from '#shared/tasks/TaskState'
+import type { Issue } from './getInstallIssues.ts'
+
+/** All that decides what the launch button does. Everything is about the selected instance. */
+export interface LaunchSituation {
+  /** Of the task that installs something for the instance. */
+  installTask: TaskState
+  /** Whether the game is about to start. */
+  isLaunching: boolean
+  /** How many clients run. */
+  clients: number
+  /** Whether the account at hand plays none of the games that run. */
+  isPlayedByOthers: boolean
+  /** What keeps the instance's own files from being complete. */
+  filesIssue?: Issue
+  /** What else must be installed. */
+  installIssues: Issue[]
+  isInstalling: boolean
+  /** Whether some of this is still being found out. */
+  isUncertain: boolean
+  hasJavaIssue: boolean
+}
+
+export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | 'installFiles' | 'install'
+
+export interface LaunchButtonLook {
+  action: LaunchAction
+  /** The key of the message on the button. */
+  text: string
+  color: string
+  icon?: string
+  leftIcon?: string
+  issues: Issue[]
+  /** Whether a click must wait until more is known. */
+  loading: boolean
+}
+
+/** Decides what the launch button offers. */
+export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
+  const { installTask, isLaunching, clients, isPlayedByOthers, filesIssue, installIssues, isInstalling, isUncertain } = situation
+  const base = { color: 'blue', issues: [], loading: false }
+  const launch: LaunchButtonLook = {
+    action: 'launch',
+    text: 'launch.launch',
+    color: situation.hasJavaIssue ? 'primary-darken-1' : 'primary',
+    leftIcon: 'play_arrow',
+    issues: [],
+    loading: isUncertain,
+  }
+  const install = { ...base, text: 'install', icon: 'get_app', loading: isUncertain || isInstalling }
+
+  // What is on its way can always be stopped.
+  if (installTask === TaskState.Running) return { ...base, action: 'pause', text: 'task.pause', icon: 'pause' }
+  if (installTask === TaskState.Paused) return { ...base, action: 'resume', text: 'install', icon: 'get_app' }
+  if (isLaunching) return { ...base, action: 'cancel', text: 'launch.cancel', icon: 'close' }
+  if (clients) return isPlayedByOthers ? launch : { ...base, action: 'stop', text: 'launch.kill', icon: 'close' }
+
+  if (filesIssue) return { ...install, action: 'installFiles', issues: [filesIssue] }
+  if (installIssues.length || isInstalling) return { ...install, action: 'install', issues: installIssues }
+  return launch
+}

@@ -1,0 +1,113 @@
+import { until } from '@vueuse/core'
+import { computed, onScopeDispose, type InjectionKey } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
+import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
+import { kInstanceJava } from '../instance/useInstanceJava.ts'
+import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
+import { kLaunchTask } from '../instance/useLaunchTask.ts'
+import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { injection } from '../shell/injection.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
+import { kInstances } from '../shell/models/useInstances.ts'
+import { kUserContext } from '../shell/models/useUserContext.ts'
+import { getInstallIssues, type Issue, type Message } from './getInstallIssues.ts'
+import { getLaunchButton, type LaunchAction } from './getLaunchButton.ts'
+import { kInstanceLaunch } from './useInstanceLaunch.ts'
+
+export type LaunchButton = ReturnType<typeof useLaunchButton>
+export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
+
+/** The one button that makes the selected instance ready and starts it. */
+export function useLaunchButton() {
+  const { t } = useI18n()
+  const { path } = injection(kInstance)
+  const { isValidating: isListUncertain } = injection(kInstances)
+  const { userProfile } = injection(kUserContext)
+  const install = injection(kInstanceVersionInstall)
+  const files = injection(kInstanceFiles)
+  const java = injection(kInstanceJava)
+  const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
+  const task = injection(kLaunchTask)
+  const game = injection(kInstanceLaunch)
+  const { show: showStatus } = useDialog('launch-status')
+
+  const filesIssue = computed<Issue | undefined>(() => {
+    const file = files.unzipFileNotFound.value
+    const counts = files.instanceInstallStatus.value?.pendingFileCount
+    if (!file && !counts) return undefined
+    const [name, args] = file ? ['unzipFileNotFound', { file }] : ['instanceFiles', { counts }]
+    return { title: { key: `diagnosis.${name}.title` }, description: { key: `diagnosis.${name}.description`, args } }
+  })
+
+  const look = computed(() =>
+    getLaunchButton({
+      installTask: task.status.value,
+      isLaunching: !!game.launchingStatus.value,
+      clients: game.count.value,
+      isPlayedByOthers: game.gameProcesses.value.every(
+        ({ options }) => options.user?.selectedProfile !== userProfile.value.selectedProfile,
+      ),
+      filesIssue: filesIssue.value,
+      installIssues: install.instruction.value ? getInstallIssues(install.instruction.value) : [],
+      isInstalling: install.fixing.value || files.isResumingInstall(path.value),
+      isUncertain: isListUncertain.value || install.loading.value || java.isValidating.value || files.isValidating.value,
+      hasJavaIssue: !!javaIssue.value,
+    }),
+  )
+
+  async function installFiles() {
+    const { instance, pendingFileCount } = files.instanceInstallStatus.value ?? {}
+    // What is wrong shows at the button again.
+    if (instance && pendingFileCount) await files.resumeInstall(instance).catch(() => {})
+  }
+
+  async function launch() {
+    await installFiles()
+    if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
+    void game.launch()
+    showStatus()
+  }
+
+  const actions: Record<LaunchAction, () => unknown> = {
+    pause: task.pause,
+    resume: task.resume,
+    cancel: game.abort,
+    stop: () => showStatus({ isKill: true }),
+    install: install.fix,
+    installFiles,
+    launch,
+  }
+
+  const preclickListeners = new Set<() => Promise<unknown>>()
+
+  async function onClick() {
+    if (look.value.loading) return void (await until(() => look.value.loading).toBe(false))
+    for (const listener of preclickListeners) await listener()
+    await actions[look.value.action]()
+  }
+
+  /** Is awaited before a click takes effect, for as long as the component lives. A failure stops the click. */
+  function usePreclickListener(listener: () => Promise<unknown>) {
+    preclickListeners.add(listener)
+    onScopeDispose(() => preclickListeners.delete(listener))
+  }
+
+  const translate = ({ key, args = {} }: Message) => t(key, args)
+
+  return {
+    icon: computed(() => look.value.icon),
+    text: computed(() => t(look.value.text)),
+    color: computed(() => look.value.color),
+    leftIcon: computed(() => look.value.leftIcon),
+    /** What keeps the game from starting, and what helps. */
+    menuItems: computed(() =>
+      look.value.issues.map(({ title, description }) => ({ title: translate(title), description: translate(description) })),
+    ),
+    /** Whether a click would wait until it is known what to do. */
+    loading: computed(() => look.value.loading),
+    count: game.count,
+    onClick,
+    usePreclickListener,
+  }
+}
