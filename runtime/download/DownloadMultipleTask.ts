@@ -54,7 +54,7 @@ export class DownloadMultipleTask extends AbortableTask<void> {
       onFailed: (_file, error) => void failures.push(error),
     }
     const threads = list[0]?.threads
-    await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, FILES_AT_ONCE, signal, listener))
+    await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener))
     if (failures.length === 0) return
     if (signal.aborted) throw new errors.RequestAbortedError()
     throw new AggregateError(flattenErrors(failures), `${failures.length} of ${files.length} files could not be downloaded`)

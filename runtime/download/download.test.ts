@@ -132,4 +132,5 @@ test('an aborted download stops at once and tries no other address', async () =>
   controller.abort()
   await expect(running).rejects.toMatchObject({ code: 'UND_ERR_ABORTED' })
   expect(asked()).toHaveLength(1)
+  expect(readdirSync(join(folder, 'new'))).toEqual([])
 })

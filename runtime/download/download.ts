@@ -12,6 +12,9 @@ import { OutputFile } from './OutputFile.ts'
 import { DefaultRangePolicy } from './rangePolicy.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 
+const defaultAgent = getDefaultAgent()
+const defaultRangePolicy = new DefaultRangePolicy()
+
 /** What was going on when a download failed. */
 type Phase = 'open' | 'get' | 'datasync' | 'validate' | 'rename'
 
@@ -37,31 +40,49 @@ class FileDownload {
   }
 
   async run(): Promise<void> {
+    if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
     if (!this.options.skipPrevalidate && (await this.isAlreadyThere())) return
-    const file = await this.during('open', () => OutputFile.create(this.pendingFile, this.options.skipRevalidate ? undefined : this.validator))
+    const checkedBy = this.options.skipRevalidate ? undefined : this.validator
+    const file = await this.during('open', () => OutputFile.create(this.pendingFile, checkedBy))
     try {
       await this.downloadFromAny(file)
+    } catch (error) {
+      // The next attempt begins again: what there is so far is of no use.
+      await unlink(this.pendingFile).catch(() => {})
+      throw error
     } finally {
       await file.close()
     }
-    await this.during('rename', () => files.rename(this.pendingFile, this.options.destination))
+    await this.moveIntoPlace()
   }
 
   private async isAlreadyThere(): Promise<boolean> {
     const { destination, expectedTotal, prevalidSizeOnly, progressController } = this.options
-    const size = await files.getSize(destination)
-    if (size !== undefined && ((prevalidSizeOnly && size === expectedTotal) || (await this.isGood(destination)))) {
+    const isTrusted = prevalidSizeOnly && (await files.getSize(destination)) === expectedTotal
+    if (isTrusted || (await this.isGood(destination))) {
       if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
       return true
     }
     // The program may have been ended between the last byte and the move.
-    if ((await files.getSize(this.pendingFile)) === undefined || !(await this.isGood(this.pendingFile))) return false
-    await files.rename(this.pendingFile, destination)
+    if (!(await this.isGood(this.pendingFile))) return false
+    await this.moveIntoPlace()
     return true
   }
 
+  private async moveIntoPlace(): Promise<void> {
+    const { destination } = this.options
+    await this.during('rename', async () => {
+      try {
+        await files.rename(this.pendingFile, destination)
+      } catch (error) {
+        // Another download of the same file may have been faster.
+        if (!(await this.isGood(destination))) throw error
+      }
+    })
+  }
+
   private async isGood(path: string): Promise<boolean> {
-    if (!this.validator) return false
+    if (!this.validator || (await files.getSize(path)) === undefined) return false
     return this.validator.validate(path, this.urls[0]).then(
       () => true,
       () => false,
@@ -78,14 +99,13 @@ class FileDownload {
         failures.push(error)
       }
     }
-    await unlink(this.pendingFile).catch(() => {})
     if (failures.length > 0) throw joinErrors(failures)
     throw new AnyError('DownloadError', `There is no address to download ${this.options.destination} from`)
   }
 
   private async downloadFrom(url: string, file: OutputFile): Promise<void> {
     const { headers, abortSignal, expectedTotal = 0, progressController } = this.options
-    const { dispatcher = getDefaultAgent(), rangePolicy = new DefaultRangePolicy() } = this.options
+    const { dispatcher = defaultAgent, rangePolicy = defaultRangePolicy } = this.options
     const transfer = { file, headers, dispatcher, abortSignal }
     await file.clear()
     await this.during('get', () => {
@@ -103,9 +123,10 @@ class FileDownload {
       return await step()
     } catch (error) {
       const { destination, headers = {} } = this.options
-      const about = { phase, urls: this.urls, url, headers: maskHeaders(headers), destination, pendingFile: this.pendingFile }
+      const about = { phase, urls: this.urls, url, headers, destination, pendingFile: this.pendingFile }
       for (const failure of flattenErrors([error]) as Error[]) {
         Object.assign(failure, { ...about, ...failure })
+        Object.assign(failure, { headers: maskHeaders((failure as Error & typeof about).headers) })
       }
       throw error
     }

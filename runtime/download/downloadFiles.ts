@@ -1,3 +1,4 @@
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 
@@ -10,26 +11,46 @@ export interface DownloadListener {
   onFailed(index: number, error: unknown): void | Promise<void>
 }
 
-/** Downloads many files, a limited number at once, and ends when each has succeeded or failed. */
-export async function downloadFiles(list: DownloadFileOptions[], limit: number, abortSignal: AbortSignal, listener: DownloadListener) {
-  const queue = list.entries()
-  const downloadNext = async () => {
-    // All share one queue: whoever is free takes the next file.
-    for (const [index, options] of queue) {
-      try {
-        await download({
-          ...options,
-          abortSignal,
-          progressController(url, chunkSize, progress, total) {
-            listener.onProgress(index, progress, total)
-            listener.onData(url.href, chunkSize)
-          },
-        })
-        listener.onFinished(index)
-      } catch (error) {
-        await listener.onFailed(index, error)
-      }
+/**
+ * Downloads many files, and ends when each has succeeded or failed.
+ * @param getLimit how many may be open at once, now
+ */
+export async function downloadFiles(
+  files: DownloadFileOptions[],
+  getLimit: () => number,
+  abortSignal: AbortSignal,
+  listener: DownloadListener,
+): Promise<void> {
+  const end = createPromiseSignal()
+  let next = 0
+  let running = 0
+
+  async function downloadOne(index: number) {
+    try {
+      await download({
+        ...files[index]!,
+        abortSignal,
+        progressController(url, chunkSize, progress, total) {
+          listener.onProgress(index, progress, total)
+          listener.onData(url.href, chunkSize)
+        },
+      })
+      listener.onFinished(index)
+    } catch (error) {
+      await listener.onFailed(index, error)
     }
   }
-  await Promise.all(Array.from({ length: Math.min(limit, list.length) }, downloadNext))
+
+  function startMore() {
+    while (next < files.length && running < getLimit()) {
+      running++
+      downloadOne(next++)
+        .then(() => running--)
+        .then(startMore, end.reject)
+    }
+    if (running === 0) end.resolve()
+  }
+
+  startMore()
+  await end
 }

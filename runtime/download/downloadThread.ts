@@ -48,7 +48,7 @@ export function createDownloadThread(userAgent: string) {
       runs.set(run, controller)
       let report = createReport()
       const options = list.map((file) => ({ ...file, dispatcher: agent, rangePolicy }))
-      const end = downloadFiles(options, agent.connectionLimit, controller.signal, {
+      const end = downloadFiles(options, () => agent.connectionLimit, controller.signal, {
         onProgress: (index, ...progress) => void report.progress.set(index, progress),
         onData(url, chunkSize) {
           report.url = url

@@ -110,7 +110,8 @@ test('very many files are downloaded by threads, which report, stop and follow t
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(world.requests).toHaveLength(before)
 
-  void task.resume()
+  await task.resume()
+  await vi.waitFor(() => expect(world.requests.length).toBeGreaterThan(before))
   threads.configure({ connectionLimit: 16, proxy: world.proxy })
   await expect(task.wait()).rejects.toMatchObject({ errors: [{ statusCode: 404, phase: 'get', destination: join(folder, 'missing') }] })
   expect(most).toBeGreaterThan(4)

@@ -1,0 +1,53 @@
+import { request } from 'undici'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { Settings } from '#shared/state/Settings'
+import { createTestApp } from '#tests/support/createTestApp'
+import { World } from '#tests/world/World'
+import { kSettings } from '../registry/keys.ts'
+import { ServiceStateManager } from '../state/ServiceStateManager.ts'
+import { kDownloadOptions, kNetworkInterface } from './keys.ts'
+import { pluginNetworkInterface } from './pluginNetworkInterface.ts'
+
+let world: World
+beforeAll(async () => {
+  world = await World.start()
+  world.offer('http://files.test/', 'through the proxy')
+})
+afterAll(() => world.close())
+afterEach(() => vi.unstubAllEnvs())
+
+test('downloads follow the settings of the network while the program runs', async () => {
+  vi.stubEnv('HTTPS_PROXY', world.proxy)
+  const { app, logger, disposers } = createTestApp()
+  const settings = new ServiceStateManager(app).registerStatic(new Settings(), 'settings')
+  app.registry.register(kSettings, settings)
+  await pluginNetworkInterface(Object.assign(app, { userAgent: 'launcher' }))
+  const { dispatcher, rangePolicy } = await app.registry.get(kDownloadOptions)
+  const network = await app.registry.get(kNetworkInterface)
+
+  const parts = [8, 40, 0].map((limit) => {
+    settings.maxSocketsSet(limit)
+    return rangePolicy!.getConcurrency()
+  })
+  expect(parts).toEqual([4, 10, 16])
+
+  const get = async () => {
+    await network.destroyPool('http://files.test')
+    return request('http://files.test/', { dispatcher, ...{ noRetry: { value: true } } }).then(
+      ({ body }) => body.text(),
+      (error) => error.code,
+    )
+  }
+  expect(await get()).toBe('ENOTFOUND')
+  settings.httpProxyEnabledSet(true)
+  expect(await get()).toBe('through the proxy')
+  expect(network.getDownloadAgentStatus()).toMatchObject({ 'http://files.test': { connected: 1, running: 0 } })
+  settings.httpProxySet('me:secret@proxy:80')
+  expect(await get()).toBe('through the proxy')
+  expect(logger.warn).toHaveBeenCalledWith("Fail to set url as it's not a valid url ***@proxy:80")
+  settings.httpProxySet('http://127.0.0.1:1')
+  expect(await get()).toBe('ECONNREFUSED')
+  settings.httpProxyEnabledSet(false)
+  expect(await get()).toBe('ENOTFOUND')
+  for (const dispose of disposers) await dispose()
+})
