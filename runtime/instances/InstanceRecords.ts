@@ -10,6 +10,8 @@ export class InstanceRecords {
   readonly #file: SafeIO<Instance>
   /** The latest write, by the path of the instance. */
   readonly #writes = new Map<string, Promise<void>>()
+  /** Those of them that have not begun yet. */
+  readonly #waiting = new Map<string, Promise<void>>()
   readonly #closed = new Set<string>()
 
   constructor(logger: Logger) {
@@ -21,10 +23,17 @@ export class InstanceRecords {
     return createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
   }
 
+  /** Changes that come while the disk is busy go to it together. */
   write(instance: Instance): Promise<void> {
     const { path } = instance
-    if (this.#closed.has(path)) return Promise.resolve()
-    const write = this.#file.write(join(path, 'instance.json'), instance)
+    const waiting = this.#waiting.get(path)
+    if (waiting) return waiting
+    const previous = this.#writes.get(path)?.catch(() => {})
+    const write = Promise.resolve(previous).then(async () => {
+      this.#waiting.delete(path)
+      if (!this.#closed.has(path)) await this.#file.write(join(path, 'instance.json'), instance)
+    })
+    this.#waiting.set(path, write)
     this.#writes.set(path, write)
     return write
   }
