@@ -4,8 +4,8 @@ import { pipeline } from 'node:stream/promises'
 import { constants, createGunzip } from 'node:zlib'
 import type { EncodingWorker } from '../launch/EncodingWorker.ts'
 
-/** About 40,000 lines. Mods can fill logs of gigabytes, which would hold up every window on their way to one. */
-const MAX_SIZE = 4 * 1024 * 1024
+/** About 20,000 lines. Mods can fill logs of gigabytes, which would hold up every window on their way to one. */
+const MAX_SIZE = 2 * 1024 * 1024
 
 /** Reads a log in whatever encoding it has; of a longer one only the end, which tells how the game ended. */
 export async function readLog(path: string, worker: EncodingWorker, maxSize = MAX_SIZE): Promise<string> {
