@@ -1,0 +1,99 @@
+import { expect, test, vi } from 'vitest'
+import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
+import { EMPTY_VERSION } from '#shared/versions/VersionHeader'
+import { createInstaller, type InstallerTools } from './createInstaller.ts'
+import { followInstruction } from './followInstruction.ts'
+import type { InstallInstruction } from './InstallInstruction.ts'
+
+const GAME = { ...EMPTY_VERSION, id: 'game', minecraft: '1.20.1' }
+const FORGE = { ...GAME, id: 'forge', forge: '47.2.0' }
+const BOTH = { ...FORGE, id: 'both', optifine: 'HD_U_I6' }
+const java17 = { path: '/java17', version: '17', majorVersion: 17, valid: true }
+
+function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [] as Partial<Instance>[] } = {}) {
+  const calls: unknown[][] = []
+  const record = (name: string, result?: unknown) => vi.fn(async (...args: unknown[]) => (calls.push([name, ...args]), result))
+  const tools = {
+    installService: {
+      installMinecraft: record('game'),
+      installMinecraftJar: record('jar'),
+      installDependencies: record('dependencies'),
+      installForge: record('forge', 'new forge'),
+      installNeoForged: record('neoforge', 'new neoforge'),
+      installOptifine: record('optifine', 'new optifine'),
+      installFabric: record('fabric', 'new fabric'),
+      installLibraries: record('libraries'),
+      installAssets: record('assets'),
+    },
+    versionService: {
+      resolveLocalVersion: async (id: string) => ({ id, javaVersion: { component: 'gamma', majorVersion: 17 } }),
+      refreshVersion: async () => {},
+      refreshServerVersion: async () => {},
+    },
+    javaService: { installJava: record('java', { path: '/new java' }), refreshLocalJava: record('find java') },
+    read: async ({ key }: { key: unknown }) => {
+      if (key === '/minecraft-versions') return { versions: [{ id: '1.20.1' }] }
+      return [{ version: '47.2.0', installer: { path: 'https://forge/installer.jar', sha1: '' } }]
+    },
+    versions,
+    servers: [{ id: 'server', type: 'fabric', minecraft: '1.20.1', version: '0.15' }],
+    javas,
+    instances,
+  } as unknown as InstallerTools
+  const installer = createInstaller(tools)
+  const follow = async (instruction: Partial<InstallInstruction>) => {
+    const whole = { instance: '/one', version: '', runtime: { minecraft: '1.20.1' }, resolvedVersion: 'game', ...instruction }
+    return followInstruction(whole, installer, tools)
+  }
+  return { calls, installer, follow, tools, names: () => calls.map(([name]) => name) }
+}
+
+const forge: RuntimeVersions = { minecraft: '1.20.1', forge: '47.2.0' }
+const both: RuntimeVersions = { ...forge, optifine: '1.20.1_HD_U_I6' }
+
+test('puts OptiFine on the Forge that is there', async () => {
+  const { calls, installer } = setUp({ versions: [BOTH, FORGE, GAME] })
+  expect(await installer.install(forge)).toBe('forge')
+  expect(await installer.install({ ...both, optifine: 'HD_U_J1' })).toBe('new optifine')
+  expect(calls.at(-1)).toEqual([
+    'optifine',
+    { mcversion: '1.20.1', type: 'HD_U', patch: 'J1', inheritFrom: 'forge', java: '/java17' },
+  ])
+  expect(await installer.install(both)).toBe('both')
+})
+
+test('installs Java before the loader that needs it', async () => {
+  const { calls, installer } = setUp({ versions: [GAME], javas: [] })
+  expect(await installer.install(forge)).toBe('new forge')
+  const installerJar = { path: 'https://forge/installer.jar', sha1: undefined }
+  expect(calls.slice(1)).toEqual([
+    ['java', { component: 'gamma', majorVersion: 17 }],
+    ['forge', { mcversion: '1.20.1', version: '47.2.0', installer: installerJar, java: '/new java' }],
+  ])
+})
+
+test('keeps Forge when OptiFine is broken, and OptiFine when Forge is', async () => {
+  const broken = { runtime: both, resolvedVersion: 'both' }
+  const optifine = setUp()
+  expect(await optifine.follow({ ...broken, optifine: {} as never, forge: {} as never })).toBe('new optifine')
+  expect(optifine.calls[0]).toMatchObject(['optifine', { inheritFrom: 'forge' }])
+  const forge = setUp()
+  expect(await forge.follow({ ...broken, forge: {} as never })).toBe('new optifine')
+  expect(forge.calls).toMatchObject([['forge', {}], ['optifine', { inheritFrom: 'new forge' }], ['dependencies', 'new optifine', 'client']])
+})
+
+test('repairs files, and fetches the others again when many are broken', async () => {
+  const { calls, follow, names } = setUp({ javas: [], instances: [{ path: '/one', java: '/chosen' }] })
+  const issues = (count: number, content: object) => Array.from({ length: count }, () => content) as never[]
+  await follow({ jar: {} as never, libriares: issues(16, { library: 'a' }), assets: issues(15, { asset: 'b' }) })
+  expect(names()).toEqual(['jar', 'libraries', 'assets'])
+  expect(calls.map((call) => call.at(-1))).toEqual(['client', true, false])
+})
+
+test('uses a server that is there, and installs one that is not', async () => {
+  const { installer, calls } = setUp()
+  expect(await installer.installServer({ minecraft: '1.20.1', fabricLoader: '0.15' })).toBe('server')
+  expect(await installer.installServer({ minecraft: '1.20.1', fabricLoader: '0.16' })).toBe('new fabric')
+  expect(calls.at(-1)).toEqual(['fabric', { loader: '0.16', minecraft: '1.20.1', side: 'server' }])
+  expect(await installer.installServer({ minecraft: '1.20.1' })).toBe('1.20.1')
+})
