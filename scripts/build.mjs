@@ -75,7 +75,7 @@ async function buildPages(outDir) {
     root: join(root, 'ui'),
     configFile: join(root, 'ui/vite.config.ts'),
     logLevel: 'warn',
-    build: { outDir, emptyOutDir: true },
+    build: { outDir, emptyOutDir: true, rolldownOptions: { checks: { pluginTimings: false } } },
   })
 }
 

@@ -67,6 +67,21 @@ export class Launcher {
     return page
   }
 
+  /** Clicks what bears the text, once it is there and can be clicked. */
+  async click(text: string) {
+    await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).click()
+  }
+
+  /** Writes into the field with this label, in place of what it holds. */
+  async fill(label: string, text: string) {
+    await (await this.page()).locator(`::-p-aria([name=${JSON.stringify(label)}])`).fill(text)
+  }
+
+  /** Waits until the text is to be seen. */
+  async see(text: string) {
+    await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).wait()
+  }
+
   /** Calls a service as the main window's page does. What comes back is a copy. */
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const page = await this.page()
