@@ -5,12 +5,13 @@ import { InstanceServiceKey } from '#shared/services/keys'
 import { useService } from '../services/useService.ts'
 import { useSharedState } from '../services/useSharedState.ts'
 import { InstancesPageState } from './InstancesPageState.ts'
+import type { LatestMinecraftVersion } from './useLatestMinecraftVersion.ts'
 
 export type Instances = ReturnType<typeof useInstances>
 export const kInstances: InjectionKey<Instances> = Symbol('Instances')
 
 /** All instances, and which of them the window is about. There is always one: the last to go makes room for a new one. */
-export function useInstances() {
+export function useInstances({ findRelease }: LatestMinecraftVersion) {
   const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } =
     useService(InstanceServiceKey)
   const { state, isValidating, error } = useSharedState(getSharedInstancesState, InstancesPageState, { shallow: true })
@@ -30,7 +31,7 @@ export function useInstances() {
     // The user may have been faster.
     selectedInstance.value ||= path
   }
-  const createFirst = () => createInstance({ name: 'Minecraft' })
+  const createFirst = async () => createInstance({ name: 'Minecraft', runtime: { minecraft: await findRelease() } })
 
   watch(selectedInstance, (path) => {
     lastSelected.value = path
