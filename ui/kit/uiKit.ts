@@ -39,7 +39,8 @@ export const uiKit = createVuetify({
   icons: { defaultSet: 'md', aliases, sets: { md, tarq: tarqIcons } },
   locale: { locale: 'en', messages: { en, ru, zhHans } },
   theme: {
-    defaultTheme: 'dark',
+    // The host gives its pages the colour scheme that the settings ask for.
+    defaultTheme: 'system',
     variations: { colors: ['primary'], lighten: 0, darken: 1 },
     themes: {
       dark: {
