@@ -53,7 +53,7 @@ interface Engine {
 /** The desktop, with windows that an installed browser shows. */
 export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements DesktopHost {
   readonly version: string
-  readonly dialogs = createDialogs()
+  readonly dialogs = createDialogs((window) => (window as ChromiumWindow).nativeId)
   readonly shell = shellOperations
   readonly theme = new ChromiumTheme(() => this.getWindows(), () => this.emit('theme-updated'))
 

@@ -83,6 +83,11 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     return this.frame.maximizable
   }
 
+  /** The number by which the desktop knows the window, where it has one. */
+  get nativeId() {
+    return this.parts.native?.window
+  }
+
   isDestroyed = () => this.destroyed
   isVisible = () => !this.destroyed && this.frame.isVisible()
   isFocused = () => !this.destroyed && this.frame.isFocused()

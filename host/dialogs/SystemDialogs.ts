@@ -1,9 +1,14 @@
 import type { OpenDialogOptions, QuestionOptions, SaveDialogOptions } from '../DesktopHost.ts'
 
+/** The window that a dialog belongs to, by the number that the system has given it. */
+interface Attachment {
+  parent?: number
+}
+
 /** The dialogs of one system. */
 export interface SystemDialogs {
   /** The chosen paths; none when the user gave up. */
-  open(options: OpenDialogOptions): Promise<string[]>
-  save(options: SaveDialogOptions): Promise<string | undefined>
-  ask(options: QuestionOptions): Promise<{ isAgreed: boolean; isChecked: boolean }>
+  open(options: OpenDialogOptions & Attachment): Promise<string[]>
+  save(options: SaveDialogOptions & Attachment): Promise<string | undefined>
+  ask(options: QuestionOptions & Attachment): Promise<{ isAgreed: boolean; isChecked: boolean }>
 }

@@ -1,11 +1,14 @@
-import type { DesktopDialogs } from '../DesktopHost.ts'
+import type { DesktopDialogs, DesktopWindow } from '../DesktopHost.ts'
 import { getLinuxDialogs } from './linuxDialogs.ts'
 import { macDialogs } from './macDialogs.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 import { windowsDialogs } from './windowsDialogs.ts'
 
-/** The dialogs of this system; which ones is found out when the first is needed. */
-export function createDialogs(): DesktopDialogs {
+/**
+ * The dialogs of this system; which ones is found out when the first is needed.
+ * @param getNumber tells by which number the system knows a window, if it has one
+ */
+export function createDialogs(getNumber: (window: DesktopWindow) => number | undefined): DesktopDialogs {
   let found: SystemDialogs | undefined
 
   const getDialogs = (): SystemDialogs => {
@@ -14,17 +17,19 @@ export function createDialogs(): DesktopDialogs {
     return found
   }
 
+  const attach = <Options>(options: Options, window?: DesktopWindow) => ({ ...options, parent: window && getNumber(window) })
+
   return {
-    async showOpenDialog(options) {
-      const filePaths = await getDialogs().open(options)
+    async showOpenDialog(options, parent) {
+      const filePaths = await getDialogs().open(attach(options, parent))
       return { canceled: !filePaths.length, filePaths }
     },
-    async showSaveDialog(options) {
-      const filePath = await getDialogs().save(options)
+    async showSaveDialog(options, parent) {
+      const filePath = await getDialogs().save(attach(options, parent))
       return { canceled: !filePath, filePath }
     },
-    async showQuestion(options) {
-      const { isAgreed, isChecked } = await getDialogs().ask(options)
+    async showQuestion(options, parent) {
+      const { isAgreed, isChecked } = await getDialogs().ask(attach(options, parent))
       return { response: isAgreed ? 1 : 0, checked: isChecked }
     },
   }

@@ -5,8 +5,8 @@ import type { SystemDialogs } from './SystemDialogs.ts'
 
 /** The dialogs of GNOME, which most other desktops have too. */
 export const zenityDialogs: SystemDialogs = {
-  async open({ title, message, defaultPath, filters = [], properties = [] }) {
-    const output = await run('zenity', [
+  async open({ parent, title, message, defaultPath, filters = [], properties = [] }) {
+    const output = await runZenity(parent, [
       '--file-selection',
       `--title=${title ?? message ?? ''}`,
       ...(defaultPath ? [`--filename=${defaultPath}`] : []),
@@ -15,8 +15,8 @@ export const zenityDialogs: SystemDialogs = {
     ])
     return toLines(output)
   },
-  async save({ title, message, defaultPath, filters = [] }) {
-    const output = await run('zenity', [
+  async save({ parent, title, message, defaultPath, filters = [] }) {
+    const output = await runZenity(parent, [
       ...['--file-selection', '--save', '--confirm-overwrite'],
       `--title=${title ?? message ?? ''}`,
       ...(defaultPath ? [`--filename=${defaultPath}`] : []),
@@ -24,19 +24,19 @@ export const zenityDialogs: SystemDialogs = {
     ])
     return output || undefined
   },
-  async ask({ title, message, checkbox, buttons: [refuse, agree] }) {
+  async ask({ parent, title, message, checkbox, buttons: [refuse, agree] }) {
     const texts = [`--title=${title}`, `--text=${escapeMarkup(message)}`, `--ok-label=${agree}`, `--cancel-label=${refuse}`]
     // Its questions have no check box; a list with a single entry looks like one.
     const list = ['--list', '--checklist', '--hide-header', '--column=', '--column=', ...texts, 'FALSE', checkbox!]
-    const output = await run('zenity', checkbox ? list : ['--question', ...texts])
+    const output = await runZenity(parent, checkbox ? list : ['--question', ...texts])
     return { isAgreed: output !== undefined, isChecked: !!output }
   },
 }
 
 /** The dialogs of KDE. */
 export const kdialogDialogs: SystemDialogs = {
-  async open({ title, message, defaultPath = '.', filters = [], properties = [] }) {
-    const output = await run('kdialog', [
+  async open({ parent, title, message, defaultPath = '.', filters = [], properties = [] }) {
+    const output = await runKdialog(parent, [
       ...['--title', title ?? message ?? ''],
       ...(properties.includes('multiSelections') ? ['--multiple', '--separate-output'] : []),
       ...(isFolderWanted(properties)
@@ -45,12 +45,12 @@ export const kdialogDialogs: SystemDialogs = {
     ])
     return toLines(output)
   },
-  async save({ title, message, defaultPath = '.', filters = [] }) {
+  async save({ parent, title, message, defaultPath = '.', filters = [] }) {
     const texts = ['--title', title ?? message ?? '']
-    return (await run('kdialog', [...texts, '--getsavefilename', defaultPath, toKdialogFilter(filters)])) || undefined
+    return (await runKdialog(parent, [...texts, '--getsavefilename', defaultPath, toKdialogFilter(filters)])) || undefined
   },
-  async ask({ title, message, buttons: [refuse, agree] }) {
-    const output = await run('kdialog', ['--title', title, '--yes-label', agree, '--no-label', refuse, '--yesno', message])
+  async ask({ parent, title, message, buttons: [refuse, agree] }) {
+    const output = await runKdialog(parent, ['--title', title, '--yes-label', agree, '--no-label', refuse, '--yesno', message])
     return { isAgreed: output !== undefined, isChecked: false }
   },
 }
@@ -72,10 +72,13 @@ export function getLinuxDialogs(): SystemDialogs | undefined {
 }
 
 /** What the user chose; nothing when the dialog was cancelled. */
-async function run(program: string, args: string[]): Promise<string | undefined> {
-  const { code, output } = await runProgram(program, args)
+async function run(program: string, args: string[], env?: Record<string, string>): Promise<string | undefined> {
+  const { code, output } = await runProgram(program, args, env)
   return code === 0 ? output : undefined
 }
+
+const runZenity = (parent: number | undefined, args: string[]) => run('zenity', args, parent ? { WINDOWID: `${parent}` } : {})
+const runKdialog = (parent: number | undefined, args: string[]) => run('kdialog', parent ? ['--attach', `${parent}`, ...args] : args)
 
 const isFolderWanted = (properties: OpenDialogOptions['properties']) => properties?.includes('openDirectory') ?? false
 const toLines = (output = '') => output.split('\n').filter((line) => line)

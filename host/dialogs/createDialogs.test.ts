@@ -1,0 +1,45 @@
+import { execFileSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startDisplay, type Display } from '#tests/driver/display'
+import { createTestFolder } from '#tests/support/folders'
+import { createDialogs } from './createDialogs.ts'
+
+let display: Display
+const dialogs = createDialogs(() => undefined)
+
+beforeAll(async () => {
+  display = await startDisplay()
+  vi.stubEnv('DISPLAY', display.name)
+})
+
+afterAll(async () => {
+  vi.unstubAllEnvs()
+  await display.close()
+})
+
+async function press(title: string, key: string) {
+  execFileSync('xdotool', ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync'])
+  // The dialog fills its list of files before it takes a key.
+  await sleep(1000)
+  execFileSync('xdotool', ['key', key])
+}
+
+test('the user chooses a file, gives up, and agrees to a question', async () => {
+  const file = join(createTestFolder(), 'my pack.zip')
+  writeFileSync(file, '')
+  const chosen = dialogs.showOpenDialog({ title: 'Packs', defaultPath: file, filters: [{ name: 'Packs', extensions: ['zip'] }] })
+  await press('Packs', 'Return')
+  expect(await chosen).toEqual({ canceled: false, filePaths: [file] })
+
+  const cancelled = dialogs.showSaveDialog({ title: 'Save' })
+  await press('Save', 'Escape')
+  expect(await cancelled).toEqual({ canceled: true, filePath: undefined })
+
+  // Texts may hold signs that mean something to the dialog's program.
+  const agreed = dialogs.showQuestion({ title: 'Question', message: 'https://a.test/?b=1&c=<d>', buttons: ['No', 'Yes'] })
+  await press('Question', 'Return')
+  expect(await agreed).toEqual({ response: 1, checked: false })
+})
