@@ -7,6 +7,7 @@ export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
 export class LogSink {
   path?: string
   #file?: FileHandle
+  #opening?: Promise<void>
   #pending = ''
   #flushing?: Promise<void>
   #isDisposed = false
@@ -15,9 +16,14 @@ export class LogSink {
 
   /** Opens the file in the folder, without what an earlier run left in it. */
   async init(root: string): Promise<void> {
-    this.path = join(root, `${this.name}.log`)
-    this.#file = await open(this.path, 'w')
+    this.#opening = this.#open(join(root, `${this.name}.log`))
+    await this.#opening
     await this.flush()
+  }
+
+  async #open(path: string) {
+    this.#file = await open(path, 'w')
+    this.path = path
   }
 
   write(level: LogLevel, message: string) {
@@ -32,6 +38,8 @@ export class LogSink {
   }
 
   async #writePending() {
+    // Whoever asks for all lines right after the first one finds a file that is still being opened.
+    await this.#opening?.catch(() => {})
     while (this.#file && this.#pending) {
       const lines = this.#pending
       this.#pending = ''
