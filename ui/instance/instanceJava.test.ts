@@ -1,0 +1,69 @@
+import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { createTemplate, type Instance } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { serveToPage } from '#tests/support/serveToPage'
+import { useInstanceJava } from './useInstanceJava.ts'
+import { useInstanceJavaDiagnose } from './useInstanceJavaDiagnose.ts'
+import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
+
+const createJava = (majorVersion: number): JavaRecord => ({ path: `/java${majorVersion}`, version: `${majorVersion}`, majorVersion, valid: true })
+const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
+
+/** An instance of a game that wants Java 17. */
+async function setUp({ java, known }: { java?: string; known: JavaRecord[] }) {
+  const javas = ref(known)
+  const instance = shallowRef<Instance>({ ...createTemplate(), path: '/one', java, runtime: { minecraft: '1.20.1' } })
+  const resolveJava = vi.fn((path: string) => {
+    const record = known.find((each) => each.path === path)
+    // Whatever is looked at is written to the list again.
+    javas.value = [...javas.value.map((each) => ({ ...each }))]
+    return record
+  })
+  const installJava = vi.fn(({ majorVersion }) => createJava(majorVersion))
+  const editInstance = vi.fn((change: object) => void (instance.value = { ...instance.value, ...change }))
+  serveToPage({ JavaService: { resolveJava, installJava }, InstanceService: { editInstance } })
+  const version = shallowRef({ instance: '/one', id: '1.20.1', javaVersion: { component: 'gamma', majorVersion: 17 } } as InstanceResolvedVersion)
+  const models = effectScope().run(() => {
+    const model = useInstanceJava(instance, version, { all: javas, isValidating: ref(false) } as never)
+    return { ...model, ...useInstanceJavaDiagnose(model.status) }
+  })!
+  await settle()
+  return { ...models, instance, version, resolveJava, installJava, editInstance }
+}
+
+test.each([
+  ['chosen and good', { java: '/java17', known: [createJava(8), createJava(17)] }, undefined, '/java17'],
+  ['chosen and too old', { java: '/java8', known: [createJava(8), createJava(17)] }, 'incompatible', '/java8'],
+  ['chosen and gone', { java: '/gone', known: [createJava(17)] }, 'invalid', '/gone'],
+  ['found', { known: [createJava(8), createJava(17)] }, undefined, '/java17'],
+  ['not there', { known: [createJava(8)] }, undefined, undefined],
+])('a Java that is %s', async (_, options, issue, path) => {
+  const { status, java, issue: found, resolveJava } = await setUp(options)
+  expect([found.value, java.value?.path]).toEqual([issue, path])
+  expect(status.value).toMatchObject({ instance: '/one', preference: { requirement: '=17' } })
+  expect(resolveJava).toHaveBeenCalledTimes(options.java ? 1 : 0)
+})
+
+test('warns no more about a Java that the user accepted, but about the next one', async () => {
+  const { issue, bypass, instance } = await setUp({ java: '/java8', known: [createJava(8), createJava(11)] })
+  bypass()
+  expect(issue.value).toBeUndefined()
+  instance.value = { ...instance.value, java: '/java11' }
+  await nextTick()
+  await settle()
+  expect(issue.value).toBe('incompatible')
+})
+
+test('changes to a Java that fits, and installs it when there is none', async () => {
+  const withJava = await setUp({ java: '/gone', known: [createJava(17)] })
+  expect(await withJava.switchToFittingJava()).toBe('/java17')
+  expect(withJava.installJava).not.toHaveBeenCalled()
+  await settle()
+  expect(withJava.issue.value).toBeUndefined()
+
+  const without = await setUp({ java: '/gone', known: [createJava(8)] })
+  expect(await without.switchToFittingJava()).toBe('/java17')
+  expect(without.installJava).toHaveBeenCalledWith({ component: 'gamma', majorVersion: 17 })
+  expect(without.editInstance).toHaveBeenCalledWith({ instancePath: '/one', java: '/java17' })
+})
