@@ -100,9 +100,9 @@ export class ChromiumWindows {
   }
 
   private async takeFirst(): Promise<Page | undefined> {
-    const { first } = this
+    const page = this.first && (await Promise.race([this.first, sleep(FIRST_TIMEOUT, undefined)]))
     this.first = undefined
-    return first && Promise.race([first, sleep(FIRST_TIMEOUT, undefined)])
+    return page
   }
 
   private async useFirst(page: Page) {
