@@ -8,8 +8,8 @@ import type { DownloadFileOptions } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
 import { ChecksumValidator, isValidator, type Checksum } from './validators.ts'
 
-/** Fewer files are there sooner than the threads have started. */
-const MIN_FILES = 100
+/** Fewer files are there sooner than the threads have started. The libraries of a version are enough. */
+const MIN_FILES = 50
 
 /**
  * Downloads thousands of files on several threads. One thread alone cannot keep up with a fast network, and the windows
@@ -22,11 +22,6 @@ export class DownloadThreads {
   private settings: NetworkSettings = { connectionLimit: DEFAULT_CONNECTION_LIMIT, proxy: '' }
 
   constructor(private readonly threads: DownloadThread[]) {}
-
-  /** Starts the threads, when it is known that many files are to come. */
-  wake() {
-    for (const thread of this.threads) thread.configure(this.getShare()).catch(() => {})
-  }
 
   /** Also changes the downloads that are running. */
   configure(settings: NetworkSettings) {

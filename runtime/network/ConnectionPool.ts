@@ -2,6 +2,13 @@ import { Client, errors, type Dispatcher } from 'undici'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 
 /**
+ * A secure connection costs both sides far more than a small file. Beyond the first few, a new one is only opened for a
+ * request that has waited this long, in milliseconds, for one of the others.
+ */
+const PATIENCE = 50
+const FIRST_CONNECTIONS = 6
+
+/**
  * The connections to one origin, each with one request at a time. The HTTP client has such a pool too, but fixes its
  * limit when the pool is made, while this one follows the settings.
  */
@@ -11,6 +18,7 @@ export class ConnectionPool {
   private readonly queue: QueuedRequest[] = []
   /** Clients whose open connection has answered a request. */
   private readonly reused = new WeakSet<Client>()
+  private patienceTimer?: NodeJS.Timeout
   private onEmptyQueue?: () => void
 
   /**
@@ -43,7 +51,7 @@ export class ConnectionPool {
   }
 
   dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): void {
-    this.queue.push({ options, handler })
+    this.queue.push({ options, handler, since: performance.now() })
     this.serveQueue()
   }
 
@@ -62,9 +70,21 @@ export class ConnectionPool {
 
   private serveQueue() {
     while (this.queue.length > 0 && this.clients.size - this.free.length < this.getLimit()) {
-      this.send(this.free.pop() ?? this.open(), this.queue.shift()!)
+      const client = this.free.pop() ?? this.openIfWorthwhile(this.queue[0]!)
+      if (!client) return
+      this.send(client, this.queue.shift()!)
     }
     if (this.queue.length === 0) this.onEmptyQueue?.()
+  }
+
+  private openIfWorthwhile({ since }: QueuedRequest): Client | undefined {
+    const rest = since + PATIENCE - performance.now()
+    if (this.clients.size < FIRST_CONNECTIONS || rest <= 0) return this.open()
+    this.patienceTimer ??= setTimeout(() => {
+      this.patienceTimer = undefined
+      this.serveQueue()
+    }, rest)
+    return undefined
   }
 
   private open(): Client {
@@ -103,6 +123,7 @@ const isClosedConnection = (error?: Error) => ['UND_ERR_SOCKET', 'ECONNRESET', '
 interface QueuedRequest {
   options: Dispatcher.DispatchOptions
   handler: Dispatcher.DispatchHandler
+  since: number
 }
 
 /** Passes an answer on, and tells when it has ended. */
