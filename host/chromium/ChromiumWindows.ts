@@ -86,8 +86,8 @@ export class ChromiumWindows {
 
   private async receive(session: CDPSession, { type, targetId, url }: Protocol.Target.TargetInfo) {
     const page = { session, target: targetId }
-    if (type === 'page' && url === FIRST_PAGE) {
-      this.first?.resolve(page)
+    if (type === 'page' && url === FIRST_PAGE && this.first) {
+      this.first.resolve(page)
     } else if (type === 'page' && this.expected && url === new URL(this.expected.options.url).href) {
       this.adopt(page, this.expected)
     } else if (type === 'page') {
