@@ -114,6 +114,16 @@ test('calls and pushes carry copies of values, failures keep their fields, and p
   await eventually(() => window.evaluate('got')).toEqual(numbers)
 })
 
+test.each(['/', '/strict'])('long messages reach %s whole and in their place among the short ones', async (path) => {
+  pages['/strict'] = `<meta http-equiv="Content-Security-Policy" content="connect-src 'none'">`
+  const long = 'Größe "1"\n'.repeat(50_000)
+  const window = await open({ url: ORIGIN + path, onMessage: () => long })
+  await window.evaluate(`window.got = []; host.on('text', (text) => got.push(text.length)); fetch = undefined`)
+  for (const text of ['a', long, 'bc', long.slice(5)]) window.send('text', text)
+  expect(await window.evaluate(`host.invoke('read', []).then((text) => text === ${JSON.stringify('Größe "1"\n')}.repeat(50000))`)).toBe(true)
+  expect(await window.evaluate('got')).toEqual([1, long.length, 2, long.length - 5])
+})
+
 test('only the main page on its own origin reaches the launcher, and no frame within it', async () => {
   // The frames know the function and the form of a message, and try both.
   const attack = `<script>

@@ -1,8 +1,12 @@
+import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { Protocol } from 'puppeteer-core'
 import type { CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
 import { decode, encode } from '../page/copying.ts'
 import { BINDING, PAGE_OBJECT, type HostMessage, type PageMessage, type PageObject } from '../page/messages.ts'
+
+/** Browsers take a second for a few megabytes on their control channel. A page fetches them in a hundredth of that. */
+const LONG_MESSAGE = 100_000
 
 /** What pages say, each kind of message as an event of its own. */
 type PageConnectionEvents = { [Type in PageMessage['type']]: [message: Extract<PageMessage, { type: Type }>] } & {
@@ -22,6 +26,8 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
   private page?: Protocol.Runtime.ExecutionContextId
   private outgoing: string[] = []
   private isSending = false
+  /** The messages that the page is fetching, by their address. */
+  private readonly offered = new Map<string, string>()
 
   constructor(
     private readonly session: CDPSession,
@@ -70,6 +76,7 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     const { result, exceptionDetails } = await this.session.send('Runtime.callFunctionOn', {
       functionDeclaration: `(...args) => ${PAGE_OBJECT}.${name}(...args)`,
       executionContextId: this.page,
+      awaitPromise: true,
       arguments: args.map((value) => ({ value })),
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
@@ -90,8 +97,28 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
       const messages = this.outgoing
       this.outgoing = []
       // A page that has just gone needs no messages.
-      await this.call('receive', messages).catch(() => {})
+      await this.deliver(messages).catch(() => {})
     }
     this.isSending = false
+  }
+
+  private async deliver(messages: string[]) {
+    const length = messages.reduce((sum, message) => sum + message.length, 0)
+    if (length < LONG_MESSAGE) return this.call('receive', messages)
+    const url = `${this.origin}/${randomUUID()}`
+    this.offered.set(url, JSON.stringify(messages))
+    try {
+      await this.call('fetchMessages', url)
+    } catch {
+      // A page can forbid itself to fetch anything.
+      await this.call('receive', messages)
+    } finally {
+      this.offered.delete(url)
+    }
+  }
+
+  /** What the page fetches, if the address is that of messages. */
+  getOffered(url: string): string | undefined {
+    return this.offered.get(url)
   }
 }

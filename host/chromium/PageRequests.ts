@@ -40,7 +40,8 @@ export class PageRequests {
   private async answer(event: Protocol.Fetch.RequestPausedEvent) {
     if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
     const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId) }
-    const answer = answerPreflight(request) ?? this.answerIcon(event) ?? (await this.getHandler()(request))
+    const own = this.answerMessages(event) ?? this.answerIcon(event)
+    const answer = own ?? answerPreflight(request) ?? (await this.getHandler()(request))
     await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) })
   }
 
@@ -51,6 +52,11 @@ export class PageRequests {
     await this.windows.whenPrepared(frameId)
     // Frames within a page load what they like; only a window's main page is known here.
     return this.windows.all.get(frameId)?.mayGoTo(request.url) ?? true
+  }
+
+  private answerMessages({ frameId, request }: Protocol.Fetch.RequestPausedEvent): PageResponse | undefined {
+    const messages = this.windows.all.get(frameId)?.page.getOffered(request.url)
+    return messages ? { status: 200, headers: { 'cache-control': 'no-store' }, body: messages } : undefined
   }
 
   /** The browser shows this picture in the window's frame and on the taskbar, unless the page names another one. */

@@ -49,6 +49,8 @@ export function connectToHost(): Send {
       }),
   }
 
+  // Scripts of the page may replace it.
+  const { fetch } = window
   const pageObject: PageObject = {
     receive(texts) {
       for (const text of texts) {
@@ -59,6 +61,10 @@ export function connectToHost(): Send {
           reportError(error)
         }
       }
+    },
+    async fetchMessages(url) {
+      const answer = await fetch(url)
+      pageObject.receive(await answer.json())
     },
     takeFile(id) {
       const file = files.get(id)

@@ -26,6 +26,8 @@ export const PAGE_OBJECT = '__tarqPage'
 /** The members of that object. */
 export interface PageObject {
   receive(messages: string[]): void
+  /** Receives what is too long for the control channel. */
+  fetchMessages(url: string): Promise<void>
   takeFile(id: number): File | undefined
   notify(id: number, title: string, options: NotificationOptions): void
 }
