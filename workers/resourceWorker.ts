@@ -1,4 +1,5 @@
 import { checksumSync } from '#runtime/resources/checksumSync'
+import type { FileToRead } from '#runtime/resources/gatherChecksums'
 import { serveWorker } from '#runtime/workers/serveWorker'
 
-serveWorker({ checksum: checksumSync })
+serveWorker({ checksumAll: (files: FileToRead[]) => files.map((file) => checksumSync(...file)) })

@@ -2,16 +2,22 @@ import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { createLazyWorker } from '../workers/createLazyWorker.ts'
-import { kResourceWorker, type ResourceWorker } from './ResourceWorker.ts'
+import { gatherChecksums, type FileToRead } from './gatherChecksums.ts'
+import { kResourceWorker } from './ResourceWorker.ts'
+
+/** What the thread itself offers. */
+interface ResourceThread {
+  checksumAll(files: FileToRead[]): Promise<(string | undefined)[]>
+}
 
 /** Offers the worker that reads and checks files. */
 export function pluginResourceWorker(app: LauncherApp) {
-  const [worker, dispose] = createLazyWorker<ResourceWorker>(
+  const [thread, dispose] = createLazyWorker<ResourceThread>(
     (options) => new Worker(join(import.meta.dirname, 'workers/resourceWorker.js'), options),
-    { methods: ['checksum'] },
+    { methods: ['checksumAll'] },
     app.getLogger('ResourceWorker'),
     { name: 'CPUWorker' },
   )
-  app.registry.register(kResourceWorker, worker)
+  app.registry.register(kResourceWorker, { checksum: gatherChecksums(thread.checksumAll) })
   app.registryDisposer(dispose)
 }

@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { World, type WorldFile } from '../world/World.ts'
-import { type Measurement, median } from './Benchmark.ts'
+import { compare, type Measurement } from './Benchmark.ts'
+import { measureCurl, offerMany } from './manyFiles.ts'
 
 const ROUNDS = 5
 const run = promisify(execFile)
@@ -21,8 +22,8 @@ export default async function measureDownloads(): Promise<Measurement[]> {
     ]
     const large = world.offer('https://piston-data.mojang.com/large', randomBytes(300 * 1024 * 1024))
     return [
-      await compare(world, folder, '4,000 small objects and 60 libraries', installation, 1.5),
-      await compare(world, folder, 'one file of 300 MB', [large], 1.5),
+      await measure(world, folder, '4,000 small objects and 60 libraries, every digest checked', installation),
+      await measure(world, folder, 'one file of 300 MB', [large]),
     ]
   } finally {
     await rm(folder, { recursive: true, force: true })
@@ -30,16 +31,9 @@ export default async function measureDownloads(): Promise<Measurement[]> {
   }
 }
 
-/** Files up to a size, most of them far smaller, as in the game. */
-function offerMany(world: World, count: number, largest: number, address: (sha1: string) => string): WorldFile[] {
-  return Array.from({ length: count }, (_, index) => world.offer(address, randomBytes(500 + Math.floor((index / count) ** 4 * largest))))
-}
-
-async function compare(world: World, folder: string, what: string, files: WorldFile[], most: number): Promise<Measurement> {
+async function measure(world: World, folder: string, what: string, files: WorldFile[]): Promise<Measurement> {
   const list = join(folder, 'list.json')
-  const config = join(folder, 'curl.txt')
   await writeFile(list, JSON.stringify(files))
-  await writeFile(config, files.map(({ url, sha1 }) => `url = "${url}"\noutput = "${join(folder, 'curl', sha1.slice(0, 2), sha1)}"`).join('\n'))
 
   const ours: number[] = []
   const curls: number[] = []
@@ -49,18 +43,7 @@ async function compare(world: World, folder: string, what: string, files: WorldF
     const program = [resolve('scripts/run.mjs'), 'tests/bench/downloadFiles.ts', list, join(folder, 'ours'), world.proxy]
     ours.push(Number((await run(process.execPath, program, { env })).stdout))
     await rm(join(folder, 'ours'), { recursive: true })
-
-    const begin = performance.now()
-    await run('curl', ['--silent', '--parallel', '--create-dirs', '--proxy', world.proxy, '--cacert', world.certificate, '--config', config])
-    curls.push(performance.now() - begin)
-    await rm(join(folder, 'curl'), { recursive: true })
+    curls.push(await measureCurl(world, folder, files))
   }
-  const ratio = median(ours) / median(curls)
-  return {
-    what,
-    ours: `${Math.round(median(ours))} ms`,
-    beside: `${Math.round(median(curls))} ms with curl (${ratio.toFixed(2)} times)`,
-    goal: `at most ${most} times, with every digest checked`,
-    isMet: ratio <= most,
-  }
+  return compare(what, ours, 'curl', curls, 1.5)
 }
