@@ -1,3 +1,4 @@
+import { pluginUserTokenStorage } from '../accounts/pluginUserTokenStorage.ts'
 import { pluginClientToken } from '../base/pluginClientToken.ts'
 import { pluginUncaughtError } from '../errors/pluginUncaughtError.ts'
 import { pluginFlights } from '../flights/pluginFlights.ts'
@@ -64,7 +65,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginOfficialUserApi
   // pluginOffineUser
   pluginHttpClientLogger,
-  // pluginUserTokenStorage
+  pluginUserTokenStorage,
   // pluginModrinthAccess
   pluginCommonProtocol,
 ]

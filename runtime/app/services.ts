@@ -7,6 +7,7 @@ import { InstanceLogService } from '../instances/InstanceLogService.ts'
 import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
 import { InstanceScreenshotService } from '../instances/InstanceScreenshotService.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
+import { LaunchService } from '../launch/LaunchService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
 
@@ -32,7 +33,7 @@ export const definedServices: Class<AbstractService>[] = [
   // PresenceService
   DiagnoseService,
   // JavaService
-  // LaunchService
+  LaunchService,
   // ModpackService
   // InstanceServerInfoService
   // ResourcePackPreviewService

@@ -1,0 +1,44 @@
+import { AUTHORITY_DEV, AUTHORITY_MICROSOFT, AUTHORITY_MOJANG } from '#shared/accounts/authorities'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { LAUNCHER_NAME } from '../app/launcherName.ts'
+import type { SecretStorage } from '../secrets/SecretStorage.ts'
+import { kUserTokenStorage, type UserTokenStorage } from './keys.ts'
+
+/** Keeps the access tokens of the accounts, apart from everything else that is known of them. */
+export function pluginUserTokenStorage(app: LauncherApp) {
+  app.registry.register(kUserTokenStorage, createUserTokenStorage(app.secretStorage))
+}
+
+export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage {
+  const tokens = new Map<string, string>()
+  return {
+    async get({ id, authority }) {
+      const service = getServiceName(authority)
+      const known = tokens.get(`${service}/${id}`)
+      if (known) return known
+      const token = await secrets.get(service, id)
+      // Earlier versions stored something else for these accounts.
+      if (!token || (authority === AUTHORITY_MICROSOFT && !isWebToken(token))) return undefined
+      tokens.set(`${service}/${id}`, token)
+      return token
+    },
+    async put({ id, authority }, token) {
+      const service = getServiceName(authority)
+      // First, so that the token can be used even where the system keeps no secrets.
+      tokens.set(`${service}/${id}`, token)
+      await secrets.put(service, id, token)
+    },
+  }
+}
+
+const BUILTIN_NAMES: Record<string, string> = {
+  [AUTHORITY_DEV]: 'dev',
+  [AUTHORITY_MICROSOFT]: 'microsoft',
+  [AUTHORITY_MOJANG]: 'mojang',
+}
+
+const getServiceName = (authority: string) =>
+  `${LAUNCHER_NAME}/${BUILTIN_NAMES[authority] || tryParseUrl(authority)?.host || authority}`
+
+const isWebToken = (token: string) => /^[\w-]+\.[\w-]+\.[\w-]+$/.test(token)

@@ -1,0 +1,61 @@
+import { expect, vi } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import type { Launcher } from '../driver/Launcher.ts'
+import { readGameReport } from '../world/game/buildGame.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { World } from '../world/World.ts'
+
+const EVENTS = ['minecraft-start', 'minecraft-stdout', 'minecraft-window-ready', 'minecraft-exit']
+
+/** What the pages hear about games from now on, by the name of the event. */
+async function followGames(launcher: Launcher) {
+  const page = await launcher.page()
+  const heard: Record<string, any[]> = Object.fromEntries(EVENTS.map((name) => [name, []]))
+  await page.exposeFunction('hearOfGame', (name: string, detail: object) => void heard[name]!.push(detail))
+  await page.evaluate((names) => {
+    const games = (window as any).serviceChannels.open('LaunchService')
+    for (const name of names) games.on(name, (detail: object) => (window as any).hearOfGame(name, detail))
+  }, EVENTS)
+  return heard
+}
+
+async function install(launcher: Launcher, world: World) {
+  const { versions } = await serveMinecraft(world)
+  const version = versions.find(({ id }) => id === '1.20.1')
+  await launcher.call('InstallService', 'installMinecraft', version)
+  await launcher.call('InstallService', 'installDependencies', '1.20.1')
+}
+
+journey('an empty folder becomes a running game', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await start({ world })
+    const path = await launcher.call('InstanceService', 'createInstance', { name: 'First', runtime: { minecraft: '1.20.1' } })
+    await install(launcher, world)
+
+    const heard = await followGames(launcher)
+    const pid = await launcher.call('LaunchService', 'launch', {
+      version: '1.20.1',
+      gameDirectory: path,
+      java: 'java',
+      mcOptions: ['--act', 'ready', '--act', 'print:Hello', '--act', 'exit:3'],
+    })
+    await vi.waitFor(() => expect(heard['minecraft-exit']).toHaveLength(1), 30_000)
+    expect(heard['minecraft-start']).toMatchObject([{ pid, gameDirectory: path, minecraft: '1.20.1' }])
+    expect(heard['minecraft-window-ready']).toMatchObject([{ pid }])
+    expect(heard['minecraft-exit']).toMatchObject([{ pid, code: 3, crashReport: '' }])
+
+    const output = heard['minecraft-stdout']!.map(({ stdout }) => stdout).join('')
+    expect(output).toContain('Hello')
+    const report = readGameReport(output)
+    expect(report.nativeLibrary).toBe('loaded')
+    expect(report.arguments).toEqual(expect.arrayContaining(['--gameDir', path, '--demo']))
+
+    const { all } = await launcher.call('InstanceService', 'getSharedInstancesState')
+    expect(all[path].lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
+    expect(all[path].playtime).toBeGreaterThan(0)
+  } finally {
+    await world.close()
+  }
+})
