@@ -52,9 +52,9 @@ journey('an empty folder becomes a running game', async ({ home, start }) => {
     expect(report.nativeLibrary).toBe('loaded')
     expect(report.arguments).toEqual(expect.arrayContaining(['--gameDir', path, '--demo']))
 
-    const { all } = await launcher.call('InstanceService', 'getSharedInstancesState')
-    expect(all[path].lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
-    expect(all[path].playtime).toBeGreaterThan(0)
+    const getInstance = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).all[path]
+    await expect.poll(async () => (await getInstance()).playtime).toBeGreaterThan(0)
+    expect((await getInstance()).lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
   } finally {
     await world.close()
   }
