@@ -117,17 +117,16 @@ export function useInstanceVersionInstall(
     if (!current || fixing.has(current.instance)) return
     fixing.add(current.instance)
     try {
-      await getInstanceLock(current.instance).runExclusive(() => handleInstallInstruction(current))
-      if (current.instance === path.value) await lookAgain()
+      await getInstanceLock(current.instance).runExclusive(async () => {
+        await handleInstallInstruction(current)
+        // The files that describe the version may have changed as well.
+        if (current.instance === path.value) await refreshResolvedVersion()
+      })
+      // Only now, because it needs the lock too. Another version is looked at anyway.
+      if (current.instance === path.value && !diagnosis.isPending.value) await diagnosis.refresh()
     } finally {
       fixing.delete(current.instance)
     }
-  }
-
-  /** The files have changed, perhaps those that describe the version too. */
-  async function lookAgain() {
-    await refreshResolvedVersion()
-    if (!diagnosis.isPending.value) await diagnosis.refresh()
   }
 
   return {
