@@ -64,6 +64,10 @@ export class Browser {
     }
   }
 
+  get pid() {
+    return this.child.pid!
+  }
+
   /** False as soon as the browser is lost, even if its process has yet to end. */
   get isRunning() {
     return !this.connection._closed

@@ -17,9 +17,9 @@ import { getSystemFolder } from '../system/folders.ts'
 import { relaunchAtExit } from '../system/programCommand.ts'
 import { shellOperations } from '../system/shellOperations.ts'
 import { requestSingleInstance } from '../system/singleInstance.ts'
-import { setTaskbarProgress } from '../system/taskbar.ts'
 import { isSystemDark } from '../system/theme.ts'
 import { getSchemeRegistration } from '../system/urlScheme.ts'
+import { createTaskbar } from '../taskbar/createTaskbar.ts'
 import { createTray } from '../tray/createTray.ts'
 import { X11Desktop } from '../x11/X11Desktop.ts'
 import { AnswerServer } from './AnswerServer.ts'
@@ -186,7 +186,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       desktop,
       hasFirstWindow,
       getPageProgram: ({ bridge }) => this.getPageProgram(bridge),
-      setProgress: (progress) => setTaskbarProgress(name, progress),
+      taskbar: createTaskbar(name, browser.pid),
       onCreated: async (window) => {
         this.notifications.add(window)
         this.emit('window-created', window)

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events'
 import type { Protocol } from 'puppeteer-core'
 import type { CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
 import type { ConsoleMessage, DesktopWindow, DesktopWindowEvents, Rectangle, WindowOptions } from '../DesktopHost.ts'
+import type { Taskbar } from '../taskbar/createTaskbar.ts'
 import type { Browser } from './Browser.ts'
 import { PageConnection } from './PageConnection.ts'
 import { WindowFrame, type NativeWindow } from './WindowFrame.ts'
@@ -14,7 +15,7 @@ export interface ChromiumWindowParts {
   windowId: Protocol.Browser.WindowID
   options: WindowOptions
   native?: NativeWindow
-  setProgress(progress: number): Promise<void>
+  taskbar: Taskbar
 }
 
 const CONSOLE_LEVELS: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], ConsoleMessage['level']>> = {
@@ -39,6 +40,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   /** The address that the program has last sent the window to. */
   private chosenUrl: string
   private ready = false
+  private flashing = false
   private destroyed = false
 
   constructor(private readonly parts: ChromiumWindowParts) {
@@ -122,11 +124,16 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   }
 
   async flashFrame(on: boolean) {
-    const { native } = this.parts
-    if (native) await native.desktop.demandAttention(native.window, on && !this.isFocused())
+    const { native, taskbar } = this.parts
+    if (on === this.flashing || (on && this.isFocused())) return
+    this.flashing = on
+    if (native) await native.desktop.demandAttention(native.window, on)
+    else taskbar.flash(on)
   }
 
-  setProgressBar = (progress: number) => this.parts.setProgress(progress)
+  async setProgressBar(progress: number) {
+    this.parts.taskbar.setProgress(progress)
+  }
 
   async openDevTools() {
     await this.parts.browser.connection.send('Target.openDevTools', { targetId: this.id })

@@ -4,6 +4,7 @@ import type { Protocol } from 'puppeteer-core'
 import { CDPSessionEvent, type CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import type { WindowOptions } from '../DesktopHost.ts'
+import type { Taskbar } from '../taskbar/createTaskbar.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
 import { FIRST_PAGE, type Browser } from './Browser.ts'
 import { ChromiumWindow } from './ChromiumWindow.ts'
@@ -15,7 +16,7 @@ export interface ChromiumWindowsParts {
   hasFirstWindow: boolean
   /** The program that runs in the pages of a window before anything else. */
   getPageProgram(options: WindowOptions): Promise<string>
-  setProgress(progress: number): Promise<void>
+  taskbar: Taskbar
   /** Called for every window before its page runs. */
   onCreated(window: ChromiumWindow): Promise<void>
   onClosed(window: ChromiumWindow): void
@@ -122,7 +123,7 @@ export class ChromiumWindows {
   }
 
   private async prepare({ session, target }: Page, { options, resolve, reject }: ExpectedWindow) {
-    const { browser, desktop, getPageProgram, setProgress, onCreated } = this.parts
+    const { browser, desktop, getPageProgram, taskbar, onCreated } = this.parts
     try {
       const [{ windowId }, nativeWindow, program] = await Promise.all([
         browser.connection.send('Browser.getWindowForTarget', { targetId: target }),
@@ -130,7 +131,7 @@ export class ChromiumWindows {
         getPageProgram(options),
       ])
       const native = desktop && nativeWindow ? { desktop, window: nativeWindow } : undefined
-      const window = new ChromiumWindow({ browser, session, target, windowId, options, native, setProgress })
+      const window = new ChromiumWindow({ browser, session, target, windowId, options, native, taskbar })
       this.all.set(target, window)
       this.followOpening(window)
       await Promise.all([

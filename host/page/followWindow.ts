@@ -13,8 +13,11 @@ export function followWindow(send: Send) {
     send({ type: 'window', hasFocus })
   }
   for (const event of ['resize', 'focus', 'blur']) window.addEventListener(event, check)
+  document.addEventListener('visibilitychange', check)
   // A move has no event, but the pointer comes back into the page after it.
-  for (const event of ['visibilitychange', 'mouseover']) document.addEventListener(event, check)
+  document.addEventListener('mouseover', ({ relatedTarget }) => {
+    if (!relatedTarget) check()
+  })
   // Who has the focus in place of this window is known only after the event.
   window.addEventListener('blur', () => setTimeout(check))
   check()
