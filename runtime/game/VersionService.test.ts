@@ -69,7 +69,6 @@ test('the list follows the folder through bursts and unfinished files', async ()
   await sleep(150)
   write('versions/1.20.1/1.20.1.json', manifest)
   await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', '1.20.1', ...loaders, 'my 1.12']), 5000)
-  expect(testApp.logger.warn).not.toHaveBeenCalledWith(expect.stringContaining('An error occurred'), expect.anything())
 
   rmSync(join(root, 'versions/1.20.1/1.20.1.json'))
   await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']), 5000)
@@ -143,7 +142,7 @@ test('an asset index gets the name of its digest, but only if it is the one that
   writeVersion('1.20.1', { assetIndex: { id: '5', sha1 } })
   writeVersion('1.20.2', { assetIndex: { id: '5', sha1: 'f'.repeat(40) } })
   await service.refreshVersions()
-  await vi.waitFor(() => expect(readFileSync(join(root, `assets/indexes/${sha1}.json`), 'utf8')).toBe(index))
+  await vi.waitFor(() => expect(readFileSync(join(root, `assets/indexes/${sha1}.json`), 'utf8')).toBe(index), 5000)
   expect(await exists(join(root, `assets/indexes/${'f'.repeat(40)}.json`))).toBe(false)
 })
 

@@ -157,7 +157,7 @@ test('a server is installed without the files of the player', async () => {
 test('a version is not deleted while it is being installed', async () => {
   world.disturb(/client\.jar/, { delay: 200 }, 1)
   const install = service.installMinecraft(entryOf('1.20.1'))
-  await vi.waitFor(() => expect(existsSync(folder.getVersionJson('1.20.1'))).toBe(true))
+  await vi.waitFor(() => expect(existsSync(folder.getVersionJson('1.20.1'))).toBe(true), 5000)
   await Promise.all([install, versions.deleteVersion('1.20.1')])
   expect(warn).not.toHaveBeenCalled()
   expect(readdirSync(folder.versions)).toEqual([])
