@@ -1,5 +1,6 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
+import type { SideBarGroup } from '../sideBar/arrangement.ts'
 
 type InstanceSource = { format: 'modpack'; path: string } | { format: 'manifest'; manifest: InstanceManifest }
 
@@ -24,6 +25,9 @@ export interface DialogParameters {
   'modrinth-login': undefined
   export: undefined
   'export-server': undefined
+
+  // Of the side bar
+  'folder-setting': SideBarGroup
 
   // Of the home page
   /** Nothing when a launch has just begun. */

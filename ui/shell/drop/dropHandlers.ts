@@ -23,28 +23,31 @@ export function useDropHandlerRegistry() {
   useEventListener(document, 'dragstart', () => void (isFromPage = true))
   useEventListener(document, 'dragend', () => void (isFromPage = false))
 
-  // Within the window, the pointer comes from an element or goes to one.
+  // Files would otherwise be refused, or take the launcher's place in the window.
+  function accept(event: DragEvent) {
+    if (isFromPage || event.defaultPrevented) return false
+    event.preventDefault()
+    event.dataTransfer!.dropEffect = 'copy'
+    return true
+  }
+  /** Within the window, the pointer comes from an element and goes to another. */
+  const isAtEdge = ({ relatedTarget }: DragEvent) => !isFromPage && !relatedTarget
+
+  useEventListener(document, 'dragover', accept)
   useEventListener(document, 'dragenter', (event) => {
-    if (isFromPage || event.relatedTarget) return
+    accept(event)
+    if (!isAtEdge(event)) return
     dragover.value = true
     handlers[0]?.onEnter?.()
   })
   useEventListener(document, 'dragleave', (event) => {
-    if (isFromPage || event.relatedTarget) return
+    if (!isAtEdge(event)) return
     dragover.value = false
     handlers[0]?.onLeave?.()
   })
-  useEventListener(document, 'dragover', (event) => {
-    if (isFromPage || event.defaultPrevented) return
-    event.preventDefault()
-    event.dataTransfer!.dropEffect = 'copy'
-  })
   useEventListener(document, 'drop', (event) => {
     dragover.value = false
-    if (isFromPage || event.defaultPrevented) return
-    // Else the window would leave the launcher and show the file.
-    event.preventDefault()
-    handlers[0]?.onDrop?.(event.dataTransfer!)
+    if (accept(event)) handlers[0]?.onDrop?.(event.dataTransfer!)
   })
 
   function registerHandler(handler: DropHandler) {

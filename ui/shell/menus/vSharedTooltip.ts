@@ -22,11 +22,14 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
       setValue(true)
     })
     element.addEventListener('pointerleave', () => leave(element))
-    element.addEventListener('click', () => {
+    // Whoever does something with the element knows what it is, and a menu must not be covered.
+    const dismiss = () => {
       if (blocked.value) return
       forget(element)
       setValue(false)
-    })
+    }
+    element.addEventListener('click', dismiss)
+    element.addEventListener('contextmenu', dismiss)
   },
   updated: (element, { value }) => void values.set(element, value),
   unmounted: leave,

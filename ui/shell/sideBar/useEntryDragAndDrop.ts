@@ -54,7 +54,9 @@ export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
     else move(dragged, getEntry().id, zone === 'before')
   }
 
-  return { dropZone, dragAndDrop: { draggable: true, onDragstart, onDragover, onDragleave, onDrop } }
+  // Entering counts too: who lets go at once has not been over the entry yet.
+  const dragAndDrop = { draggable: true, onDragstart, onDragenter: onDragover, onDragover, onDragleave, onDrop }
+  return { dropZone, dragAndDrop }
 }
 
 /** @param offset of the pointer from the top of the entry, as a share of its height */

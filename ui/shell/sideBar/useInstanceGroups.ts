@@ -1,7 +1,7 @@
 import { useLocalStorage } from '@vueuse/core'
 import { watch, type InjectionKey } from 'vue'
 import type { Instances } from '../models/useInstances.ts'
-import { group, move, synchronise, type SideBarEntry } from './arrangement.ts'
+import { group, move, synchronise, type SideBarEntry, type SideBarGroup } from './arrangement.ts'
 
 export type InstanceGroups = ReturnType<typeof useInstanceGroups>
 export const kInstanceGroups: InjectionKey<InstanceGroups> = Symbol('InstanceGroups')
@@ -21,6 +21,8 @@ export function useInstanceGroups({ instances, ready }: Instances) {
   return {
     entries,
     move: (dragged: string, target: string, before: boolean) => void (entries.value = move(entries.value, dragged, target, before)),
+    edit: (id: string, change: Partial<SideBarGroup>) =>
+      void (entries.value = entries.value.map((entry) => (typeof entry !== 'string' && entry.id === id ? { ...entry, ...change } : entry))),
     group: (dragged: string, target: string) => void (entries.value = group(entries.value, dragged, target)),
   }
 }

@@ -1,0 +1,49 @@
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import type { Display } from '../driver/display.ts'
+import { journey } from '../driver/journey.ts'
+
+/** The names of what the side bar shows, from top to bottom. */
+const getEntries = (page: Page) => page.$$eval('nav [draggable=true]', (entries) => entries.map((entry) => entry.getAttribute('aria-label')))
+
+/** Drags an entry of the side bar onto another, at a share of its height. */
+async function drag(page: Page, display: Display, from: string, to: string, share: number) {
+  const getPlace = (name: string, share: number) =>
+    page.$eval(`nav [aria-label="${name}"]`, (entry, share) => {
+      const { left, top, width, height } = entry.getBoundingClientRect()
+      return [Math.round(screenX + left + width / 2), Math.round(screenY + top + height * share)]
+    }, share)
+  const [x, y] = await getPlace(to, share)
+  await display.xdotool('mousemove', ...(await getPlace(from, 0.5)), 'mousedown', 1)
+  for (const offset of [20, 10, 0]) await display.xdotool('mousemove', '--sync', x, y + offset, 'sleep', 0.1)
+  // A user lets go when the page shows where it would go.
+  await page.waitForSelector('nav .indicator')
+  await display.xdotool('mouseup', 1)
+}
+
+journey('instances stand where the user puts them, and one is always chosen', async ({ home, display, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  const first = await start()
+  const page = await first.page()
+  await expect.poll(() => getEntries(page), { timeout: 20_000 }).toEqual(['Minecraft'])
+  for (const name of ['Castle', 'Village', 'Island']) await first.call('InstanceService', 'createInstance', { name })
+  await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Castle', 'Village', 'Island'])
+
+  await expect.poll(() => page.evaluate(() => screenX)).toBeGreaterThan(0)
+  await drag(page, display, 'Island', 'Minecraft', 0.9)
+  await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle', 'Village'])
+  await drag(page, display, 'Village', 'Castle', 0.6)
+  await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
+
+  await page.click('nav [aria-label="Island"]')
+  await page.waitForSelector('nav [aria-label="Island"][aria-current]')
+  await first.quit()
+  const second = await start()
+  const nextPage = await second.page()
+  await nextPage.waitForSelector('nav [aria-label="Island"][aria-current]')
+  expect(await getEntries(nextPage)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
+
+  const { instances } = await second.call('InstanceService', 'getSharedInstancesState')
+  await second.call('InstanceService', 'deleteInstance', instances.find(({ name }: any) => name === 'Island').path)
+  await nextPage.waitForSelector('nav [aria-current]:not([aria-label="Island"])')
+})
