@@ -11,15 +11,24 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
   [NetworkExceptionCode.SOCKET_NOT_CONNECTED]: 'errors.SocketError',
 }
 
+/** So many reasons are enough to understand. */
+const MANY = 3
+
 /** Says what went wrong, in the user's language where there is a message for it. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error) return ''
+  // Several things failed at once, such as every place from which a file can be had.
+  if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
   const description = isExceptionOf(NetworkException, error) && describeNetworkException(error.exception, translate)
   if (description) return description
-  if (typeof error === 'object' && 'message' in error && error.message) return String(error.message)
+  if (typeof error === 'object' && 'message' in error && error.message) return describeMessage(error)
   const text = JSON.stringify(error, null, 4)
   return text === '{}' ? String(error) : text
 }
+
+/** Downloads tell apart from their message what they asked for, and how the server answered. */
+const describeMessage = ({ message, statusCode, url }: { message?: unknown; statusCode?: number; url?: string }) =>
+  [message, statusCode, url].filter(Boolean).join(' ')
 
 function describeNetworkException(exception: NetworkExceptions, translate: Translate): string | undefined {
   const key = MESSAGES[exception.code]
