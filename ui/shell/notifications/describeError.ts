@@ -1,5 +1,6 @@
 import { isExceptionOf, NetworkException, type NetworkExceptions } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 type Translate = (key: string) => string
 
@@ -26,9 +27,9 @@ export function describeError(error: unknown, translate: Translate): string {
   return text === '{}' ? String(error) : text
 }
 
-/** Downloads tell apart from their message what they asked for, and how the server answered. */
-const describeMessage = ({ message, statusCode, url }: { message?: unknown; statusCode?: number; url?: string }) =>
-  [message, statusCode, url].filter(Boolean).join(' ')
+/** Downloads tell apart from their message how the server answered, and which one it was. */
+const describeMessage = ({ message, statusCode, url = '' }: { message?: unknown; statusCode?: number; url?: string }) =>
+  [message, statusCode, tryParseUrl(url)?.hostname].filter(Boolean).join(' ')
 
 function describeNetworkException(exception: NetworkExceptions, translate: Translate): string | undefined {
   const key = MESSAGES[exception.code]

@@ -14,7 +14,7 @@ test.each([
   [http(404), '[errors.NotFoundError]'],
   [http(503), 'HTTP_STATUS 503 "busy"'],
   [new Error('The disk is gone'), 'The disk is gone'],
-  [[{ message: 'Failed', statusCode: 500, url: 'http://a/b' }, new Error('Late'), new Error('Late')], 'Failed 500 http://a/b\nLate'],
+  [[{ message: 'Failed', statusCode: 500, url: 'http://a/b' }, new Error('Late'), new Error('Late')], 'Failed 500 a\nLate'],
   [{ reason: 7 }, '{\n    "reason": 7\n}'],
 ])('%j reads as %j', (error, text) => {
   expect(describeError(error, (key) => `[${key}]`)).toBe(text)
