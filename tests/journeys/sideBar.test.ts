@@ -44,6 +44,10 @@ journey('instances stand where the user puts them, and one is always chosen', as
   expect(await getEntries(nextPage)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
 
   const { instances } = await second.call('InstanceService', 'getSharedInstancesState')
-  await second.call('InstanceService', 'deleteInstance', instances.find(({ name }: any) => name === 'Island').path)
+  const remove = (name: string) =>
+    second.call('InstanceService', 'deleteInstance', instances.find((instance: any) => instance.name === name).path)
+  await remove('Island')
   await nextPage.waitForSelector('nav [aria-current]:not([aria-label="Island"])')
+  for (const name of ['Village', 'Minecraft', 'Castle']) await remove(name)
+  await expect.poll(() => getEntries(nextPage), { timeout: 20_000 }).toEqual(['Minecraft'])
 })

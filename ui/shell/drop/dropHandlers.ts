@@ -48,6 +48,8 @@ export function useDropHandlerRegistry() {
   useEventListener(document, 'drop', (event) => {
     dragover.value = false
     if (accept(event)) handlers[0]?.onDrop?.(event.dataTransfer!)
+    // What was moved within the page may be gone from its old place, and then its end is not told.
+    isFromPage = false
   })
 
   function registerHandler(handler: DropHandler) {
