@@ -134,11 +134,11 @@ test('looks at an instance once, and again only when its version changes', async
 
 test('installs a version that is missing, once, and looks whether it is complete', async () => {
   const { install, selected, takeCalls } = setUp()
-  selected.value = '/two'
   await settle()
   takeCalls()
+  // Nobody has looked at the instance yet.
+  selected.value = '/two'
   const fixes = [install.fix(), install.fix()]
-  expect(install.fixing.value).toBe(true)
   await settle()
   await Promise.all(fixes)
   expect(takeCalls()).toEqual([

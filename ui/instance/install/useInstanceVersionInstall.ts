@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { Mutex } from 'async-mutex'
 import { computed, shallowReactive, type InjectionKey } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
@@ -101,38 +102,41 @@ export function useInstanceVersionInstall(
     },
   )
 
+  const loading = computed(() => isValidating.value || diagnosis.isPending.value)
   /** Empty while it is being found out. */
   const instruction = computed<InstallInstruction | undefined>(() => {
     const resolved = resolvedVersion.value
-    if (resolved?.instance !== path.value || isValidating.value || diagnosis.isPending.value || !diagnosis.answer.value) return undefined
+    if (resolved?.instance !== path.value || loading.value || !diagnosis.answer.value) return undefined
     // Runtimes come and go without any change to the version's files.
     return { ...diagnosis.answer.value, java: resolved.id ? findMissingJava(resolved, resolved.instance, javas.value) : undefined }
   })
 
   const fixing = shallowReactive(new Set<string>())
 
-  /** Installs what is missing. */
+  /** Installs what the selected instance lacks, once that is known. */
   async function fix() {
+    const selected = path.value
+    await until(loading).toBe(false)
     const current = instruction.value
-    if (!current || fixing.has(current.instance)) return
-    fixing.add(current.instance)
+    if (current?.instance !== selected || fixing.has(selected)) return
+    fixing.add(selected)
     try {
-      await getInstanceLock(current.instance).runExclusive(async () => {
+      await getInstanceLock(selected).runExclusive(async () => {
         await handleInstallInstruction(current)
         // The files that describe the version may have changed as well.
-        if (current.instance === path.value) await refreshResolvedVersion()
+        if (selected === path.value) await refreshResolvedVersion()
       })
       // Only now, because it needs the lock too. Another version is looked at anyway.
-      if (current.instance === path.value && !diagnosis.isPending.value) await diagnosis.refresh()
+      if (selected === path.value && !diagnosis.isPending.value) await diagnosis.refresh()
     } finally {
-      fixing.delete(current.instance)
+      fixing.delete(selected)
     }
   }
 
   return {
     instruction,
     /** Whether the selected instance is being looked at. */
-    loading: computed(() => isValidating.value || diagnosis.isPending.value),
+    loading,
     /** Whether something is being installed for the selected instance. */
     fixing: computed(() => fixing.has(path.value)),
     error: diagnosis.error,
