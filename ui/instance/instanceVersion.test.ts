@@ -45,10 +45,11 @@ function setUp() {
       calls.push(`${name} ${first?.id ?? first?.loader ?? first?.minecraft ?? first}`)
       return work(...args)
     }
-  const gate = { diagnose: Promise.resolve() as PromiseLike<void> }
+  const gate: Record<'resolve' | 'diagnose', PromiseLike<void> | undefined> = { resolve: undefined, diagnose: undefined }
   serveToPage({
     VersionService: {
-      resolveLocalVersion: record('resolve', (id: string) => {
+      resolveLocalVersion: record('resolve', async (id: string) => {
+        await gate.resolve
         const header = versions.value.find((version) => version.id === id)
         if (!header) throw Object.assign(new Error(id), { name: 'MissingVersionJson' })
         const libraries = header.fabric ? [{ groupId: 'net.fabricmc', artifactId: 'fabric-loader', version: header.fabric }] : []
@@ -196,6 +197,19 @@ test('corrects what a record says of the version that it names, and not what is 
   selected.value = '/same'
   await settle()
   expect(takeCalls()).toEqual(['resolve mine', 'diagnose mine'])
+})
+
+test('never corrects a record that the user has changed meanwhile', async () => {
+  const { selected, addInstance, edit, gate, takeCalls } = setUp()
+  addInstance('/named', { version: '1.20.1', runtime: { minecraft: '1.12.2' } })
+  const opened = createPromiseSignal()
+  gate.resolve = opened
+  selected.value = '/named'
+  await vi.advanceTimersByTimeAsync(10)
+  edit('/named', { version: '', runtime: { minecraft: '1.16.5' } })
+  opened.resolve()
+  await settle()
+  expect(takeCalls().filter((call) => call.startsWith('edit'))).toEqual([])
 })
 
 test('repairs broken files, and tells why when it cannot', async () => {
