@@ -99,7 +99,7 @@ class FileDownload {
         failures.push(error)
       }
     }
-    if (failures.length > 0) throw joinErrors(failures)
+    if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
     throw new AnyError('DownloadError', `There is no address to download ${this.options.destination} from`)
   }
 
