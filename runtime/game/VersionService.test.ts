@@ -66,7 +66,8 @@ test('the list follows the folder through bursts and unfinished files', async ()
   await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith('Missing version json for loader 39'), 5000)
   const manifest = JSON.stringify({ id: '1.20.1', mainClass: 'Main' })
   write('versions/1.20.1/1.20.1.json', manifest.slice(0, 10))
-  await sleep(150)
+  const problem = 'An error occurred during refresh local version loader 39'
+  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith(problem, expect.anything()), 5000)
   write('versions/1.20.1/1.20.1.json', manifest)
   await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', '1.20.1', ...loaders, 'my 1.12']), 5000)
 

@@ -37,8 +37,8 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   readonly #resolvers: VersionResolver[] = []
   /** Refreshes that have not begun yet, by what they are about. */
   readonly #nextRefreshes = new Map<string, Promise<void>>()
-  /** Versions that cannot be used because another one is not there, and the id of that one. */
-  readonly #incomplete = new Map<string, string>()
+  /** Versions that cannot be used, and the one at fault: the version itself, or one that it builds on. */
+  readonly #broken = new Map<string, string | undefined>()
   /** The latest reading of all versions. */
   #scan?: Promise<void>
 
@@ -95,7 +95,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     await refresh(id)
     // What builds on it comes and goes with it.
     const heirs = this.state.local.filter((version) => version.id !== id && version.inheritances.includes(id))
-    const waiting = [...this.#incomplete].filter(([heir, missing]) => heir !== id && missing === id)
+    const waiting = [...this.#broken].filter(([heir, culprit]) => heir !== id && culprit === id)
     await Promise.all([...heirs.map((version) => version.id), ...waiting.map(([heir]) => heir)].map(refresh))
   }
 
@@ -195,16 +195,13 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
 
   /** Reads a version for the list; nothing when it cannot be used. */
   async #read(id: string, purpose: 'load' | 'refresh'): Promise<ResolvedVersion | undefined> {
-    this.#incomplete.delete(id)
+    this.#broken.delete(id)
     try {
       return await this.resolveLocalVersion(id)
     } catch (error) {
-      if (isMissingVersion(error)) {
-        this.#incomplete.set(id, error.version)
-        this.warn(`Missing version json for ${id}`)
-      } else {
-        this.warn(`An error occurred during ${purpose} local version ${id}`, error)
-      }
+      this.#broken.set(id, (error as { version?: string }).version)
+      if (isMissingVersion(error)) this.warn(`Missing version json for ${id}`)
+      else this.warn(`An error occurred during ${purpose} local version ${id}`, error)
     }
   }
 
@@ -225,7 +222,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   }
 }
 
-type MissingVersionError = Error & { version: string; path: string }
+type MissingVersionError = Error & { path: string }
 
 const isMissingVersion = (error: unknown): error is MissingVersionError => (error as Error).name === 'MissingVersionJson'
 
