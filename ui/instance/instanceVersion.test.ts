@@ -1,4 +1,4 @@
-import { createApp, effectScope, ref, shallowRef } from 'vue'
+import { computed, createApp, effectScope, ref, shallowReactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTemplate, type Instance, type RuntimeVersions } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
@@ -33,11 +33,11 @@ function setUp() {
   }
   addVersion({ minecraft: '1.20.1' })
 
-  const state = new InstancesPageState()
+  const state = shallowReactive(new InstancesPageState())
   const addInstance = (path: string, record: Partial<Instance>) => state.instanceAdd({ ...createTemplate(), ...record, path })
   addInstance('/one', { runtime: { minecraft: '1.20.1' } })
   addInstance('/two', { runtime: FABRIC })
-  const instances = shallowRef(state.instances)
+  const instances = computed(() => state.instances)
 
   const record = <Args extends unknown[], Result>(name: string, work: (...args: Args) => Result) =>
     async (...args: Args) => {
@@ -63,7 +63,6 @@ function setUp() {
       editInstance({ instancePath, ...change }) {
         calls.push(`edit ${JSON.stringify(change)}`)
         state.instanceEdit({ path: instancePath, ...change })
-        instances.value = state.instances
       },
     },
     DiagnoseService: {
@@ -97,10 +96,7 @@ function setUp() {
   )!
   /** What was called since the last time. */
   const takeCalls = () => calls.splice(0)
-  const edit = (path: string, change: object) => {
-    state.instanceEdit({ path, ...change })
-    instances.value = state.instances
-  }
+  const edit = (path: string, change: object) => state.instanceEdit({ path, ...change })
   return { ...models, selected, versions, javas, broken, gate, addInstance, edit, takeCalls }
 }
 

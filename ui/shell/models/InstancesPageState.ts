@@ -12,20 +12,23 @@ export class InstancesPageState extends InstanceState {
   }
 
   override instanceMove(move: { from: string; to: string }) {
-    renew(this, move.from)
-    super.instanceMove(move)
+    change(this, move.from, (copy) => copy.instanceMove(move))
   }
 
   override instanceEdit(edit: InstanceEdit) {
-    renew(this, edit.path)
-    super.instanceEdit(edit)
+    change(this, edit.path, (copy) => copy.instanceEdit(edit))
   }
 }
 
-/** Puts a copy in the place of a record, ready to be changed. */
-function renew(state: InstanceState, path: string) {
+/** Changes a copy of a record before it takes the record's place: who hears of the new list finds everything in it. */
+function change(state: InstanceState, path: string, mutate: (copy: InstanceState) => void) {
   const instance = state.all[path]
   if (!instance) return
-  state.all[path] = structuredClone(instance)
-  state.instances = state.instances.map((each) => (each === instance ? state.all[path] : each))
+  const copy = new InstanceState()
+  copy.instanceAdd(structuredClone(instance))
+  mutate(copy)
+  const changed = copy.instances[0]!
+  delete state.all[path]
+  state.all[changed.path] = changed
+  state.instances = state.instances.map((each) => (each === instance ? changed : each))
 }
