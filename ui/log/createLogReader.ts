@@ -1,0 +1,53 @@
+import type { LogRecord } from './LogRecord.ts'
+import { parseLogEvent } from './parseLogEvent.ts'
+import { parseLogLine } from './parseLogLine.ts'
+
+const EVENT_START = /^\s*<(\w+:)?Event\b/
+const EVENT_END = /<\/(\w+:)?Event>\s*$/
+
+/** Lines without a header belong to the message before them. A longer message would be too much for one row of a list. */
+const MAX_LINES = 100
+
+/** Reads one stream of a game's output, which comes in pieces of any size, and adds its messages to the records. */
+export function createLogReader(records: LogRecord[]) {
+  let unfinishedLine = ''
+  let unfinishedEvent = ''
+  /** The place of this stream's last message: the game's other stream adds to the same records. */
+  let last = -1
+  let lines = 0
+
+  function add(record: LogRecord) {
+    last = records.push(record) - 1
+    lines = 1
+  }
+
+  function readLine(line: string) {
+    const previous = records[last]
+    if (unfinishedEvent || EVENT_START.test(line)) {
+      unfinishedEvent += `${line}\n`
+      if (!EVENT_END.test(line)) return
+      add(parseLogEvent(unfinishedEvent.trim()))
+      unfinishedEvent = ''
+    } else if (line.startsWith('[') || !previous) {
+      add(parseLogLine(line))
+    } else if (lines === MAX_LINES) {
+      add({ ...parseLogLine(line), level: previous.level })
+    } else {
+      records[last] = { ...previous, content: `${previous.content}\n${line}`, raw: `${previous.raw}\n${line}` }
+      lines++
+    }
+  }
+
+  return {
+    read(text: string) {
+      const lines = (unfinishedLine + text).split('\n')
+      unfinishedLine = lines.pop()!
+      for (const line of lines) readLine(line.endsWith('\r') ? line.slice(0, -1) : line)
+    },
+    /** The game has ended, perhaps in the middle of a line. */
+    end() {
+      if (unfinishedLine) readLine(unfinishedLine)
+      unfinishedLine = ''
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { createLogReader } from './createLogReader.ts'
+import type { LogRecord } from './LogRecord.ts'
+import { parseLogLine } from './parseLogLine.ts'
+
+test.each([
+  ['[12:00:01] [Render thread/WARN]: Missing: sound', { date: '12:00:01', source: 'Render thread', level: 'warn', content: ' Missing: sound' }],
+  ['[01Jan2026 12:00:01.000] [main/INFO] [FML/]: [x] Ready', { source: 'main@FML/', level: 'info', content: ' [x] Ready' }],
+  ['[12:00:01] [main/INFO] no colon', { date: '12:00:01', content: 'no colon' }],
+  ['[12:00:01] [main]: a\n[b]: c', { source: 'main', level: 'info', content: ' a\n[b]: c' }],
+  ['Exception in thread "main": no memory', { tags: [], date: '', content: 'Exception in thread "main": no memory' }],
+])('reads %s', (line, record) => expect(parseLogLine(line)).toMatchObject({ ...record, raw: line }))
+
+test('cuts the streams of a game into messages, wherever the pieces end', () => {
+  const records: LogRecord[] = []
+  const [stdout, stderr] = [createLogReader(records), createLogReader(records)]
+  stdout.read('[1] [main/INFO]: fir')
+  stderr.read('Old graphics card\n')
+  stdout.read('st\r')
+  stdout.read(`
+\tsecond line
+<log4j:Event logger="a" timestamp="1700000000000" level="ERROR" thread="main">
+  <log4j:Message><![CDATA[Cannot load]]></log4j:Message>
+  <log4j:Throwable><![CDATA[java.io.IOException
+\tat Main.main(Main.java:1)]]></log4j:Throwable>
+</log4j:`)
+  stdout.read('Event>\n<Alex> hi\n[2] [main/WARN]: unfinished')
+  stderr.read('Use another one\n')
+  stdout.end()
+
+  expect(records.map(({ level, content }) => [level, content])).toEqual([
+    ['info', 'Old graphics card\nUse another one'],
+    ['info', ' first\n\tsecond line'],
+    ['error', 'Cannot load\njava.io.IOException\n\tat Main.main(Main.java:1)\n<Alex> hi'],
+    ['warn', ' unfinished'],
+  ])
+})
+
+test('a message without end becomes several', () => {
+  const records: LogRecord[] = []
+  createLogReader(records).read(`[1] [main/ERROR]: Crashed\n${'\tat Main\n'.repeat(250)}`)
+  expect(records.map(({ level, content }) => [level, content.split('\n').length])).toEqual([
+    ['error', 100],
+    ['error', 100],
+    ['error', 51],
+  ])
+})

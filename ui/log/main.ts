@@ -1,0 +1,10 @@
+import { createApp } from 'vue'
+import '../kit/look.css'
+import { uiKit } from '../kit/uiKit.ts'
+import { pageMessages } from '../messages/pageMessages.ts'
+import { reportFailures } from '../shell/pageFailure.ts'
+import LogWindow from './LogWindow.vue'
+
+const app = createApp(LogWindow)
+reportFailures(app)
+app.use(uiKit).use(pageMessages).mount('#app')

@@ -1,0 +1,18 @@
+import type { LogRecord } from './LogRecord.ts'
+
+const SECTION = /<!\[CDATA\[([^]*?)\]\]>/g
+
+/** Reads a message that the game's logger wrote as XML: its text, and below it the trace of an error. */
+export function parseLogEvent(xml: string): LogRecord {
+  const attribute = (name: string) => new RegExp(`\\b${name}="(.*?)"`).exec(xml)?.[1] ?? ''
+  const timestamp = Number(attribute('timestamp'))
+  return {
+    tags: [],
+    // As the logger writes it in its other form.
+    date: timestamp ? new Date(timestamp).toLocaleTimeString('en-GB') : '',
+    source: attribute('thread'),
+    level: attribute('level').toLowerCase(),
+    content: Array.from(xml.matchAll(SECTION), ([, text]) => text).join('\n'),
+    raw: xml,
+  }
+}
