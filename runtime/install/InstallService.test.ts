@@ -218,7 +218,7 @@ test.each([
     ...{ id, type, time: '2017-07-14T02:40:00.000Z', releaseTime: '2017-07-14T02:40:00.000Z', jar: '1.12.2', inheritsFrom: '1.12.2' },
     mainClass: 'net.minecraft.launchwrapper.Launch',
     libraries: [
-      { name: 'com.corvane:liteloader:1.12.2-S', url: expect.stringMatching(type === 'SNAPSHOT' ? /\/versions\/$/ : /\/liteloader\/$/) },
+      { name: 'com.mumfrey:liteloader:1.12.2-S', url: expect.stringMatching(type === 'SNAPSHOT' ? /\/versions\/$/ : /\/liteloader\/$/) },
       { name: 'org.ow2.asm:asm-all:5.0.3', url: 'https://maven.minecraftforge.net/' },
       { name: 'org.ow2.asm:asm:5', url: 'https://maven.example/' },
     ],

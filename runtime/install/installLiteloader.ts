@@ -41,7 +41,7 @@ export function buildVersionInfo(record: LiteloaderVersion, parent: ManifestWith
     time,
     releaseTime: time,
     type,
-    libraries: [{ name: `com.corvane:liteloader:${version}`, url: repository }, ...record.libraries.map(processLibraries)],
+    libraries: [{ name: `com.mumfrey:liteloader:${version}`, url: repository }, ...record.libraries.map(processLibraries)],
     mainClass: 'net.minecraft.launchwrapper.Launch',
     inheritsFrom: parent.id,
     jar: parent.jar || parent.id,
