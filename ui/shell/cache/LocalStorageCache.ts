@@ -17,6 +17,9 @@ interface Entry {
 const DAY = 24 * 60 * 60 * 1000
 const PURGE_INTERVAL = 5 * 60 * 1000
 
+const ROOM = 'room'
+const ROOM_LENGTH = 100_000
+
 /** Keeps fetched values in the window's local storage, so that lists are there at the next start. */
 export class LocalStorageCache extends SWRVCache<any> {
   private lastPurge = 0
@@ -40,15 +43,17 @@ export class LocalStorageCache extends SWRVCache<any> {
     this.schedulePurge()
     const createdAt = Date.now()
     const entry: Entry = { data: value, createdAt, expiresAt: createdAt + (lifetime || this.lifetime) }
-    const store = () => localStorage.setItem(this.prefix + this.serializeKey(key), JSON.stringify(entry))
+    const name = this.prefix + this.serializeKey(key)
+    const text = JSON.stringify(entry)
     try {
-      store()
+      store(name, text)
     } catch {
-      // The storage is full, and the pages keep what users chose in it too. What was fetched can be fetched again.
+      // What was fetched can be fetched again.
       this.purge(() => true)
       try {
-        store()
+        store(name, text)
       } catch (error) {
+        localStorage.removeItem(name)
         console.warn(`Too large to keep: ${key}`, error)
       }
     }
@@ -79,6 +84,13 @@ export class LocalStorageCache extends SWRVCache<any> {
     for (const key of unwanted) localStorage.removeItem(key)
     return unwanted.length
   }
+}
+
+/** Fails when the storage is full, or nearly: pages must always be able to keep what the user chooses. */
+function store(name: string, text: string) {
+  localStorage.setItem(name, text)
+  localStorage.setItem(ROOM, ' '.repeat(ROOM_LENGTH))
+  localStorage.removeItem(ROOM)
 }
 
 function parseEntry(text: string | null): Entry | undefined {

@@ -5,13 +5,13 @@ const MINUTE = 60_000
 
 /** A storage with room for a number of characters, as browsers have it. */
 class TestStorage {
-  room = Infinity
+  limit = Infinity
   getItem(key: string) {
     return Object.hasOwn(this, key) ? (this as any)[key] : null
   }
   setItem(key: string, value: string) {
-    const others = Object.entries(this).filter(([name]) => name !== 'room' && name !== key)
-    if (JSON.stringify([...others, [key, value]]).length > this.room) throw new Error('QuotaExceededError')
+    const others = Object.entries(this).filter(([name]) => name !== 'limit' && name !== key)
+    if (JSON.stringify([...others, [key, value]]).length > this.limit) throw new Error('QuotaExceededError')
     Object.assign(this, { [key]: value })
   }
   removeItem(key: string) {
@@ -52,19 +52,20 @@ test('entries that expired, and what nobody can read, are cleaned away when the 
   vi.setSystemTime(6 * MINUTE)
   cache.get('/versions')
   idle()
-  expect(Object.keys(storage)).toEqual(['room', 'selectedUserId', '/cache/versions'])
+  expect(Object.keys(storage)).toEqual(['limit', 'selectedUserId', '/cache/versions'])
 })
 
 test('a full storage costs what was fetched before, then the cache, but never a fetch or what the user chose', async () => {
   const config = createFetchCacheConfig()
   const get = (key: string, length: number) => getCached({ key, fetcher: async () => 'x'.repeat(length) }, config)
   storage.setItem('selectedUserId', 'steve')
-  storage.room = 1000
+  storage.limit = 400_000
 
-  await get('/old', 600)
-  await get('/new', 600)
-  expect(Object.keys(storage)).toEqual(['room', 'selectedUserId', '/cache/new'])
-  expect(await get('/huge', 5000)).toHaveLength(5000)
+  await get('/old', 200_000)
+  await get('/new', 200_000)
+  expect(Object.keys(storage)).toEqual(['limit', 'selectedUserId', '/cache/new'])
+  expect(await get('/huge', 350_000)).toHaveLength(350_000)
+  storage.setItem('instanceGroup', 'x'.repeat(90_000))
   expect(storage.getItem('selectedUserId')).toBe('steve')
 })
 

@@ -1,14 +1,12 @@
-import { computed, onUnmounted, reactive, ref, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import type { Settings } from '#shared/state/Settings'
-import type { MutationPayloads } from '#shared/state/StateClass'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { injection } from '../injection.ts'
 import { useStreamerMode } from '../streamerMode.ts'
 import { kSettings } from './useSettingsState.ts'
 
-type Mutations = MutationPayloads<Settings>
-/** The settings that have a mutation of their own. */
-type SettingName = keyof Settings & (keyof Mutations extends infer Name ? (Name extends `${infer Setting}Set` ? Setting : never) : never)
+/** The settings that have a mutation of their own, such as `themeSet`. */
+type SettingName = { [Name in keyof Settings]: `${Name}Set` extends keyof Settings ? Name : never }[keyof Settings]
 
 /** The launcher's settings, ready to be bound to controls. */
 export function useSettings() {
@@ -31,15 +29,15 @@ export function useSettings() {
   watch(() => state.value?.maxSockets, (count) => (maxSockets.value = count), { immediate: true })
   watch(() => state.value?.maxAPISockets, (count) => (maxAPISockets.value = count), { immediate: true })
 
-  onUnmounted(() => {
+  onScopeDispose(() => {
     const settings = state.value
     if (!settings) return
     const { host, port } = parseProxy(settings.httpProxy)
     if (proxy.host !== host || proxy.port !== port) {
       settings.httpProxySet(proxy.host || proxy.port ? `http://${proxy.host}:${proxy.port}` : '')
     }
-    if (isCount(maxSockets.value, settings.maxSockets)) settings.maxSocketsSet(Number(maxSockets.value))
-    if (isCount(maxAPISockets.value, settings.maxAPISockets)) settings.maxAPISocketsSet(Number(maxAPISockets.value))
+    if (isNewCount(maxSockets.value, settings.maxSockets)) settings.maxSocketsSet(Number(maxSockets.value))
+    if (isNewCount(maxAPISockets.value, settings.maxAPISockets)) settings.maxAPISocketsSet(Number(maxAPISockets.value))
   })
 
   return {
@@ -68,11 +66,11 @@ export function useSettings() {
   }
 }
 
-function parseProxy(address?: string) {
-  const url = tryParseUrl(address ?? '')
-  return { host: url?.hostname ?? '', port: url?.port ?? '' }
+function parseProxy(address = '') {
+  // Not `url.port`, which leaves out 80.
+  const port = /:(\d+)\/*$/.exec(address)?.[1] ?? ''
+  return { host: tryParseUrl(address)?.hostname ?? '', port }
 }
 
-/** Whether the user typed another number. */
-const isCount = (typed: number | string | undefined, current: number) =>
+const isNewCount = (typed: number | string | undefined, current: number) =>
   typed !== undefined && typed !== '' && Number(typed) >= 0 && Number(typed) !== current
