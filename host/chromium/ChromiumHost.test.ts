@@ -62,6 +62,9 @@ const eventually = <Value>(get: () => Value) => expect.poll(get, { timeout: 10_0
 
 const runOnDisplay = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' })
 
+/** The windows that the window manager knows. */
+const countShownWindows = () => runOnDisplay('xprop', '-root', '_NET_CLIENT_LIST').split('0x').length - 1
+
 test('a window shows the page alone, at its place, and the desktop can change it', async () => {
   const window = await open({ x: 100, y: 150 })
   await eventually(() => window.isFocused()).toBe(true)
@@ -90,8 +93,9 @@ test('a window shows the page alone, at its place, and the desktop can change it
 test('a window that is to stay hidden is not seen before it is shown', async () => {
   const window = await open({ show: false, maximized: true })
   expect(window.isVisible()).toBe(false)
-  expect(await window.evaluate('document.visibilityState')).toBe('hidden')
+  expect(countShownWindows()).toBe(0)
   await window.show()
+  expect(countShownWindows()).toBe(1)
   await eventually(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
 })
 
@@ -169,7 +173,7 @@ test('a window that nobody asked for is closed before it loads anything', async 
   // What a second start of the browser with the same data does on its own.
   const rights = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   execFileSync(findBrowser(), [`--user-data-dir=${profile}`, ...rights, 'https://unasked.test/'], { stdio: 'ignore' })
-  await eventually(() => runOnDisplay('xprop', '-root', '_NET_CLIENT_LIST').match(/0x/g)).toHaveLength(1)
+  await eventually(countShownWindows).toBe(1)
   expect(host.getWindows()).toHaveLength(1)
   expect(requested).not.toContain('https://unasked.test/')
 })

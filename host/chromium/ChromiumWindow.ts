@@ -202,7 +202,8 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     if (this.ready) return
     this.ready = true
     this.emit('ready-to-show')
-    if (this.options.show !== false) void this.show()
+    // The user may close the window at this very moment.
+    if (this.options.show !== false) this.show().catch(() => {})
   }
 
   private async getFilePath(id: number): Promise<string> {

@@ -73,10 +73,13 @@ export class ChromiumWindows {
     return this.opening.runExclusive(async () => {
       const opened = new Promise<ChromiumWindow>((resolve, reject) => (this.expected = { options, resolve, reject }))
       const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
-      const first = await this.takeFirst()
-      if (first) await this.useFirst(first)
-      else this.parts.browser.openWindow(options.url)
-      return opened.finally(() => clearTimeout(timer))
+      try {
+        // Whichever comes first: the window, or the reason why there will be none.
+        await Promise.race([opened, this.request(options.url)])
+        return await opened
+      } finally {
+        clearTimeout(timer)
+      }
     })
   }
 
@@ -100,17 +103,14 @@ export class ChromiumWindows {
     }
   }
 
-  private async takeFirst(): Promise<Page | undefined> {
-    const page = this.first && (await Promise.race([this.first, sleep(FIRST_TIMEOUT, undefined)]))
+  /** Lets the browser open the window that is expected. */
+  private async request(url: string) {
+    const first = this.first && (await Promise.race([this.first, sleep(FIRST_TIMEOUT, undefined, { ref: false })]))
     this.first = undefined
-    return page
-  }
-
-  private async useFirst(page: Page) {
-    const { url } = this.expected!.options
-    await this.adopt(page, this.expected!)
+    if (!first) return this.parts.browser.openWindow(url)
+    await this.adopt(first, this.expected!)
     // The empty page leaves no trace to which the user could go back.
-    await page.session.send('Runtime.evaluate', { expression: `location.replace(${JSON.stringify(url)})` })
+    await first.session.send('Runtime.evaluate', { expression: `location.replace(${JSON.stringify(url)})` })
   }
 
   /** Makes the window that was asked for from a page. */
@@ -147,6 +147,8 @@ export class ChromiumWindows {
       await new Promise(setImmediate)
       await session.send('Runtime.runIfWaitingForDebugger')
     } catch (error) {
+      // The user may have closed the window before it was finished.
+      this.remove(target)
       reject(error)
     }
   }
@@ -163,17 +165,20 @@ export class ChromiumWindows {
   /** Lets the program decide about the windows that a page wants to open. */
   private followOpening(window: ChromiumWindow) {
     const named = new Map<string, ChromiumWindow>()
-    window.page.on('open', async ({ url, frameName, features }) => {
-      const options = window.options.onWindowOpen?.({ url, frameName, features }, window)
-      if (!options) return
+    const open = async (url: string, frameName: string, options: Omit<WindowOptions, 'url'>) => {
       const known = named.get(frameName)
       if (known && !known.isDestroyed()) {
         await known.loadUrl(url)
         await known.show()
-        return
+      } else {
+        const opened = await this.open({ ...options, url })
+        if (frameName && frameName !== '_blank') named.set(frameName, opened)
       }
-      const opened = await this.open({ ...options, url })
-      if (frameName !== '_blank' && frameName) named.set(frameName, opened)
+    }
+    window.page.on('open', ({ url, frameName, features }) => {
+      const options = window.options.onWindowOpen?.({ url, frameName, features }, window)
+      // The page does not wait for the window, and so hears nothing of a failure.
+      if (options) open(url, frameName, options).catch(() => {})
     })
   }
 }

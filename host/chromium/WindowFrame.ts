@@ -122,7 +122,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   lookSoon() {
     this.lookTimer ??= setTimeout(() => {
       this.lookTimer = undefined
-      if (!this.isChanging) void this.look()
+      if (!this.isChanging) this.look().catch(() => {})
     }, SETTLE_TIME)
   }
 

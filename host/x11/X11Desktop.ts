@@ -1,4 +1,4 @@
-import { EventEmitter, once } from 'node:events'
+import { EventEmitter, on, once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import x11, { type Client, type Event } from 'x11'
@@ -19,6 +19,7 @@ export interface SizeHints {
 interface X11DesktopEvents {
   /** A window was moved, resized, minimized, maximized or brought back. */
   changed: [window: number]
+  shown: [window: number]
   /** A window of a page is there, still hidden. */
   arrived: []
 }
@@ -28,6 +29,7 @@ const OUT_OF_SIGHT = { x: -20_000, y: 0 }
 
 /** How long a page's window may take to appear after its page. It is normally there before. */
 const ARRIVAL_TIMEOUT = 300
+const SHOW_TIMEOUT = 1000
 
 /** Atoms with a fixed number. */
 const STRING = 31
@@ -92,7 +94,9 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     // A window manager forgets the state of a hidden window, and reads it again when the window comes.
     const states = isMaximized ? ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] : []
     this.client.ChangeProperty(0, window, await this.getAtom('_NET_WM_STATE'), ATOM, 32, await this.getAtoms(states))
+    const shown = this.whenShown(window)
     this.client.MapWindow(window)
+    await shown
   }
 
   hide(window: number) {
@@ -106,12 +110,12 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   /** Brings a window forward, whatever program the user works with. */
   async activate(window: number) {
     const asUser = 2
-    this.client.SendClientMessage(this.root, window, await this.getAtom('_NET_ACTIVE_WINDOW'), 32, [asUser, 0, 0])
+    await this.tellWindowManager(window, await this.getAtom('_NET_ACTIVE_WINDOW'), [asUser, 0, 0])
   }
 
   async demandAttention(window: number, on: boolean) {
     const [state, attention] = await this.getAtoms(['_NET_WM_STATE', '_NET_WM_STATE_DEMANDS_ATTENTION'])
-    this.client.SendClientMessage(this.root, window, state, 32, [on ? 1 : 0, attention, 0, 1])
+    await this.tellWindowManager(window, state, [on ? 1 : 0, attention, 0, 1])
   }
 
   async forbidMaximize(window: number) {
@@ -131,6 +135,22 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
       width: width / scale,
       height: height / scale,
     }))
+  }
+
+  /** Settles once the message is on its way: the browser talks to the window manager too, and must not overtake it. */
+  private tellWindowManager(window: number, type: number, data: number[]): Promise<void> {
+    return new Promise((resolve) => this.client.SendClientMessage(this.root, window, type, 32, data, () => resolve()))
+  }
+
+  /** Until the window manager has taken a window over, it hears no wishes about it. */
+  private async whenShown(window: number) {
+    try {
+      for await (const [shown] of on(this, 'shown', { signal: AbortSignal.timeout(SHOW_TIMEOUT) })) {
+        if (shown === window) return
+      }
+    } catch {
+      // There may be no window manager.
+    }
   }
 
   private async setSizeHints(window: number, hints: SizeHints) {
@@ -167,7 +187,10 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     } else if (name === 'DestroyNotify') {
       this.caught.delete(window)
       if (this.arrivals.includes(window)) this.arrivals.splice(this.arrivals.indexOf(window), 1)
-    } else if (['ConfigureNotify', 'PropertyNotify', 'MapNotify', 'UnmapNotify'].includes(name)) this.emit('changed', window)
+    } else if (['ConfigureNotify', 'PropertyNotify', 'MapNotify', 'UnmapNotify'].includes(name)) {
+      this.emit('changed', window)
+      if (name === 'MapNotify') this.emit('shown', window)
+    }
   }
 
   /** Keeps a page's window from being seen before its page stands. The browser shows it some 100 ms after making it. */

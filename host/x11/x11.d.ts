@@ -24,7 +24,7 @@ declare module 'x11' {
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     SendEvent(destination: number, propagate: boolean, eventMask: number, event: Record<string, unknown>): void
-    SendClientMessage(destination: number, window: number, type: number, format: 32, data: number[]): void
+    SendClientMessage(destination: number, window: number, type: number, format: 32, data: number[], callback: Callback): void
   }
 
   export interface Rectangle {
