@@ -6,7 +6,12 @@ import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-rou
  * /base-setting), beside it /store, /setting, /me and /multiplayer.
  */
 const routes: RouteRecordRaw[] = [
-  { path: '/', redirect: '/home', children: [{ path: 'home', component: () => import('../home/Home.vue') }] },
+  {
+    path: '/',
+    component: () => import('../home/HomeLayout.vue'),
+    redirect: '/home',
+    children: [{ path: 'home', component: () => import('../home/Home.vue') }],
+  },
 ]
 
 // The route stands behind "#", because the page's own address and its query belong to the host.
