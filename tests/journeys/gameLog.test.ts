@@ -1,0 +1,23 @@
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { createScriptedGame } from '../driver/scriptedGame.ts'
+
+journey('a window shows what a game writes, to its last word', async ({ home, start }) => {
+  await home.skipSetup({})
+  const launcher = await start()
+  await launcher.page()
+  const { request, goOn } = await createScriptedGame(
+    home,
+    `seq -f "[12:00:00] [main/INFO]: Line %g" 10000
+    echo "[12:00:01] [main/WARN]: Low memory" >&2
+    printf "Killed"
+    exit 1`,
+  )
+  await launcher.call('LaunchService', 'launch', { ...request, showLog: true })
+
+  const page = await launcher.page(/logger\.html/)
+  await goOn()
+  const read = () => page.$eval('body', (body) => body.innerText)
+  await expect.poll(read, { timeout: 20_000 }).toContain('Warning  main Low memory')
+  await expect.poll(read, { timeout: 20_000 }).toContain('Line 10000\nKilled')
+})
