@@ -16,7 +16,7 @@ export const kDropHandle: InjectionKey<DropHandlerRegistry> = Symbol('DropHandle
 export function useDropHandlerRegistry() {
   const dragover = ref(false)
   /** The newest first. */
-  const handlers: DropHandler[] = []
+  let handlers: DropHandler[] = []
 
   /** What begins on the page itself belongs to those who made it draggable. */
   let isFromPage = false
@@ -53,8 +53,8 @@ export function useDropHandlerRegistry() {
   })
 
   function registerHandler(handler: DropHandler) {
-    handlers.unshift(handler)
-    return () => void handlers.splice(handlers.indexOf(handler), 1)
+    handlers = [handler, ...handlers]
+    return () => void (handlers = handlers.filter((other) => other !== handler))
   }
   return { dragover: readonly(dragover), registerHandler }
 }

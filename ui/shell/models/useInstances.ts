@@ -43,7 +43,8 @@ export function useInstances({ findRelease }: LatestMinecraftVersion) {
     const isSelected = ({ path }: Instance) => path === selectedInstance.value
     const position = before.findIndex(isSelected)
     if (position === -1 || left.some(isSelected)) return
-    selectedInstance.value = left[Math.max(position - 1, 0)]?.path ?? (await createFirst())
+    const next = left[Math.max(position - 1, 0)]?.path ?? (await createFirst())
+    if (!instances.value.some(isSelected)) selectedInstance.value = next
   })
 
   return { instances, selectedInstance, ready, isValidating, error, edit: editInstance, remove: deleteInstance }
