@@ -260,7 +260,6 @@ export interface TrayOptions {
   icon: string
   tooltip: string
   menu: (TrayMenuItem | 'separator')[]
-  onDoubleClick?: () => void
 }
 
 export interface Tray {

@@ -144,13 +144,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.bounds = { x: left!, y: top!, width: width!, height: height! }
     if (windowState === 'normal') this.normalBounds = this.bounds
     if (old.x !== left || old.y !== top || old.width !== width || old.height !== height) this.emit('bounds-changed')
-    if (!this.native) await this.keepWithinLimits()
+    // Not every window manager cares for the wish not to be maximized.
+    if (windowState === 'maximized' && !this.maximizable) await this.changeState('normal')
+    if (windowState === 'normal' && !this.native) await this.keepWithinLimits()
   }
 
-  /** Window managers keep the limits themselves once they know them; elsewhere the window springs back. */
+  /** Window managers keep these limits themselves once they know them; elsewhere the window springs back. */
   private async keepWithinLimits() {
-    if (this.state === 'maximized' && !this.maximizable) return this.changeState('normal')
-    if (this.state !== 'normal') return
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity, aspectRatio } = this.getLimits()
     const width = Math.min(Math.max(this.bounds.width, minWidth), maxWidth)
     const height = Math.min(Math.max(aspectRatio ? Math.round(width / aspectRatio) : this.bounds.height, minHeight), maxHeight)

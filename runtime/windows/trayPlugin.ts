@@ -23,11 +23,6 @@ export async function trayPlugin(this: LauncherAppController) {
       { label: this.i18n.t('relaunch'), onClick: () => void app.relaunch([]) },
       { label: this.i18n.t('quit'), onClick: () => void app.quit() },
     ],
-    onDoubleClick: () => {
-      if (app.platform.os !== 'windows') return
-      if (this.isMainWindowHidden) void this.showMainWindow()
-      else void this.mainWin?.hide()
-    },
   })
 
   await app.waitEngineReady()
