@@ -7,9 +7,11 @@ import { InstanceLogService } from '../instances/InstanceLogService.ts'
 import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
 import { InstanceScreenshotService } from '../instances/InstanceScreenshotService.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
+import { JavaService } from '../java/JavaService.ts'
 import { LaunchService } from '../launch/LaunchService.ts'
 import type { Class } from '../registry/ObjectFactory.ts'
 import type { AbstractService } from '../services/AbstractService.ts'
+import { ThemeService } from '../themes/ThemeService.ts'
 
 /** Every service that pages can call. One that is missing here cannot be called, even if it has a key. */
 export const definedServices: Class<AbstractService>[] = [
@@ -32,7 +34,7 @@ export const definedServices: Class<AbstractService>[] = [
   // InstanceShaderPacksService
   // PresenceService
   DiagnoseService,
-  // JavaService
+  JavaService,
   LaunchService,
   // ModpackService
   // InstanceServerInfoService
@@ -45,5 +47,5 @@ export const definedServices: Class<AbstractService>[] = [
   // InstanceInstallService
   // ModMetadataService
   // PeerService
-  // ThemeService
+  ThemeService,
 ]
