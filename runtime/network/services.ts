@@ -6,6 +6,16 @@ export const GAME_LIBRARIES = 'https://libraries.minecraft.net/'
 /** The game's sounds, languages and pictures, each named by its digest. */
 export const GAME_ASSETS = 'https://resources.download.minecraft.net'
 
+/** Which Java the game's makers offer for each system. */
+export const JAVA_RUNTIMES =
+  'https://piston-meta.mojang.com/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d12871/all.json'
+
+/** The builds of Zulu, a Java that is there for systems which the game's makers leave out. */
+export const ZULU_BUILDS = 'https://cdn.azul.com/zulu/bin/'
+
+/** Where the maker keeps a newer list of these builds. None: nobody is asked, and the built-in list holds. */
+export const ZULU_CATALOGUE = ''
+
 /** Forge, and the libraries that only Forge uses. */
 export const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
 
