@@ -41,7 +41,8 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async getTheme(name: string): Promise<ThemeFile | undefined> {
     const text = await readFile(this.#getPath(`${name}.json`), 'utf8').catch(() => '')
     try {
-      return JSON.parse(text)
+      const theme = JSON.parse(text)
+      return typeof theme === 'object' && theme ? theme : undefined
     } catch {
       return undefined
     }
