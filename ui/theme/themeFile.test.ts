@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { ThemeFile } from '#shared/themes/ThemeFile'
+import { DEFAULT_COLORS, getDefaultTheme } from './Theme.ts'
+import { deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
+
+const song = { url: 'http://launcher/theme-media/song.ogg', type: 'audio', mimeType: 'audio/ogg' }
+
+test('a theme comes back from its file as it was, zeros too', () => {
+  const theme = {
+    ...getDefaultTheme(),
+    dark: false,
+    backgroundVolume: 0,
+    backgroundMusic: [song],
+    blur: { background: 0, card: 20, appBar: 0, sideBar: 3 },
+  }
+  expect(deserializeTheme(JSON.parse(JSON.stringify(serializeTheme(theme, true))))).toEqual(theme)
+  expect(serializeTheme(getDefaultTheme(), true).settings!.dark).toBe(true)
+})
+
+test('of the themes of others, only colours and the files of the launcher count', () => {
+  const evil = { url: 'https://example.com/font.woff2', type: 'font', mimeType: 'font/woff2' }
+  const theme = deserializeTheme({
+    name: 'pretty',
+    ui: 'tamblore',
+    version: 1,
+    assets: { font: evil, backgroundImage: evil, backgroundMusic: [evil, song] },
+    colors: { darkPrimaryColor: '#ABCDEF', darkErrorColor: 'red; background: url(//example.com)' },
+    settings: { fontSize: '1px} body{' as never },
+  })
+  expect(theme).toMatchObject({ font: undefined, backgroundImage: undefined, backgroundMusic: [song], fontSize: undefined })
+  expect(theme.colors).toEqual({ ...DEFAULT_COLORS, darkPrimaryColor: '#ABCDEF' })
+  expect(deserializeTheme({ name: 'old' } as ThemeFile)).toMatchObject({ dark: false, colors: DEFAULT_COLORS, blur: {} })
+})
+
+test('finds the theme of older releases', () => {
+  const kept: Record<string, string> = {
+    selectedThemeName: 'mine',
+    darkTheme: 'system',
+    themes: JSON.stringify({ mine: { name: 'mine', colors: { lightPrimaryColor: '#123456' }, blurAppBar: 7, backgroundMusic: [song] } }),
+  }
+  const storage = { getItem: (key: string) => kept[key] ?? null } as Storage
+  const theme = deserializeTheme(readLegacyTheme(storage, true)!)
+  expect(theme).toMatchObject({ name: 'mine', dark: true, backgroundMusic: [song], blur: { appBar: 7 } })
+  expect(theme.colors.lightPrimaryColor).toBe('#123456')
+  delete kept.themes
+  expect(readLegacyTheme(storage, true)).toBeUndefined()
+})

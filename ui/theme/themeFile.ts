@@ -1,0 +1,74 @@
+import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/themes/ThemeFile'
+import { DEFAULT_COLORS, type Theme } from './Theme.ts'
+
+/** Only colours and addresses of this kind are taken from a theme, because others have written it. */
+const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
+const isOwnMedia = (media?: ThemeMedia) => typeof media?.url === 'string' && media.url.startsWith(THEME_MEDIA_ADDRESS)
+
+/** @param isDark how the window looks now, for a theme that leaves it to the settings */
+export function serializeTheme(theme: Theme, isDark: boolean): ThemeFile {
+  const { name, colors, backgroundImage, backgroundMusic, font, blur } = theme
+  return {
+    name,
+    ui: 'tamblore',
+    version: 1,
+    assets: { backgroundImage, backgroundMusic, font },
+    colors,
+    settings: {
+      backgroundType: theme.backgroundType,
+      backgroundImageFit: theme.backgroundImageFit,
+      backgroundMusicPlayOrder: theme.backgroundMusicPlayOrder,
+      backgroundVolume: theme.backgroundVolume,
+      particleMode: theme.particleMode,
+      blur: blur.background,
+      blurSidebar: blur.sideBar,
+      blurAppBar: blur.appBar,
+      blurCard: blur.card,
+      backgroundColorOverlay: theme.backgroundColorOverlay,
+      fontSize: theme.fontSize,
+      dark: theme.dark ?? isDark,
+    },
+  }
+}
+
+/** Reads the files of all versions so far. What is missing or of the wrong kind is as in a new theme. */
+export function deserializeTheme(file: ThemeFile): Theme {
+  const [assets, colors, settings] = [file.assets ?? {}, file.colors ?? {}, file.settings ?? {}]
+  const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
+  const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+  const media = (value?: ThemeMedia) => (isOwnMedia(value) ? value : undefined)
+  const color = ([key, color]: [string, string]) => [key, COLOR.test(colors[key] ?? '') ? colors[key] : color]
+  return {
+    name: text(file.name) ?? 'default',
+    dark: settings.dark === true,
+    colors: Object.fromEntries(Object.entries(DEFAULT_COLORS).map(color)),
+    backgroundType: text(settings.backgroundType) ?? 'none',
+    backgroundImage: media(assets.backgroundImage),
+    backgroundImageFit: text(settings.backgroundImageFit) ?? 'cover',
+    backgroundColorOverlay: settings.backgroundColorOverlay === true,
+    backgroundVolume: number(settings.backgroundVolume) ?? 1,
+    particleMode: text(settings.particleMode),
+    backgroundMusic: Array.isArray(assets.backgroundMusic) ? assets.backgroundMusic.filter(isOwnMedia) : [],
+    backgroundMusicPlayOrder: text(settings.backgroundMusicPlayOrder) ?? 'sequential',
+    font: media(assets.font),
+    fontSize: number(settings.fontSize),
+    blur: {
+      background: number(settings.blur),
+      card: number(settings.blurCard),
+      appBar: number(settings.blurAppBar),
+      sideBar: number(settings.blurSidebar),
+    },
+  }
+}
+
+/**
+ * The theme that older releases kept in the storage of the window, as a file of today.
+ * @param isSystemDark for a theme that left it to the system
+ */
+export function readLegacyTheme(storage: Storage, isSystemDark: boolean): ThemeFile | undefined {
+  const themes = JSON.parse(storage.getItem('themes') ?? '{}')
+  const record = themes[storage.getItem('selectedThemeName') ?? 'default']
+  const mode = storage.getItem('darkTheme')
+  const dark = mode === 'dark' || (mode === 'system' && isSystemDark)
+  return record && { name: record.name, ui: 'tamblore', version: 0, assets: record, colors: record.colors, settings: { ...record, dark } }
+}

@@ -1,0 +1,162 @@
+import { useDebounceFn, useLocalStorage } from '@vueuse/core'
+import { computed, type InjectionKey, ref, type Ref, shallowRef, watch } from 'vue'
+import { ThemeServiceKey } from '#shared/services/keys'
+import type { Settings } from '#shared/state/Settings'
+import { uiKit } from '../kit/uiKit.ts'
+import { useService } from '../shell/services/useService.ts'
+import { type ColorName, DEFAULT_COLORS, getDefaultTheme, type Theme, type ThemeColors } from './Theme.ts'
+import { deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
+import { useThemeLook } from './useThemeLook.ts'
+
+export type ThemeModel = ReturnType<typeof useTheme>
+export const kTheme: InjectionKey<ThemeModel> = Symbol('theme')
+
+/** How long a theme stays unsaved while it is being changed. */
+const SAVE_DELAY = 800
+
+/**
+ * The theme of this window. Each of its values can be set; the theme is then saved, and other windows show it when they
+ * are next opened.
+ */
+export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) {
+  const service = useService(ThemeServiceKey)
+  const selectedThemeName = useLocalStorage('selectedThemeName', 'default', { writeDefaults: false })
+  const currentTheme = ref(getDefaultTheme())
+  const themes = shallowRef<Theme[]>([])
+  const current = uiKit.theme.global.current
+  useThemeLook(currentTheme)
+
+  async function loadThemes() {
+    themes.value = (await service.getThemes()).map(deserializeTheme)
+  }
+  void loadThemes()
+
+  watch(
+    selectedThemeName,
+    async (name) => {
+      const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
+      if (file && name === selectedThemeName.value) currentTheme.value = deserializeTheme(file)
+    },
+    { immediate: true },
+  )
+
+  const save = useDebounceFn(async (theme: Theme) => {
+    // What could not be saved is still shown, and saved with the next change.
+    await service.setTheme(theme.name, serializeTheme(theme, current.value.dark)).then(loadThemes, () => {})
+  }, SAVE_DELAY)
+
+  function change(edit: (theme: Theme) => void) {
+    edit(currentTheme.value)
+    void save(currentTheme.value)
+  }
+
+  const value = <Key extends keyof Theme>(key: Key, absent: NonNullable<Theme[Key]>) =>
+    computed({ get: () => currentTheme.value[key] ?? absent, set: (value) => change((theme) => (theme[key] = value)) })
+  const blur = (key: keyof Theme['blur'], absent: number) =>
+    computed({ get: () => currentTheme.value.blur[key] ?? absent, set: (value) => change((theme) => (theme.blur[key] = value)) })
+  const color = (name: ColorName) => {
+    const key = (): keyof ThemeColors => `${current.value.dark ? 'dark' : 'light'}${name}`
+    return computed({ get: () => currentTheme.value.colors[key()], set: (value) => change(({ colors }) => (colors[key()] = value)) })
+  }
+
+  const isDark = computed({
+    get: () => current.value.dark,
+    set(dark) {
+      if (currentTheme.value.dark !== undefined) change((theme) => (theme.dark = dark))
+      else settings.value?.themeSet(dark ? 'dark' : 'light')
+    },
+  })
+
+  /** Gives the colours of the current mode back to the launcher. */
+  function resetToDefault() {
+    const mode = current.value.dark ? 'dark' : 'light'
+    const own = Object.entries(DEFAULT_COLORS).filter(([key]) => key.startsWith(mode))
+    change(({ colors }) => Object.assign(colors, Object.fromEntries(own)))
+  }
+
+  /** Takes over the theme of an archive, under its own name. */
+  async function importTheme(path: string) {
+    const file = await service.importTheme(path)
+    if (file.ui !== 'tamblore') throw new Error('Invalid theme file')
+    if (file.version > 1) return
+    currentTheme.value = deserializeTheme(file)
+    void save(currentTheme.value)
+  }
+
+  /** Puts a file in the place of the one that the theme had, unless it is of another kind. */
+  async function setBackgroundImage(path: string) {
+    const media = await service.addMedia(path)
+    if (!['image', 'video'].includes(media.type)) return
+    const old = currentTheme.value.backgroundImage
+    change((theme) => (theme.backgroundImage = media))
+    if (old && old.url !== media.url) await removeMedia(old.url)
+  }
+
+  async function clearBackgroundImage() {
+    const old = currentTheme.value.backgroundImage
+    if (!old) return
+    change((theme) => (theme.backgroundImage = undefined))
+    await removeMedia(old.url)
+  }
+
+  async function addMusic(path: string) {
+    const media = await service.addMedia(path)
+    change((theme) => theme.backgroundMusic.push(media))
+  }
+
+  async function removeMusic(index: number) {
+    const old = currentTheme.value.backgroundMusic[index]
+    if (!old) return
+    change((theme) => theme.backgroundMusic.splice(index, 1))
+    await removeMedia(old.url)
+  }
+
+  async function setFont(path: string) {
+    const media = await service.addMedia(path)
+    if (media.type === 'font') change((theme) => (theme.font = media))
+  }
+
+  function resetFont() {
+    if (currentTheme.value.font) change((theme) => Object.assign(theme, { font: undefined, fontSize: 16 }))
+  }
+
+  const removeMedia = (url: string) => service.removeMedia(url).catch(() => {})
+
+  return {
+    currentTheme,
+    themes,
+    isDark,
+    backgroundType: value('backgroundType', 'none'),
+    backgroundColorOverlay: value('backgroundColorOverlay', false),
+    backgroundImageFit: value('backgroundImageFit', 'cover'),
+    backgroundImage: computed(() => currentTheme.value.backgroundImage),
+    backgroundMusic: computed(() => currentTheme.value.backgroundMusic),
+    particleMode: value('particleMode', 'push'),
+    volume: value('backgroundVolume', 0),
+    font: computed(() => currentTheme.value.font),
+    fontSize: value('fontSize', 16),
+    blur: blur('background', 0),
+    blurCard: blur('card', 22),
+    blurSidebar: blur('sideBar', 4),
+    blurAppBar: blur('appBar', 4),
+    appBarColor: color('AppBarColor'),
+    sideBarColor: color('SideBarColor'),
+    primaryColor: color('PrimaryColor'),
+    backgroundColor: color('Background'),
+    infoColor: color('InfoColor'),
+    errorColor: color('ErrorColor'),
+    warningColor: color('WarningColor'),
+    successColor: color('SuccessColor'),
+    accentColor: color('AccentColor'),
+    cardColor: color('CardColor'),
+    resetToDefault,
+    importTheme,
+    exportTheme: (destination: string) => service.exportTheme(serializeTheme(currentTheme.value, current.value.dark), destination),
+    setBackgroundImage,
+    clearBackgroundImage,
+    addMusic,
+    removeMusic,
+    setFont,
+    resetFont,
+  }
+}

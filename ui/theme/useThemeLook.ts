@@ -1,0 +1,55 @@
+import { watch, watchEffect, type Ref } from 'vue'
+import { uiKit } from '../kit/uiKit.ts'
+import { type ColorName, DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
+
+/** The colours of the kit that a theme can set. */
+const KIT_COLORS: Record<string, ColorName> = {
+  primary: 'PrimaryColor',
+  background: 'Background',
+  surface: 'CardColor',
+  info: 'InfoColor',
+  error: 'ErrorColor',
+  warning: 'WarningColor',
+  success: 'SuccessColor',
+}
+
+/** Lets the window look as its theme says. What the theme leaves as it is in a new one keeps the launcher's own look. */
+export function useThemeLook(theme: Ref<Theme>) {
+  const { themes, change, global } = uiKit.theme
+  const ownColors = { dark: { ...themes.value.dark!.colors }, light: { ...themes.value.light!.colors } }
+  const root = document.documentElement.style
+
+  const getColor = (mode: 'dark' | 'light', name: ColorName) => {
+    const key: keyof ThemeColors = `${mode}${name}`
+    return theme.value.colors[key] === DEFAULT_COLORS[key] ? undefined : theme.value.colors[key]
+  }
+  watchEffect(() => {
+    for (const mode of ['dark', 'light'] as const) {
+      for (const [name, color] of Object.entries(KIT_COLORS)) {
+        themes.value[mode]!.colors[name] = getColor(mode, color) ?? ownColors[mode][name]!
+      }
+    }
+  })
+  watchEffect(() => {
+    const { dark } = theme.value
+    change(dark === undefined ? 'system' : dark ? 'dark' : 'light')
+  })
+  watchEffect(() => {
+    const mode = global.current.value.dark ? 'dark' : 'light'
+    root.setProperty('--color-accent', getColor(mode, 'AccentColor') ?? null)
+    root.setProperty('--color-sidebar-bg', getColor(mode, 'SideBarColor') ?? null)
+    root.setProperty('--color-appbar-bg', getColor(mode, 'AppBarColor') ?? null)
+    root.fontSize = theme.value.fontSize ? `${theme.value.fontSize}px` : ''
+  })
+
+  watch(
+    () => theme.value.font?.url,
+    (url, _, onCleanup) => {
+      if (!url) return
+      const font = new FontFace('custom', `url(${JSON.stringify(url)})`)
+      document.fonts.add(font)
+      onCleanup(() => document.fonts.delete(font))
+    },
+    { immediate: true },
+  )
+}
