@@ -10,7 +10,9 @@ const routes: RouteRecordRaw[] = [
     path: '/',
     component: () => import('../home/HomeLayout.vue'),
     redirect: '/home',
-    children: [{ path: 'home', component: () => import('../home/Home.vue') }],
+    children: [
+      { path: 'home', components: { default: () => import('../home/Home.vue'), actions: () => import('../home/HomeActions.vue') } },
+    ],
   },
 ]
 
