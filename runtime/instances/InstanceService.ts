@@ -237,7 +237,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     } catch (cause) {
       // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.
       await this.#records.write(instance).catch(this.error)
-      throw new AnyError('InstanceDeleteError', `Fail to delete ${path}`, { cause })
+      const { code } = cause as NodeJS.ErrnoException
+      throw new AnyError('InstanceDeleteError', `Fail to delete ${path}`, { cause }, { code })
     }
   }
 

@@ -4,4 +4,14 @@ import type { DialogName } from './dialogs/DialogParameters.ts'
 /** The dialogs that any page of the main window can show, each loaded when it is first shown. */
 export const appDialogs: Partial<Record<DialogName, Component>> = {
   task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
+  'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
+  'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
+  log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),
 }
+
+/** These wait for something to tell, so they are there from the start, as soon as the page is. */
+export const watchfulDialogs: Component[] = [
+  defineAsyncComponent(() => import('../launchDialogs/AppGameExitDialog.vue')),
+  defineAsyncComponent(() => import('../launchDialogs/AppLaunchBlockedDialog.vue')),
+  defineAsyncComponent(() => import('../launchDialogs/AppInstallSkipDialog.vue')),
+]

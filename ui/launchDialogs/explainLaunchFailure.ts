@@ -1,0 +1,38 @@
+import { isExceptionOf, LaunchException, type LaunchExceptions } from '#shared/exceptions/Exception'
+
+/** What there is to say about a launch that failed. */
+export interface LaunchFailure {
+  /** Names a title and a description among the messages of blocked launches. */
+  reason: string
+  /** What the description names. */
+  args?: Record<string, string>
+  /** The user can do nothing about it. */
+  isUnexpected: boolean
+  /** For those who can: what was said when it failed. */
+  details: string
+}
+
+export function explainLaunchFailure(error: unknown): LaunchFailure {
+  if (isExceptionOf(LaunchException, error)) return explainLaunchException(error.exception)
+  const { stack, message } = Object(error) as Partial<Error>
+  return { reason: 'launchGeneralException', isUnexpected: true, details: stack || message || String(error) }
+}
+
+export function explainLaunchException(exception: LaunchExceptions): LaunchFailure {
+  const reason = exception.type
+  switch (reason) {
+    case 'launchInvalidJavaPath':
+    case 'launchNoProperJava':
+      return { reason, args: { javaPath: exception.javaPath }, isUnexpected: true, details: '' }
+    case 'launchJavaNoPermission':
+      return { reason, args: { javaPath: exception.javaPath }, isUnexpected: false, details: '' }
+    case 'launchNoVersionInstalled':
+      return { reason, args: { version: exception.options?.version ?? '' }, isUnexpected: true, details: '' }
+    case 'launchBadVersion':
+      return { reason, args: { version: exception.version }, isUnexpected: true, details: '' }
+    case 'launchSpawnProcessFailed':
+      return { reason, isUnexpected: false, details: '' }
+    case 'launchPreExecuteCommandFailed':
+      return { reason: 'launchGeneralException', isUnexpected: false, details: `${exception.command}\n${exception.error}` }
+  }
+}

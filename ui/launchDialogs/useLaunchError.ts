@@ -1,0 +1,30 @@
+import type { Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { LaunchExceptions } from '#shared/exceptions/Exception'
+import { injection } from '../shell/injection.ts'
+import { kJavaContext } from '../shell/models/useJavaContext.ts'
+import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from './explainLaunchFailure.ts'
+
+/**
+ * Fills the texts of a dialog with what there is to say about a launch that failed.
+ * @param description is markup; what it names is escaped
+ * @param extraText is for those who can help
+ */
+export function useLaunchError(title: Ref<string>, description: Ref<string>, unexpected: Ref<boolean>, extraText: Ref<string>) {
+  const { t } = useI18n()
+  const { refresh } = injection(kJavaContext)
+
+  function tell({ reason, args = {}, isUnexpected, details }: LaunchFailure) {
+    title.value = t(`launchBlocked.${reason}.title`)
+    description.value = t(`launchBlocked.${reason}.description`, args, { escapeParameter: true })
+    unexpected.value = isUnexpected
+    extraText.value = details
+    // The runtime that was to be used may be gone.
+    if ('javaPath' in args) void refresh(false)
+  }
+
+  return {
+    onException: (exception: LaunchExceptions) => tell(explainLaunchException(exception)),
+    onError: (error: unknown) => tell(explainLaunchFailure(error)),
+  }
+}
