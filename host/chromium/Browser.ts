@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import { spawn, type ChildProcess, type StdioOptions } from 'node:child_process'
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -21,6 +21,9 @@ export interface BrowserOptions {
 /** An empty page. The browser takes no shorter address for a window without bars. */
 export const FIRST_PAGE = 'data:text/html,<title> </title>'
 
+/** The last two are the pipe over which a browser is steered. When this process ends they break, and the browser ends too. */
+const CHANNELS: StdioOptions = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe']
+
 /** How long a browser that still holds the profile may take to end, as after a relaunch. */
 const PROFILE_TIMEOUT = 10_000
 const CLOSE_TIMEOUT = 3000
@@ -41,7 +44,7 @@ export class Browser {
     const deadline = Date.now() + PROFILE_TIMEOUT
     while (true) {
       const child = spawn(options.program, getStartFlags(options), {
-        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        stdio: CHANNELS,
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
         detached: process.platform !== 'win32',
       })
@@ -55,7 +58,7 @@ export class Browser {
         return new Browser(connection, child, options)
       } catch (error) {
         // A browser that finds another one with its profile hands over to that one and ends.
-        if (child.exitCode !== 0 && child.pid) await new Promise((resolve) => child.once('exit', resolve))
+        if (child.pid && !hasEnded(child)) await new Promise((resolve) => child.once('exit', resolve))
         if (child.exitCode !== 0 || Date.now() > deadline) {
           throw new Error(`The browser ${options.program} does not start. Another one can be named in TARQ_BROWSER.`, { cause: error })
         }
@@ -87,7 +90,7 @@ export class Browser {
 }
 
 function startAgain(browser: ChildProcess, options: BrowserOptions, url: string) {
-  const child = spawn(options.program, [...getProfileFlags(options), `--app=${url}`], { stdio: 'ignore' })
+  const child = spawn(options.program, [...getProfileFlags(options), `--app=${url}`], { stdio: CHANNELS })
   // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
   const end = () => child.kill()
   if (hasEnded(browser)) end()
@@ -114,6 +117,7 @@ const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null |
 function getProfileFlags({ profile }: BrowserOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
+    '--remote-debugging-pipe',
     // Without this a bar above the page warns of the other flags.
     '--test-type',
     // The browser refuses to run as root with its sandbox.
@@ -124,7 +128,6 @@ function getProfileFlags({ profile }: BrowserOptions): string[] {
 function getStartFlags(options: BrowserOptions): string[] {
   return [
     ...getProfileFlags(options),
-    '--remote-debugging-pipe',
     // With a window of its own the browser would end when its last window is closed, and the launcher may live on.
     '--no-startup-window',
     `--class=${options.windowClass}`,
@@ -147,6 +150,8 @@ function getStartFlags(options: BrowserOptions): string[] {
     '--metrics-recording-only',
     // The last of these would ask the user before a page gets a long answer, which comes from a server on this machine.
     '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,LocalNetworkAccessChecks',
+    // Every long answer has an address of its own, so that none of them would ever be found in the cache again.
+    '--disk-cache-size=1',
     // Its store of passwords would ask the user for the key of the system's keyring.
     '--password-store=basic',
     '--use-mock-keychain',

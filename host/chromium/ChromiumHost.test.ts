@@ -22,7 +22,7 @@ const pages: Record<string, string> = {}
 beforeAll(async () => {
   display = await startDisplay()
   vi.stubEnv('DISPLAY', display.name)
-  vi.stubEnv('XDG_CONFIG_HOME', folder)
+  for (const name of ['XDG_CONFIG_HOME', 'XDG_CACHE_HOME']) vi.stubEnv(name, folder)
   const input = join(import.meta.dirname, '../page/main.ts')
   const output = { format: 'iife', entryFileNames: 'host.js' } as const
   await build({ configFile: false, publicDir: false, logLevel: 'error', build: { outDir: folder, rolldownOptions: { input, output } } })

@@ -66,6 +66,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private requestHandler: PageRequestHandler = async () => ({ status: 404, headers: {} })
   private starting?: Promise<Engine>
   private engine?: Engine
+  private hasShownWindows = false
 
   constructor(private readonly options: ChromiumHostOptions) {
     super()
@@ -157,7 +158,9 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private getEngine(): Promise<Engine> {
     if (this.engine && !this.engine.browser.isRunning) this.engine = this.starting = undefined
     return (this.starting ??= this.startEngine().catch((error: Error) => {
-      // Without windows there is nobody to tell but whoever started the program.
+      this.starting = undefined
+      // A launcher that has shown windows may have a game to look after.
+      if (this.hasShownWindows) throw error
       console.error(error.message)
       process.exit(1)
     }))
@@ -203,6 +206,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       desktop?.close()
       answers.close()
     })
+    this.hasShownWindows = true
     return (this.engine = { browser, windows, desktop })
   }
 
