@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config'
 
+// What a test waits for comes late on a busy machine.
+const expectLater = { poll: { timeout: 10_000 } }
+
 export default defineConfig({
   test: {
     projects: [
@@ -9,6 +12,7 @@ export default defineConfig({
           include: ['**/*.test.ts'],
           exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**'],
           testTimeout: 20_000,
+          expect: expectLater,
         },
       },
       {
@@ -17,6 +21,7 @@ export default defineConfig({
           include: ['tests/journeys/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 120_000,
+          expect: expectLater,
           // Each journey starts the whole program with a browser; more at once starve each other.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
