@@ -1,6 +1,7 @@
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import type { YggdrasilApi } from '#shared/accounts/YggdrasilApi'
 import type { InjectionKey } from '../registry/ObjectFactory.ts'
+import type { AccountSystem } from './AccountSystem.ts'
+import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
 /** The access tokens of the accounts. */
 export interface UserTokenStorage {
@@ -9,10 +10,8 @@ export interface UserTokenStorage {
   put(user: Pick<UserProfile, 'id' | 'authority'>, token: string): Promise<void>
 }
 
-/** The authentication servers that the player added. */
-export interface YggdrasilServers {
-  getYggdrasilServices(): YggdrasilApi[]
-}
-
 export const kUserTokenStorage: InjectionKey<UserTokenStorage> = Symbol('UserTokenStorage')
-export const kYggdrasilSeriveRegistry: InjectionKey<YggdrasilServers> = Symbol('YggdrasilSeriveRegistry')
+/** The authentication servers that the player added. */
+export const kYggdrasilSeriveRegistry: InjectionKey<YggdrasilSeriveRegistry> = Symbol('YggdrasilSeriveRegistry')
+/** Signs players in at these servers. */
+export const kYggdrasilAccountSystem: InjectionKey<AccountSystem> = Symbol('YggdrasilAccountSystem')

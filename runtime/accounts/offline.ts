@@ -1,5 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { GameProfile } from '#shared/accounts/UserProfile'
+import { AUTHORITY_DEV } from '#shared/accounts/authorities'
+import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
+
+/** The one offline account that the oldest versions had. */
+const FIRST_OFFLINE_USER = normalizeUserId('OFFLINE', AUTHORITY_DEV)
 
 /** What a sign-in gives, for a player whom no server knows. */
 export interface OfflineAuthentication {
@@ -31,4 +36,19 @@ export function getOfflineUUID(username: string): string {
 
 export function newToken(): string {
   return randomUUID().replaceAll('-', '')
+}
+
+/**
+ * Gives each game profile of the first offline account the id that the game derives from its name. The oldest versions
+ * had random ones, so that the player was a stranger in their own worlds.
+ */
+export function rekeyProfiles(user: UserProfile): UserProfile {
+  if (user.id !== FIRST_OFFLINE_USER) return user
+  const ids = new Map(Object.entries(user.profiles).map(([id, { name }]) => [id, getOfflineUUID(name)]))
+  const profiles = Object.entries(user.profiles).map(([id, profile]) => ({ ...profile, id: ids.get(id)! }))
+  return {
+    ...user,
+    profiles: Object.fromEntries(profiles.map((profile) => [profile.id, profile])),
+    selectedProfile: ids.get(user.selectedProfile) ?? user.selectedProfile,
+  }
 }

@@ -1,4 +1,5 @@
 import { pluginUserTokenStorage } from '../accounts/pluginUserTokenStorage.ts'
+import { pluginYggdrasilApi } from '../accounts/yggdrasil/pluginYggdrasilApi.ts'
 import { pluginClientToken } from '../base/pluginClientToken.ts'
 import { pluginUncaughtError } from '../errors/pluginUncaughtError.ts'
 import { pluginFlights } from '../flights/pluginFlights.ts'
@@ -43,7 +44,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginNativeReplacer
   // elyByPlugin
   // pluginMarketProvider
-  // pluginYggdrasilApi
+  pluginYggdrasilApi,
   pluginMediaProtocol,
   pluginResourcePackLink,
   pluginUserPlaytime,
@@ -63,7 +64,6 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginFlights,
   pluginNetworkInterface,
   // pluginOfficialUserApi
-  // pluginOffineUser
   pluginHttpClientLogger,
   pluginUserTokenStorage,
   // pluginModrinthAccess

@@ -1,3 +1,5 @@
+import { AuthlibInjectorService } from '../accounts/AuthlibInjectorService.ts'
+import { UserService } from '../accounts/UserService.ts'
 import { BaseService } from '../base/BaseService.ts'
 import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { VersionMetadataService } from '../game/VersionMetadataService.ts'
@@ -17,7 +19,7 @@ import { ThemeService } from '../themes/ThemeService.ts'
 export const definedServices: Class<AbstractService>[] = [
   VersionMetadataService,
   BaseService,
-  // AuthlibInjectorService
+  AuthlibInjectorService,
   // ImportService
   InstallService,
   // ProjectMappingService
@@ -42,7 +44,7 @@ export const definedServices: Class<AbstractService>[] = [
   // InstanceManifestService
   // ServerStatusService
   // OfficialUserService
-  // UserService
+  UserService,
   VersionService,
   // InstanceInstallService
   // ModMetadataService

@@ -33,6 +33,13 @@ export const LITELOADER_SNAPSHOTS = 'https://dl.liteloader.com/versions/'
 export const CURSEFORGE_API = 'https://api.curseforge.com'
 export const CURSEFORGE_API_KEY = process.env.CURSEFORGE_API_KEY ?? ''
 
+/** The Java agent by which the game asks other authentication servers than the official one. */
+export const AUTHLIB_INJECTOR = 'https://authlib-injector.yushi.moe'
+
+/** Two authentication servers that the oldest account files name by their host alone. */
+export const LITTLESKIN_ACCOUNTS = 'https://littleskin.cn/api/yggdrasil'
+export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
+
 /** Asked once for each start which of them answers first: this tells whether mirrors in China are the nearer ones. */
 export const SITE_INSIDE_REGION = 'https://www.baidu.com'
 export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.com']

@@ -1,4 +1,3 @@
-import { AUTHORITY_DEV } from '../accounts/authorities.ts'
 import type { UserProfile } from '../accounts/UserProfile.ts'
 import { LaunchException } from '../exceptions/Exception.ts'
 import type { Instance } from '../instances/Instance.ts'
@@ -82,7 +81,8 @@ function getMemoryForMods(modCount: number): number {
 /** The game only knows the official authentication server; an agent leads it to any other. */
 async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
   const server = user.authority
-  const isServer = server === AUTHORITY_DEV || /^https?:$/.test(tryParseUrl(server)?.protocol ?? '')
+  // Offline players join these when the launcher has a server for them: where there is none, the agent ends the game.
+  const isServer = /^https?:$/.test(tryParseUrl(server)?.protocol ?? '')
   if (options.dry || !isServer || (instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector)) return undefined
   try {
     const jar = await options.track(

@@ -106,6 +106,12 @@ export class World {
     return this
   }
 
+  /** Ends every disturbance. */
+  calm(): this {
+    this.disturbances.length = 0
+    return this
+  }
+
   async close() {
     for (const socket of this.sockets) socket.destroy()
     this.server.closeAllConnections()

@@ -8,40 +8,49 @@ import { json, type WorldAnswer } from './answer.ts'
 import type { World, WorldRequest } from './World.ts'
 
 const run = promisify(execFile)
+const LOCATION_HEADER = 'X-Authlib-Injector-API-Location'
 
 export interface YggdrasilAccount {
   username: string
   password: string
   /** The player's name in the game. */
   name: string
+  /** Further players that the account has. */
+  otherNames?: string[]
 }
 
 /**
  * An authentication server of another operator. Tests may revoke its tokens and look at the skins it was given.
- * The address of its interface is `url`.
+ * The address of its interface is `url`; the pages of its site lead launchers there.
  */
 export function serveYggdrasil(world: World, account: YggdrasilAccount, host = 'accounts.example') {
   const url = `https://${host}/api/yggdrasil`
   const userId = digest(account.username)
-  const profile = { id: digest(account.name), name: account.name }
-  const tokens = new Set<string>()
+  const profiles = [account.name, ...(account.otherNames ?? [])].map((name) => ({ id: digest(name), name }))
+  const [profile] = profiles as [(typeof profiles)[0]]
+  /** Each with the player who can join games with it. */
+  const tokens = new Map<string, typeof profile | undefined>()
+  let tokenCount = 0
   const textures: Record<string, { url: string; metadata?: { model: string } }> = {
     SKIN: { url: `https://${host}/textures/first` },
   }
 
   const refuse = (errorMessage: string) => json({ error: 'ForbiddenOperationException', errorMessage }, 403)
-  const signIn = (clientToken: string) => {
-    const accessToken = `token-${tokens.size + 1}`
-    tokens.add(accessToken)
-    return json({ accessToken, clientToken, availableProfiles: [profile], selectedProfile: profile, user: { id: userId } })
+  const signIn = (clientToken: string, selectedProfile?: typeof profile) => {
+    const accessToken = `token-${++tokenCount}`
+    tokens.set(accessToken, selectedProfile)
+    return json({ accessToken, clientToken, availableProfiles: profiles, selectedProfile, user: { id: userId } })
   }
 
   const operations: Record<string, (body: any) => WorldAnswer> = {
     authenticate: ({ username, password, clientToken }) =>
       username === account.username && password === account.password
-        ? signIn(clientToken)
+        ? signIn(clientToken, profiles.length === 1 ? profile : undefined)
         : refuse('Invalid credentials. Invalid username or password.'),
-    refresh: ({ accessToken, clientToken }) => (tokens.delete(accessToken) ? signIn(clientToken) : refuse('Invalid token.')),
+    refresh({ accessToken, clientToken, selectedProfile }) {
+      const known = tokens.get(accessToken)
+      return tokens.delete(accessToken) ? signIn(clientToken, known ?? selectedProfile) : refuse('Invalid token.')
+    },
     validate: ({ accessToken }) => (tokens.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),
   }
 
@@ -57,21 +66,26 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
   world.on(host, (request) => {
     const path = request.url.pathname.replace('/api/yggdrasil', '')
     const [, area, name] = path.split('/')
+    if (request.url.pathname === '/') return { body: '<h1>Welcome</h1>', headers: { [LOCATION_HEADER]: '/api/yggdrasil/' } }
     if (path === '' || path === '/') return json(metadataOf(host))
     if (area === 'authserver') return operations[name](JSON.parse(request.body.toString()))
-    if (path === `/sessionserver/session/minecraft/profile/${profile.id}`) {
-      const value = Buffer.from(JSON.stringify({ ...profile, textures })).toString('base64')
+    const player = profiles.find(({ id }) => path === `/sessionserver/session/minecraft/profile/${id}`)
+    if (player) {
+      const value = Buffer.from(JSON.stringify({ ...player, textures: player === profile ? textures : {} })).toString('base64')
       const uploadable = { name: 'uploadableTextures', value: 'skin,cape' }
-      return json({ ...profile, properties: [{ name: 'textures', value }, uploadable] })
+      return json({ ...player, properties: [{ name: 'textures', value }, uploadable] })
     }
     const [, type] = new RegExp(`^/api/user/profile/${profile.id}/(skin|cape)$`).exec(path) ?? []
     return type ? changeTexture(request, type.toUpperCase()) : undefined
   })
 
-  return { url, profile, tokens, textures }
+  return { url, profile, profiles, tokens, textures }
 }
 
-/** The service that offers the Java agent by which games use such servers. The agent here only tells that it was loaded. */
+/**
+ * The service that offers the Java agent by which games use such servers. The agent here only tells that it was loaded.
+ * Gives its jar, which mirrors have, too.
+ */
 export async function serveAuthlibInjector(world: World) {
   const folder = await mkdtemp(join(tmpdir(), 'agent-'))
   try {
@@ -85,6 +99,7 @@ export async function serveAuthlibInjector(world: World) {
     const sha256 = createHash('sha256').update(jar).digest('hex')
     const latest = { build_number: 53, version: '1.2.5', download_url: url, checksums: { sha256 } }
     world.offer('https://authlib-injector.yushi.moe/artifact/latest.json', JSON.stringify(latest))
+    return jar
   } finally {
     await rm(folder, { recursive: true })
   }

@@ -1,0 +1,81 @@
+import { readFile, rename } from 'node:fs/promises'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import { UserSchema } from '#shared/schemas/user'
+import { handleOnlyNotFound } from '../files/presence.ts'
+import { replaceFile } from '../files/replaceFile.ts'
+import { SafeJsonSerializer } from '../files/SafeJsonSerializer.ts'
+import type { Logger } from '../logs/Logger.ts'
+import type { UserTokenStorage } from './keys.ts'
+import { rekeyProfiles } from './offline.ts'
+import { preprocessUserData } from './preprocessUserData.ts'
+
+type Users = Record<string, UserProfile>
+
+const SAVE_DELAY = 1000
+
+/** `user.json`, which keeps the accounts without their tokens. */
+export class UserFile {
+  readonly #serializer: SafeJsonSerializer<{ users: Users }>
+  #timer?: NodeJS.Timeout
+  #hasChanged = false
+  #written = Promise.resolve()
+
+  /** @param getUsers gives what is to be written */
+  constructor(
+    private readonly path: string,
+    private readonly getUsers: () => Users,
+    private readonly logger: Logger,
+  ) {
+    this.#serializer = new SafeJsonSerializer(UserSchema, logger)
+  }
+
+  /** Fails when there is a file that cannot be read. One that can, but holds something else, is set aside. */
+  async read(tokens: UserTokenStorage): Promise<Users> {
+    const text = await readFile(this.path, 'utf8').catch(handleOnlyNotFound)
+    if (text === undefined) return {}
+    const stored = parseUsers(text)
+    if (!stored) {
+      const copy = `${this.path}.damaged-${Date.now()}`
+      await rename(this.path, copy)
+      this.logger.warn(`The accounts in ${this.path} cannot be read. The file is now ${copy}.`)
+      return {}
+    }
+    // Only today's form can be validated.
+    const users = await preprocessUserData(stored, tokens)
+    const { users: valid } = this.#serializer.deserialize(Buffer.from(JSON.stringify({ users })))
+    return Object.fromEntries(Object.entries(valid).map(([id, user]) => [id, rekeyProfiles(user)]))
+  }
+
+  /** Writes the file once nothing has changed for a second. */
+  saveSoon() {
+    this.#hasChanged = true
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.save(), SAVE_DELAY)
+  }
+
+  /** Writes what has changed, at once. */
+  save(): Promise<void> {
+    clearTimeout(this.#timer)
+    if (this.#hasChanged) this.#written = this.#write()
+    return this.#written
+  }
+
+  async #write() {
+    this.#hasChanged = false
+    try {
+      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers() }), true)
+    } catch (error) {
+      this.#hasChanged = true
+      this.logger.error(error as Error)
+    }
+  }
+}
+
+function parseUsers(text: string): object | undefined {
+  try {
+    const { users = {} } = JSON.parse(text.replace(/^\uFEFF/, ''))
+    return typeof users === 'object' && users ? users : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,262 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { inspect } from 'node:util'
+import { ProxyAgent } from 'undici'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { json, type WorldAnswer } from '#tests/world/answer'
+import { World } from '#tests/world/World'
+import { serveYggdrasil } from '#tests/world/yggdrasil'
+import { kClientToken } from '../base/clientToken.ts'
+import { createFetch } from '../network/createFetch.ts'
+import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+import { kGameDataPath } from '../registry/keys.ts'
+import { ServiceStateManager } from '../state/ServiceStateManager.ts'
+import { getOfflineUUID } from './offline.ts'
+import { pluginUserTokenStorage } from './pluginUserTokenStorage.ts'
+import { UserService } from './UserService.ts'
+import { pluginYggdrasilApi } from './yggdrasil/pluginYggdrasilApi.ts'
+
+const PASSWORD = 'open sesame'
+const account = { username: 'alex@mail.example', password: PASSWORD, name: 'Alex', otherNames: ['Steve'] }
+
+let world: World
+let dispatcher: ProxyAgent
+let server: ReturnType<typeof serveYggdrasil>
+let root: string
+let secrets: Map<string, string>
+
+beforeAll(async () => {
+  world = await World.start()
+  dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) }, headersTimeout: 500 })
+  server = serveYggdrasil(world, account)
+})
+
+afterAll(async () => {
+  await dispatcher.close()
+  await world.close()
+})
+
+beforeEach(() => {
+  root = createTestFolder()
+  secrets = new Map()
+  server.tokens.clear()
+  world.calm().requests.length = 0
+})
+
+/** Starts the service as a new start of the launcher does. */
+async function start() {
+  const { app, logger, disposers, openWindow } = createTestApp()
+  Object.assign(app, {
+    appDataPath: root,
+    fetch: createFetch(dispatcher, 'launcher'),
+    protocol: new LauncherProtocolHandler(),
+    secretStorage: {
+      get: async (service: string, name: string) => secrets.get(`${service} ${name}`),
+      put: async (service: string, name: string, value: string) => void secrets.set(`${service} ${name}`, value),
+    },
+  })
+  app.registry.register(ServiceStateManager, new ServiceStateManager(app)).register(kClientToken, 'client')
+  pluginUserTokenStorage(app)
+  void pluginYggdrasilApi(app)
+  const service = await app.registry.getOrCreate(UserService)
+  const { users } = await service.getUserState()
+  const quit = () => Promise.all(disposers.map((dispose) => dispose()))
+  return { app, service, users, logger, events: listen(openWindow()), quit }
+}
+
+function listen({ pushes }: ReturnType<ReturnType<typeof createTestApp>['openWindow']>) {
+  return () => pushes.filter(([channel]) => channel === 'service-event').map(([, { event, args }]: any) => [event, ...args])
+}
+
+const login = (service: UserService, password = PASSWORD) =>
+  service.login({ username: account.username, password, authority: server.url })
+const write = (name: string, content: unknown) => writeFileSync(join(root, name), JSON.stringify(content))
+const readUsers = (): Record<string, UserProfile> => JSON.parse(readFileSync(join(root, 'user.json'), 'utf8')).users
+const userException = (type: string) => ({ name: 'UserException', exception: { type } })
+
+test('a player finds a server by its site, signs in, and still is at the next start', async () => {
+  const first = await start()
+  await first.service.addYggdrasilService('https://accounts.example')
+  const [metadata] = await first.service.getSupportedAuthorityMetadata()
+  expect(metadata).toMatchObject({ authority: `${server.url}/`, flow: ['password'], kind: 'yggdrasil' })
+  const options = { username: account.username, password: PASSWORD, authority: metadata!.authority }
+  const user = await first.service.login(options)
+  expect(first.events()).toEqual([
+    ['auth-profile-added', 'Accounts of the test internet'],
+    ['user-login', metadata!.authority],
+  ])
+  const [alex, steve] = server.profiles
+  expect(user).toMatchObject({ username: account.username, selectedProfile: alex.id, invalidated: false })
+  expect(Object.values(user.profiles)).toMatchObject([{ ...alex, textures: { SKIN: server.textures.SKIN } }, steve!])
+  // Only with a token of their own can the player join games.
+  const [token] = [...secrets.values()]
+  expect([...server.tokens]).toEqual([[token, alex]])
+  await first.quit()
+
+  const second = await start()
+  expect(second.users).toEqual({ [user.id]: { ...user, expiredAt: expect.any(Number) } })
+  await second.service.refreshUser(user.id)
+  await second.quit()
+  const files = ['user.json', 'yggdrasil.json'].map((name) => readFileSync(join(root, name), 'utf8'))
+  const logs = [first, second].flatMap(({ logger }) => Object.values(logger).flatMap(({ mock }) => mock.calls))
+  for (const text of [...files, inspect(logs, { depth: 9 })]) expect(text).not.toMatch(new RegExp(`${token}|${PASSWORD}`))
+})
+
+test.each<[string, Partial<WorldAnswer>, string, RegExp]>([
+  ['never answers', { delay: 1000 }, 'loginTimeout', /./],
+  ['breaks off', { cutAfter: 1 }, 'loginReset', /./],
+  ['is busy', { status: 503, body: 'Try later' }, 'loginGeneral', /^503:Try later$/],
+  ['has a reason', json({ error: 'ForbiddenOperationException', errorMessage: 'Banned' }, 403), 'loginGeneral', /^Banned$/],
+  ['is a web page', { body: '<html>' }, 'loginGeneral', /^accounts.example does not answer as an authentication server/],
+  ['talks rubbish', json({ user: 1 }), 'loginGeneral', /^accounts.example does not answer/],
+])('a sign-in fails at a server that %s', async (_name, answer, type, message) => {
+  const { service, users } = await start()
+  world.disturb(/authenticate/, answer, 1)
+  await expect(login(service)).rejects.toMatchObject({ ...userException(type), message: expect.stringMatching(message) })
+  expect([users, secrets.size]).toEqual([{}, 0])
+})
+
+test('a sign-in fails with a wrong password, or where there is no server', async () => {
+  const { service } = await start()
+  await expect(login(service, 'guess')).rejects.toMatchObject(userException('loginInvalidCredentials'))
+  const elsewhere = service.login({ username: 'alex', authority: 'https://nowhere.example/api' })
+  await expect(elsewhere).rejects.toMatchObject(userException('loginInternetNotConnected'))
+  await expect(service.login({ username: 'alex', authority: 'x://dev' })).rejects.toMatchObject(userException('loginGeneral'))
+})
+
+test('a sign-in that is ended lets the next one go on', async () => {
+  const { service, users } = await start()
+  world.disturb(/authenticate/, { delay: 400 }, 1)
+  const attempts = [login(service), login(service)]
+  await vi.waitFor(() => expect(world.requests).toHaveLength(1))
+  await service.abortLogin()
+  await expect(attempts[0]).rejects.toMatchObject(userException('loginGeneral'))
+  expect(users).toEqual({ [(await attempts[1]!).id]: await attempts[1] })
+})
+
+test('an account is renewed while its server agrees, and only the server signs it out', async () => {
+  const first = await start()
+  const { id, selectedProfile } = await login(first.service)
+  const [token] = [...secrets.values()]
+
+  await first.service.refreshUser(id, { force: true })
+  const [renewed] = [...secrets.values()]
+  expect([renewed === token, ...server.tokens.keys()]).toEqual([false, renewed])
+  await first.quit()
+
+  // Without a network, with a server in trouble, and with a stranger in its place.
+  for (const change of [{ delay: 1000 }, { status: 502 }, { status: 200, body: '<html>' }]) {
+    server.tokens.clear()
+    world.disturb(/yggdrasil/, change)
+    const { service, users, quit } = await start()
+    await service.refreshUser(id).catch(() => {})
+    expect(users[id]).toMatchObject({ invalidated: false, selectedProfile })
+    await quit()
+    world.calm()
+  }
+
+  const last = await start()
+  await expect(last.service.refreshUser(id)).rejects.toMatchObject(userException('userAccessTokenExpired'))
+  expect(last.users[id]).toMatchObject({ invalidated: true, username: account.username })
+  await login(last.service)
+  expect(last.users[id]).toMatchObject({ invalidated: false })
+})
+
+test('accounts of all times are found, and their tokens kept elsewhere', async () => {
+  const profile = (id: string, name: string) => ({ [id]: { id, name, textures: { SKIN: { url: '' } } } })
+  const record = { username: 'alex', invalidated: false, profiles: {}, selectedProfile: '' }
+  write('user.json', {
+    users: {
+      OFFLINE: {
+        ...record,
+        id: 'OFFLINE',
+        authService: 'offline',
+        profiles: { ...profile('1', 'Steve'), ...profile('2', 'Alex') },
+        selectedProfile: '2',
+      },
+      moved: { ...record, id: 'moved', authService: 'microsoft', accessToken: 'a.b.c' },
+      unknown: { ...record, id: 'unknown', authService: 'somebody' },
+      nameless: { ...record, id: 'nameless', authority: 'x://dev', username: '' },
+      broken: null,
+    },
+  })
+  const { service, users, quit } = await start()
+  const [steve, alex] = ['Steve', 'Alex'].map(getOfflineUUID)
+  expect(users).toEqual({
+    'x://OFFLINE@dev': {
+      ...record,
+      id: 'x://OFFLINE@dev',
+      authority: 'x://dev',
+      expiredAt: -1,
+      profiles: { ...profile(steve!, 'Steve'), ...profile(alex!, 'Alex') },
+      selectedProfile: alex,
+    },
+    'x://moved@microsoft': { ...record, id: 'x://moved@microsoft', authority: 'x://microsoft', expiredAt: -1 },
+  })
+  expect([...secrets]).toEqual([['tarq/microsoft x://moved@microsoft', 'a.b.c']])
+
+  // Nobody could renew them, and their shortcuts must go on working.
+  const before = structuredClone(users)
+  for (const id of Object.keys(users)) await service.refreshUser(id, { force: true })
+  expect(users).toEqual(before)
+  await quit()
+  expect(readUsers()).toEqual(before)
+})
+
+test('a damaged file is set aside, and one that cannot be read stays', async () => {
+  writeFileSync(join(root, 'user.json'), '{ "users": { "alex')
+  const first = await start()
+  await login(first.service)
+  // Without the end of the program, too.
+  await vi.waitFor(() => expect(Object.values(readUsers())).toHaveLength(1), 3000)
+  const [copy] = readdirSync(root).filter((name) => name.startsWith('user.json.'))
+  expect(readFileSync(join(root, copy!), 'utf8')).toBe('{ "users": { "alex')
+  await first.quit()
+
+  rmSync(join(root, 'user.json'))
+  mkdirSync(join(root, 'user.json'))
+  const second = await start()
+  await login(second.service)
+  await second.quit()
+  expect(readdirSync(join(root, 'user.json'))).toEqual([])
+})
+
+test('accounts of the game\'s own launcher are added once its folder is known, and replace none', async () => {
+  const { app, service, users } = await start()
+  const { id } = await login(service)
+  const account = (username: string) => ({ username, accessToken: 'a.b.c', profiles: { 1: { displayName: 'One' }, 2: { displayName: 'Two' } } })
+  const authenticationDatabase = { broken: { username: 'x' }, nothing: null, first: account('first'), second: account('second') }
+  write('launcher_profiles.json', { selectedUser: { profile: '2' }, authenticationDatabase })
+  service.state.userProfile({ ...users[id]!, id: 'x://second@microsoft', username: 'known' })
+  app.registry.register(kGameDataPath, (...parts) => join(root, ...parts))
+  await vi.waitFor(() => expect(Object.keys(users)).toHaveLength(3))
+  expect(users['x://second@microsoft']).toMatchObject({ username: 'known' })
+  expect(users['x://first@microsoft']).toMatchObject({ username: 'first', selectedProfile: '2', expiredAt: 0 })
+  expect(secrets.get('tarq/microsoft x://first@microsoft')).toBe('a.b.c')
+})
+
+test('a server stands in the list once, and keeps its address and what is known of it', async () => {
+  const { app, service } = await start()
+  const list = async () => (await service.getSupportedAuthorityMetadata()).map(({ authority, authlibInjector }) => [authority, !!authlibInjector])
+  await service.addYggdrasilService('https://accounts.example/wrong')
+  expect(await list()).toEqual([['https://accounts.example/wrong', false]])
+  await service.addYggdrasilService(server.url)
+  await service.addYggdrasilService('https://accounts.example/')
+  expect(await list()).toEqual([[server.url, true]])
+
+  world.disturb(/yggdrasil/, { status: 500, body: '' })
+  await service.addYggdrasilService(server.url)
+  world.calm()
+  expect(await list()).toEqual([[server.url, true]])
+
+  serveYggdrasil(world, account, 'other.example')
+  const link = `authlib-injector:yggdrasil-server:${encodeURIComponent('https://other.example/api/yggdrasil')}`
+  await app.protocol.handle({ url: link })
+  await vi.waitFor(async () => expect(await list()).toHaveLength(2))
+  await service.removeYggdrasilService(server.url)
+  expect(await list()).toEqual([['https://other.example/api/yggdrasil', true]])
+  await expect(service.addYggdrasilService('example')).rejects.toThrow('Invalid URL')
+})

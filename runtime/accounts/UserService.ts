@@ -1,0 +1,162 @@
+import { UserException } from '#shared/exceptions/Exception'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import { UserServiceKey } from '#shared/services/keys'
+import type { LoginOptions, RefreshUserOptions, UserServiceEvents, UserServiceMethods } from '#shared/services/UserService'
+import type { SharedState } from '#shared/state/StateClass'
+import { UserState } from '#shared/state/UserState'
+import type { LauncherApp } from '../app/LauncherApp.ts'
+import { AnyError } from '../errors/AnyError.ts'
+import { Inject } from '../registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey } from '../registry/keys.ts'
+import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
+import { Lock } from '../services/Lock.ts'
+import { requireObject, requireString } from '../services/requireArgument.ts'
+import { Singleton } from '../services/Singleton.ts'
+import { StatefulService } from '../services/StatefulService.ts'
+import { ServiceStateManager } from '../state/ServiceStateManager.ts'
+import type { AccountSystem } from './AccountSystem.ts'
+import { kUserTokenStorage, kYggdrasilAccountSystem, kYggdrasilSeriveRegistry, type UserTokenStorage } from './keys.ts'
+import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
+import { UserFile } from './UserFile.ts'
+import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
+
+/** The methods for skins come with them, those for Modrinth with its sign-in. */
+type LaterMethods = 'uploadSkin' | 'saveSkin' | 'hasModrinthToken' | 'loginModrinth'
+
+@ExposeServiceKey(UserServiceKey)
+export class UserService extends StatefulService<SharedState<UserState>> implements Omit<UserServiceMethods, LaterMethods> {
+  readonly #file: UserFile
+  readonly #systems = new Map<string, AccountSystem>()
+  #login?: AbortController
+  #refreshes = new AbortController()
+
+  /** Sets who signs players in for an authority. For the main process: a property, so that pages cannot call it. */
+  readonly registerAccountSystem = (authority: string, system: AccountSystem) => void this.#systems.set(authority, system)
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ServiceStateManager) states: ServiceStateManager,
+    @Inject(kUserTokenStorage) private readonly tokens: UserTokenStorage,
+    @Inject(kYggdrasilAccountSystem) private readonly yggdrasil: AccountSystem,
+    @Inject(kYggdrasilSeriveRegistry) private readonly servers: YggdrasilSeriveRegistry,
+  ) {
+    super(
+      app,
+      () => states.registerStatic(new UserState(), UserServiceKey),
+      () => this.#start(),
+    )
+    this.#file = new UserFile(this.getAppDataPath('user.json'), () => this.state.users, this.logger)
+    app.registryDisposer(() => this.#file.save())
+    servers.on('added', ({ url, authlibInjector }) => {
+      const name = authlibInjector?.meta.serverName || new URL(url).host
+      this.emit('auth-profile-added' satisfies keyof UserServiceEvents, name)
+    })
+  }
+
+  async getUserState() {
+    await this.initialize()
+    return this.state
+  }
+
+  @Lock('login')
+  async login(options: LoginOptions) {
+    requireObject(options)
+    await this.initialize()
+    this.emit('user-login' satisfies keyof UserServiceEvents, options.authority)
+    const system = this.#systems.get(options.authority) ?? this.yggdrasil
+    const { signal } = (this.#login = new AbortController())
+    const user = await system.login(options, signal)
+    this.state.userProfile(user)
+    return user
+  }
+
+  async abortLogin() {
+    this.#login?.abort()
+  }
+
+  @Singleton((userId: string) => userId)
+  async refreshUser(userId: string, options: RefreshUserOptions = {}) {
+    await this.initialize()
+    const user = this.state.users[userId]
+    if (!user) return this.log('Skip refresh user status as the user is empty.')
+    const system = this.#systems.get(user.authority) ?? (/^https?:/.test(user.authority) ? this.yggdrasil : undefined)
+    // There is nobody to ask about offline accounts.
+    if (!system) return
+    const refreshed = await system.refresh(user, this.#refreshes.signal, options)
+    // The player may have removed the account meanwhile.
+    if (!this.state.users[userId]) return
+    this.state.userProfile(refreshed)
+    if (refreshed.invalidated) throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
+  }
+
+  async abortRefresh() {
+    this.#refreshes.abort()
+    this.#refreshes = new AbortController()
+  }
+
+  async removeUser(user: UserProfile) {
+    requireObject(user)
+    await this.initialize()
+    this.state.userProfileRemove(user.id)
+  }
+
+  async removeUserGameProfile({ id }: UserProfile, gameProfileId: string) {
+    await this.initialize()
+    const user = this.state.users[id]
+    if (!user) return
+    const { [gameProfileId]: _removed, ...profiles } = user.profiles
+    this.state.userProfile({ ...user, profiles })
+  }
+
+  async selectUserGameProfile({ id }: UserProfile, gameProfileId: string) {
+    await this.initialize()
+    // Not the given record: what a page holds may be old.
+    const user = this.state.users[id]
+    if (user) this.state.userProfile({ ...user, selectedProfile: gameProfileId })
+  }
+
+  async getSupportedAuthorityMetadata() {
+    return [...this.#systems.values(), this.yggdrasil].flatMap((system) => system.getSupporetedAuthorityMetadata())
+  }
+
+  async addYggdrasilService(url: string) {
+    requireString(url)
+    await this.servers.addYggdrasilService(url)
+  }
+
+  async removeYggdrasilService(url: string) {
+    requireString(url)
+    await this.servers.removeYggdrasilService(url)
+  }
+
+  async #start() {
+    try {
+      const users = await this.#file.read(this.tokens)
+      // Only now: a file that could not be read must stay as it is.
+      this.state.subscribeAll(() => this.#file.saveSoon())
+      this.log(`Load ${Object.keys(users).length} users`)
+      this.state.userData({ users })
+    } catch (cause) {
+      this.error(new AnyError('UserFileError', 'The accounts cannot be read. New ones are forgotten at the end', { cause }))
+    }
+    for (const id of Object.keys(this.state.users)) void this.#refreshAtStart(id)
+    void this.#addLauncherAccounts().catch(this.error)
+  }
+
+  async #refreshAtStart(id: string) {
+    await this.refreshUser(id, { silent: true, validate: true }).catch((error) => this.warn(`Failed to refresh user ${id}`, error))
+  }
+
+  /** Takes over the accounts of the game's own launcher, once it is known where they are. */
+  async #addLauncherAccounts() {
+    const getPath = await this.app.registry.get(kGameDataPath)
+    const path = getPath('launcher_profiles.json')
+    for (const { user, accessToken } of await readLauncherAccounts(path)) {
+      if (this.state.users[user.id]) continue
+      if (typeof accessToken === 'string') await this.tokens.put(user, accessToken).catch(this.error)
+      this.state.userProfile(user)
+      void this.#refreshAtStart(user.id)
+    }
+    await ensureLauncherProfile(path)
+  }
+}

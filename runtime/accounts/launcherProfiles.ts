@@ -1,0 +1,41 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
+import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import { isSystemError, EEXIST_ERROR } from '../files/presence.ts'
+import { normalizeGameProfile } from './yggdrasil/gameProfiles.ts'
+
+// `launcher_profiles.json` belongs to the game's own launcher.
+
+/** Makes the file if there is none: the installers of some mod loaders refuse a folder without it. */
+export async function ensureLauncherProfile(path: string): Promise<void> {
+  const content = { clientToken: '', profiles: {}, selectedUser: {}, authenticationDatabase: {}, settings: {} }
+  try {
+    await writeFile(path, JSON.stringify(content, undefined, 2), { flag: 'wx' })
+  } catch (error) {
+    if (!isSystemError(error, EEXIST_ERROR)) throw error
+  }
+}
+
+/** The accounts that the file holds, with their tokens. */
+export async function readLauncherAccounts(path: string): Promise<{ user: UserProfile; accessToken: unknown }[]> {
+  const content = await readFile(path, 'utf8').then(JSON.parse).catch(() => undefined)
+  const selected = content?.selectedUser?.profile
+  return Object.entries(content?.authenticationDatabase ?? {}).flatMap(([id, account]) => {
+    const { username, accessToken, profiles } = Object(account)
+    const players = Object.entries(Object(profiles)).map(([key, profile]) => ({ id: key, name: Object(profile).displayName }))
+    const isUsable = username && typeof username === 'string' && players.length > 0 && players.every(({name}) => typeof name === 'string')
+    if (!isUsable) return []
+    const user: UserProfile = {
+      id: normalizeUserId(id, AUTHORITY_MICROSOFT),
+      username,
+      authority: AUTHORITY_MICROSOFT,
+      invalidated: false,
+      // The token is to be renewed at once.
+      expiredAt: 0,
+      profiles: Object.fromEntries(players.map((player) => [player.id, normalizeGameProfile(player)])),
+      selectedProfile: players.some((player) => player.id === selected) ? selected : players[0]!.id,
+    }
+    return [{ user, accessToken }]
+  })
+}

@@ -1,0 +1,128 @@
+import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
+import type { AuthorityMetadata, LoginOptions, RefreshUserOptions } from '#shared/services/UserService'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import type { LauncherApp } from '../../app/LauncherApp.ts'
+import type { Logger } from '../../logs/Logger.ts'
+import type { AccountSystem } from '../AccountSystem.ts'
+import type { UserTokenStorage } from '../keys.ts'
+import { createLoginException } from './createLoginException.ts'
+import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
+import type { YggdrasilAuthentication } from './YggdrasilClient.ts'
+import { YggdrasilError } from './YggdrasilError.ts'
+import type { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'
+import { YggdrasilThirdPartyClient } from './YggdrasilThirdPartyClient.ts'
+
+/** How long a token counts as good without a look at the server. */
+const TOKEN_LIFETIME = 24 * 60 * 60 * 1000
+
+type Profiles = Record<string, GameProfileAndTexture>
+
+/** Signs players in at the authentication servers of other operators, with a name and a password. */
+export class YggdrasilAccountSystem implements AccountSystem {
+  constructor(
+    private readonly app: LauncherApp,
+    private readonly logger: Logger,
+    private readonly clientToken: string,
+    private readonly tokens: UserTokenStorage,
+    private readonly servers: YggdrasilSeriveRegistry,
+  ) {}
+
+  getSupporetedAuthorityMetadata(): AuthorityMetadata[] {
+    return this.servers.getYggdrasilServices().map(({ url, authlibInjector, favicon }) => ({
+      authority: url,
+      flow: ['password'],
+      authlibInjector,
+      favicon,
+      emailOnly: false,
+      kind: 'yggdrasil',
+    }))
+  }
+
+  async login({ username, password = '', authority }: LoginOptions, signal: AbortSignal): Promise<UserProfile> {
+    const client = this.getClient(authority)
+    try {
+      const answer = await client.login({ username, password, clientToken: this.clientToken, requestUser: true }, signal)
+      const { availableProfiles = [], selectedProfile = availableProfiles[0] } = answer
+      const user: UserProfile = {
+        id: normalizeUserId(answer.user?.id ?? username, authority),
+        username,
+        authority,
+        invalidated: false,
+        expiredAt: Date.now() + TOKEN_LIFETIME,
+        profiles: Object.fromEntries(availableProfiles.map((profile) => [profile.id, normalizeGameProfile(profile)])),
+        selectedProfile: selectedProfile?.id ?? '',
+      }
+      await this.tokens.put(user, await this.#tieToken(client, answer, signal))
+      return { ...user, profiles: await this.#loadTextures(client, user, signal) }
+    } catch (error) {
+      throw createLoginException(error)
+    }
+  }
+
+  async refresh(user: Readonly<UserProfile>, signal: AbortSignal, { force }: RefreshUserOptions): Promise<UserProfile> {
+    const client = this.getClient(user.authority)
+    const token = await this.tokens.get(user)
+    if (!token) return { ...user, invalidated: true }
+
+    const isValid = await client.validate(token, this.clientToken, signal)
+    this.logger.log(`Validate ${user.authority} user access token: ${isValid ? 'valid' : 'invalid'}`)
+    if ((force || !isValid) && !(await this.#renewToken(client, user, token, signal))) return { ...user, invalidated: true }
+
+    const profiles = await this.#loadTextures(client, user, signal)
+    return { ...user, profiles, invalidated: false, expiredAt: Date.now() + TOKEN_LIFETIME }
+  }
+
+  getClient(authority: string): YggdrasilThirdPartyClient {
+    if (!tryParseUrl(authority)) throw new TypeError(`Invalid authority url ${authority}`)
+    return new YggdrasilThirdPartyClient(authority, this.app.fetch)
+  }
+
+  /**
+   * Servers let players join games only with the game profile that their token is tied to. When there are several,
+   * they leave it to the launcher to choose one.
+   * @returns the token to use from now on
+   */
+  async #tieToken(client: YggdrasilThirdPartyClient, answer: YggdrasilAuthentication, signal: AbortSignal): Promise<string> {
+    const { accessToken, availableProfiles: [selectedProfile] = [] } = answer
+    if (answer.selectedProfile || !selectedProfile) return accessToken
+    try {
+      const request = { accessToken, clientToken: this.clientToken, requestUser: true, selectedProfile }
+      return (await client.refresh(request, signal)).accessToken
+    } catch (error) {
+      if (!(error instanceof YggdrasilError)) throw error
+      this.logger.warn('The server lets nobody choose a game profile', error)
+      return accessToken
+    }
+  }
+
+  /** Answers whether the server gave a new token for the old one. */
+  async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string, signal: AbortSignal) {
+    try {
+      const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true }, signal)
+      await this.tokens.put(user, renewed.accessToken)
+      this.logger.log(`Refreshed user access token for user: ${user.id}`)
+      return true
+    } catch (error) {
+      // Nobody is signed out because a server cannot be reached or is in trouble.
+      if (!(error instanceof YggdrasilError && error.isRefusal)) throw error
+      this.logger.warn(`Invalid current user ${user.id} accessToken!`, error)
+      return false
+    }
+  }
+
+  /** The account's game profiles with the skins that the server has for them now. */
+  async #loadTextures(client: YggdrasilThirdPartyClient, { profiles }: UserProfile, signal: AbortSignal): Promise<Profiles> {
+    const loaded = { ...profiles }
+    for (const id of Object.keys(profiles)) {
+      try {
+        loaded[id] = transformGameProfileTexture(await client.lookup(id, true, signal)) ?? loaded[id]!
+      } catch (error) {
+        signal.throwIfAborted()
+        // One can play without a picture.
+        this.logger.warn('Fail to update skins', error)
+      }
+    }
+    return loaded
+  }
+}

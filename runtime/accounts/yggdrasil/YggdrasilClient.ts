@@ -1,0 +1,90 @@
+import type { GameProfile } from '#shared/accounts/UserProfile'
+import { joinUrl } from '../../download/urls.ts'
+import { maskSecrets } from '../../logs/maskSecrets.ts'
+import { YggdrasilError } from './YggdrasilError.ts'
+
+export interface YggdrasilLogin {
+  username: string
+  password: string
+  /** Stands for this installation: a token is only good together with it. */
+  clientToken: string
+  requestUser?: boolean
+}
+
+export interface YggdrasilRefresh {
+  accessToken: string
+  clientToken: string
+  requestUser?: boolean
+  /** Ties the new token to a game profile, when the old one was not tied to any. */
+  selectedProfile?: GameProfile
+}
+
+export interface YggdrasilAuthentication {
+  accessToken: string
+  availableProfiles?: GameProfile[]
+  /** The game profile that the token is tied to. Only with this one can the player join games. */
+  selectedProfile?: GameProfile
+  user?: { id: string }
+}
+
+/** Speaks the sign-in protocol of the game's first account service, which servers of other operators have kept. */
+export class YggdrasilClient {
+  /** @param root the address of the sign-in operations */
+  constructor(
+    private readonly root: string,
+    protected readonly send: typeof fetch = fetch,
+  ) {}
+
+  login({ username, password, clientToken, requestUser = false }: YggdrasilLogin, signal?: AbortSignal) {
+    const agent = { name: 'Minecraft', version: 1 }
+    return this.#authenticate('authenticate', { agent, requestUser, username, password, clientToken }, signal)
+  }
+
+  /** Gives a new token for an old one, which ends. */
+  refresh({ accessToken, clientToken, requestUser = false, selectedProfile }: YggdrasilRefresh, signal?: AbortSignal) {
+    return this.#authenticate('refresh', { accessToken, clientToken, requestUser, selectedProfile }, signal)
+  }
+
+  /** Whether the token is still good. */
+  async validate(accessToken: string, clientToken: string, signal?: AbortSignal): Promise<boolean> {
+    const response = await this.#post('validate', { accessToken, clientToken }, signal)
+    await response.body?.cancel()
+    return response.ok
+  }
+
+  /** The record that an answer holds. Fails with what the server says when it refuses. */
+  protected async read(response: Response): Promise<any> {
+    const text = await response.text()
+    const answer = parseRecord(text)
+    if (!response.ok) {
+      // Some servers repeat the request that they refuse, with all that it holds.
+      throw new YggdrasilError(response.status, `${response.status}:${maskSecrets(text)}`, answer)
+    }
+    return answer ?? this.refuseAnswer(response)
+  }
+
+  async #authenticate(operation: string, body: object, signal?: AbortSignal): Promise<YggdrasilAuthentication> {
+    const response = await this.#post(operation, body, signal)
+    const answer = await this.read(response)
+    return typeof answer.accessToken === 'string' ? answer : this.refuseAnswer(response)
+  }
+
+  #post(operation: string, body: object, signal?: AbortSignal): Promise<Response> {
+    const headers = { 'content-type': 'application/json; charset=utf-8' }
+    return this.send(joinUrl(this.root, operation), { method: 'POST', headers, body: JSON.stringify(body), signal })
+  }
+
+  protected refuseAnswer({ status }: Response): never {
+    const { host } = new URL(this.root)
+    throw new YggdrasilError(status, `${host} does not answer as an authentication server does. Please check its address.`)
+  }
+}
+
+function parseRecord(text: string): any {
+  try {
+    const value = JSON.parse(text)
+    return typeof value === 'object' && value ? value : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,68 @@
+import { EventEmitter } from 'node:events'
+import { join } from 'node:path'
+import type { YggdrasilApi } from '#shared/accounts/YggdrasilApi'
+import { YggdrasilSchema } from '#shared/schemas/yggdrasil'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import type { LauncherApp } from '../../app/LauncherApp.ts'
+import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
+import { isSameServer, loadYggdrasilApiProfile } from './loadYggdrasilApiProfile.ts'
+
+/** `yggdrasil.json`. */
+interface ServerList {
+  yggdrasilServices: YggdrasilApi[]
+}
+
+/** The authentication servers that the player added. */
+export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: YggdrasilApi] }> {
+  readonly #logger
+  readonly #file: SafeFile<ServerList>
+  #servers: YggdrasilApi[] = []
+
+  constructor(private readonly app: LauncherApp) {
+    super()
+    this.#logger = app.getLogger('YggdrasilService')
+    this.#file = createSafeFile(join(app.appDataPath, 'yggdrasil.json'), YggdrasilSchema, this.#logger)
+    // The sites of these servers have links to drag into launchers.
+    app.protocol.registerHandler('authlib-injector', ({ request }) => {
+      this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
+    })
+  }
+
+  /** Called once, before anything else. */
+  async load(): Promise<void> {
+    const { yggdrasilServices } = await this.#file.read()
+    this.#servers.push(...yggdrasilServices)
+  }
+
+  getYggdrasilServices(): YggdrasilApi[] {
+    return this.#servers
+  }
+
+  /** @param address of the server or of its site, or what a link to it holds */
+  async addYggdrasilService(address: string): Promise<void> {
+    const url = decodeURIComponent(address.replace(/^authlib-injector:/, '').replace(/^yggdrasil-server:/, ''))
+    const { host } = new URL(url)
+    this.#logger.log(`Add ${url} as yggdrasil (authlib-injector) api service ${host}`)
+    const server = await loadYggdrasilApiProfile(url, this.app.fetch)
+
+    const neighbours = this.#servers.filter((other) => getHost(other) === getHost(server))
+    // What is known of the server is better than its silence now.
+    if (!server.authlibInjector && neighbours.some((other) => other.authlibInjector)) return
+    // The accounts name their server by the address that it was first added with.
+    server.url = neighbours.find((other) => isSameServer(other.url, server.url))?.url ?? server.url
+    const replaced = neighbours.filter((other) => other.url === server.url || (server.authlibInjector && !other.authlibInjector))
+    await this.#save([...this.#servers.filter((other) => !replaced.includes(other)), server])
+    this.emit('added', server)
+  }
+
+  async removeYggdrasilService(url: string): Promise<void> {
+    await this.#save(this.#servers.filter((server) => server.url !== url))
+  }
+
+  async #save(servers: YggdrasilApi[]) {
+    this.#servers = servers
+    await this.#file.write({ yggdrasilServices: servers })
+  }
+}
+
+const getHost = ({ url }: YggdrasilApi) => tryParseUrl(url)?.host

@@ -1,0 +1,31 @@
+import type { GameProfile } from '#shared/accounts/UserProfile'
+import { joinUrl } from '../../download/urls.ts'
+import { YggdrasilClient } from './YggdrasilClient.ts'
+import { YggdrasilError } from './YggdrasilError.ts'
+
+/** A game profile with its properties by name, such as "textures". */
+export interface YggdrasilGameProfile extends GameProfile {
+  properties: Record<string, string>
+}
+
+/** Speaks with the authentication server of another operator. */
+export class YggdrasilThirdPartyClient extends YggdrasilClient {
+  /** @param api the address that players know the server by */
+  constructor(
+    private readonly api: string,
+    send?: typeof fetch,
+  ) {
+    super(joinUrl(api, 'authserver'), send)
+  }
+
+  /** @param unsigned whether the answer may go without signatures, which only the game needs */
+  async lookup(id: string, unsigned = true, signal?: AbortSignal): Promise<YggdrasilGameProfile> {
+    const path = `sessionserver/session/minecraft/profile/${encodeURIComponent(id)}?unsigned=${unsigned}`
+    const response = await this.send(joinUrl(this.api, path), { signal })
+    // How servers say that they know no such profile.
+    if (response.status === 204) throw new YggdrasilError(204, `204:There is no game profile ${id}`)
+    const { id: foundId, name, properties } = await this.read(response)
+    if (typeof foundId !== 'string' || typeof name !== 'string' || !Array.isArray(properties)) this.refuseAnswer(response)
+    return { id: foundId, name, properties: Object.fromEntries(properties.map((property) => [property?.name, property?.value])) }
+  }
+}

@@ -1,0 +1,24 @@
+import type { GameProfile, GameProfileAndTexture, GameProfileTextures, YggdrasilTexture } from '#shared/accounts/UserProfile'
+import type { YggdrasilGameProfile } from './YggdrasilThirdPartyClient.ts'
+
+/** The game profile with an empty skin when it has none. */
+export function normalizeGameProfile(profile: GameProfile & { textures?: GameProfileTextures }): GameProfileAndTexture {
+  return { ...profile, textures: profile.textures ?? { SKIN: { url: '' } } }
+}
+
+/** Unpacks what a server says of a player's skin and cape. Gives nothing when the player has no skin. */
+export function transformGameProfileTexture({ properties, ...profile }: YggdrasilGameProfile): GameProfileAndTexture | undefined {
+  if (!properties.textures) return undefined
+  const { textures } = JSON.parse(Buffer.from(properties.textures, 'base64').toString())
+  const [SKIN, CAPE, ELYTRA] = [textures?.SKIN, textures?.CAPE, textures?.ELYTRA].map(readTexture)
+  if (!SKIN) return undefined
+  const uploadable = properties.uploadableTextures?.split(',').filter((name) => name === 'skin' || name === 'cape')
+  return { ...profile, textures: { SKIN, CAPE, ELYTRA }, uploadable }
+}
+
+/** Takes only what the file of the accounts can hold: one wrong value would cost the whole account at the next start. */
+function readTexture(texture: any): YggdrasilTexture | undefined {
+  if (typeof texture?.url !== 'string') return undefined
+  const { url, metadata } = texture
+  return { url, metadata: metadata && { ...metadata, model: metadata.model === 'slim' ? 'slim' : 'steve' } }
+}

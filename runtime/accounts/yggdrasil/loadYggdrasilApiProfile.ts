@@ -1,0 +1,80 @@
+import { Parser } from 'htmlparser2'
+import type { AuthlibInjectorApiProfile, OpenIdConfiguration, YggdrasilApi } from '#shared/accounts/YggdrasilApi'
+
+/** Where a web page's server tells the address by which launchers reach its authentication server. */
+const LOCATION_HEADER = 'x-authlib-injector-api-location'
+
+/**
+ * What an authentication server says of itself.
+ * @param address the server's, or that of any page of its site
+ * @returns at least the address, when the server says nothing
+ */
+export async function loadYggdrasilApiProfile(address: string, send: typeof fetch = fetch): Promise<YggdrasilApi> {
+  const [favicon, description] = await Promise.all([findIcon(address, send), loadDescription(address, send)])
+  return { url: address, favicon, ...description }
+}
+
+/** Whether two addresses differ by no more than a "/" at the end. */
+export const isSameServer = (one: string, other: string) => one.replace(/\/$/, '') === other.replace(/\/$/, '')
+
+async function loadDescription(address: string, send: typeof fetch): Promise<Partial<YggdrasilApi>> {
+  const found: Partial<YggdrasilApi> = {}
+  try {
+    let response = await send(address)
+    const location = response.headers.get(LOCATION_HEADER)
+    const root = location && new URL(location, response.url || address).href
+    if (root && !isSameServer(root, address)) {
+      await response.body?.cancel()
+      response = await send(root)
+      found.url = root
+    }
+    const answer = await response.json()
+    const { 'feature.openid_configuration_url': openIdUrl, ...meta } = answer.meta
+    found.authlibInjector = readDescription(answer, meta)
+    if (openIdUrl) found.ocidConfig = (await (await send(openIdUrl)).json()) as OpenIdConfiguration
+  } catch {
+    // There are servers that say nothing of themselves, and players can still sign in there.
+  }
+  return found
+}
+
+function readDescription({ skinDomains, signaturePublickey }: any, meta: any): AuthlibInjectorApiProfile {
+  return {
+    meta: {
+      // The game's agent knows more features of servers than the launcher does.
+      ...meta,
+      serverName: toText(meta.serverName),
+      implementationName: toText(meta.implementationName),
+      implementationVersion: toText(meta.implementationVersion),
+      links: { homepage: toText(meta.links?.homepage), register: toText(meta.links?.register) },
+      'feature.non_email_login': meta['feature.non_email_login'] === true,
+    },
+    skinDomains: Array.isArray(skinDomains) ? skinDomains.filter((domain) => typeof domain === 'string') : [],
+    signaturePublickey: toText(signaturePublickey),
+  }
+}
+
+const toText = (value: unknown) => (typeof value === 'string' ? value : '')
+
+async function findIcon(address: string, send: typeof fetch): Promise<string | undefined> {
+  const icon = new URL('/favicon.ico', address).href
+  try {
+    const response = await send(icon)
+    await response.body?.cancel()
+    return response.ok ? icon : undefined
+  } catch {
+    return findLinkedIcon(new URL('/', address).href, send).catch(() => undefined)
+  }
+}
+
+/** The icon that a page names in its head. */
+async function findLinkedIcon(page: string, send: typeof fetch): Promise<string | undefined> {
+  let icon: string | undefined
+  const parser = new Parser({
+    onopentag(name, { rel, href }) {
+      if (name === 'link' && rel === 'shortcut icon') icon ??= href
+    },
+  })
+  parser.end(await (await send(page)).text())
+  return icon && new URL(icon, page).href
+}
