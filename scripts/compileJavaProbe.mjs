@@ -8,17 +8,18 @@ import { join, resolve } from 'node:path'
 const folder = resolve(import.meta.dirname, '../runtime/java/probe')
 const output = mkdtempSync(join(tmpdir(), 'probe-'))
 try {
-  execFileSync('javac', ['--release', '8', '-Xlint:-options', '-g:none', '-d', output, join(folder, 'JavaProxy.java')], { stdio: 'inherit' })
+  const options = ['--release', '8', '-Xlint:-options', '-g:none', '-d', output]
+  execFileSync('javac', [...options, join(folder, 'JavaProxy.java')], { stdio: 'inherit' })
   const code = readFileSync(join(output, 'JavaProxy.class'), 'base64').match(/.{1,120}/g)
-  const lines = [
-    '// Made from JavaProxy.java by scripts/compileJavaProbe.mjs.',
-    'export const JAVA_PROXY_CLASS = Buffer.from(',
-    '  `',
-    ...code,
-    "`,\n  'base64',",
-    ')',
-  ]
-  writeFileSync(join(folder, 'javaProxyClass.ts'), `${lines.join('\n')}\n`)
+  const source = `// Made from JavaProxy.java by scripts/compileJavaProbe.mjs.
+export const JAVA_PROXY_CLASS = Buffer.from(
+  \`
+${code.join('\n')}
+\`,
+  'base64',
+)
+`
+  writeFileSync(join(folder, 'javaProxyClass.ts'), source)
 } finally {
   rmSync(output, { recursive: true })
 }

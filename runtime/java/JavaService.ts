@@ -209,7 +209,8 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
   async #install({ component, majorVersion }: JavaVersion, forceZulu: boolean): Promise<string> {
     const { forceZuluJre } = this.flights
     if (forceZuluJre) this.log('Force install zulu jre by flight')
-    const mirrors = shouldOverrideApiSet(this.settings, this.network.inside) ? getApiSets(this.settings).map(({ url }) => url) : []
+    const hasMirrors = shouldOverrideApiSet(this.settings, this.network.inside)
+    const mirrors = hasMirrors ? getApiSets(this.settings).map(({ url }) => url) : []
     const official = forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(this.app.fetch, component, mirrors)
     // The name comes from a version's file or from a page.
     const folder = resolveInside(this.getPath('jre'), official ? component : `${component}-zulu`)

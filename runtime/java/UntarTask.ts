@@ -30,7 +30,7 @@ export class UntarTask extends StreamTask {
       this.#writeFiles(entries),
       pipeline(createReadStream(this.archive), this.createMeter(), createGunzip(), entries, { signal }),
     ])
-    // Every path has real folders by now, so no link can lie behind another one and lead elsewhere than it seems to.
+    // The folders of all paths are there by now. So no link can lie behind another one, and lead elsewhere than it seems to.
     for (const [path, target] of links) await symlink(relative(dirname(path), target), path)
   }
 
@@ -38,13 +38,13 @@ export class UntarTask extends StreamTask {
   async #writeFiles(entries: Extract): Promise<Map<string, string>> {
     const links = new Map<string, string>()
     for await (const entry of entries) {
-      const { name, type, mode = 0, linkname } = entry.header
+      const { name, type, mode, linkname } = entry.header
       const path = resolve(this.destination, this.getName(name))
       if (isInside(this.destination, path)) {
         await mkdir(type === 'directory' ? path : dirname(path), { recursive: true })
         if (type === 'file') {
           await pipeline(entry, createWriteStream(path, { mode: mode & 0o100 ? 0o755 : 0o644 }))
-        } else if (type === 'symlink' && linkname) {
+        } else if (type === 'symlink') {
           const target = resolve(dirname(path), linkname)
           if (isInside(this.destination, target)) links.set(path, target)
         }

@@ -36,7 +36,11 @@ export function normalizeUrls(url: string, mirrors: string[]): string[] {
 }
 
 /** Finds the latest release of a runtime; nothing when the game's makers offer it for other systems only. */
-export async function getOfficialJavaManifest(send: typeof fetch, component: string, mirrors: string[]): Promise<JavaRuntimeEntry | undefined> {
+export async function getOfficialJavaManifest(
+  send: typeof fetch,
+  component: string,
+  mirrors: string[],
+): Promise<JavaRuntimeEntry | undefined> {
   for (const url of normalizeUrls(JAVA_RUNTIMES, mirrors)) {
     try {
       const response = await send(url)
@@ -94,9 +98,10 @@ export function installJavaRuntimeWithJsonTask(
 
     await Promise.all(
       entries.map(async (entry) => {
-        if (entry.type === 'directory') await mkdir(entry.path, { recursive: true })
-        else if (entry.type === 'link') await linkFile(resolveInside(destination, resolve(dirname(entry.path), entry.target)), entry.path)
-        else if (entry.executable) await chmod(entry.path, 0o755)
+        const { type, path } = entry
+        if (type === 'directory') await mkdir(path, { recursive: true })
+        else if (type === 'link') await linkFile(resolveInside(destination, resolve(dirname(path), entry.target)), path)
+        else if (entry.executable) await chmod(path, 0o755)
       }),
     )
   })

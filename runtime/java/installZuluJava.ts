@@ -4,7 +4,7 @@ import { getDownloadBaseOptions, type DownloadOptions } from '../download/Downlo
 import { DownloadTask } from '../download/DownloadTask.ts'
 import { UnzipTask } from '../files/UnzipTask.ts'
 import { open, readAllEntries } from '../files/zip.ts'
-import { task } from '../tasks/TaskRoutine.ts'
+import { task, type TaskRoutine } from '../tasks/TaskRoutine.ts'
 import { UntarTask } from './UntarTask.ts'
 import type { ZuluBuild } from './zuluCatalogue.ts'
 
@@ -28,7 +28,11 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
       // An earlier attempt may have been cut off.
       await rm(folder, { recursive: true, force: true })
       await mkdir(folder)
-      await this.yield(unpackTask(archive, basename(build.url), folder).setName('decompress'))
+      // Everything lies in one folder with the archive's name.
+      const topFolder = basename(build.url).replace(/\.(tar\.gz|zip)$/, '/')
+      const getName = (entryName: string) => (entryName.startsWith(topFolder) ? entryName.slice(topFolder.length) : entryName)
+      if (archive.endsWith('.zip')) await unzip(this, archive, folder, getName)
+      else await this.yield(new UntarTask(archive, folder, getName).setName('decompress'))
       await rm(destination, { recursive: true, force: true })
       await rename(folder, destination)
       await rm(archive)
@@ -37,23 +41,16 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
   )
 }
 
-/** Everything in these archives lies in one folder with the archive's name. */
-function unpackTask(archive: string, name: string, folder: string) {
-  const topFolder = name.replace(/\.(tar\.gz|zip)$/, '/')
-  const getName = (entryName: string) => (entryName.startsWith(topFolder) ? entryName.slice(topFolder.length) : entryName)
-  if (!name.endsWith('.zip')) return new UntarTask(archive, folder, getName)
-
-  return task('decompress', async function () {
-    const zip = await open(archive, { lazyEntries: true, autoClose: false })
-    try {
-      const entries = (await readAllEntries(zip)).filter(({ fileName }) => !fileName.endsWith('/'))
-      await this.yield(new UnzipTask(zip, entries, folder, ({ fileName }) => getName(fileName)))
-      for (const { fileName, externalFileAttributes } of entries) {
-        const mode = externalFileAttributes >>> 16
-        if (mode & 0o100) await chmod(join(folder, getName(fileName)), 0o755)
-      }
-    } finally {
-      zip.close()
+async function unzip(routine: TaskRoutine<unknown>, archive: string, folder: string, getName: (entryName: string) => string) {
+  const zip = await open(archive, { lazyEntries: true, autoClose: false })
+  try {
+    const entries = (await readAllEntries(zip)).filter(({ fileName }) => !fileName.endsWith('/'))
+    await routine.yield(new UnzipTask(zip, entries, folder, ({ fileName }) => getName(fileName)).setName('decompress'))
+    for (const { fileName, externalFileAttributes } of entries) {
+      const mode = externalFileAttributes >>> 16
+      if (mode & 0o100) await chmod(join(folder, getName(fileName)), 0o755)
     }
-  })
+  } finally {
+    zip.close()
+  }
 }

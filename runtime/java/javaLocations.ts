@@ -52,9 +52,9 @@ const getJavaPathsLinux = () => list('/usr/lib/jvm', (name) => `${name}/bin/java
 const getJavaPathsLinuxSDK = () => list(join(homedir(), '.sdkman/candidates/java'), (name) => `${name}/bin/java`)
 const getJavaPathsOSX = () => list('/Library/Java/JavaVirtualMachines', (name) => `${name}/Contents/Home/bin/java`)
 
-async function list(folder: string, getExecutable: (name: string) => string): Promise<string[]> {
+async function list(folder: string, getPath: (name: string) => string): Promise<string[]> {
   const names = await readdir(folder).catch(() => [])
-  return names.map((name) => join(folder, getExecutable(name)))
+  return names.map((name) => join(folder, getPath(name)))
 }
 
 /** The homes of the runtimes that were installed for all users. */

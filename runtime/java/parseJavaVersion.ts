@@ -17,5 +17,6 @@ export function parseJavaVersion(text: string): JavaVersionNumber | undefined {
     return { version, majorVersion: Number(majorVersion), patch: Number(patch) }
   }
   // The first release of a major version has no further numbers.
-  return /^\d+$/.test(stated ?? '') ? { version: stated!, majorVersion: Number(stated), patch: -1 } : undefined
+  const major = /^\d+/.exec(stated ?? '')?.[0]
+  return major ? { version: major, majorVersion: Number(major), patch: -1 } : undefined
 }

@@ -4,7 +4,7 @@ import { access, chmod, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { JavaPathState } from '#shared/services/JavaService'
-import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { LauncherApp, Platform } from '../app/LauncherApp.ts'
 import { isSystemError, missing } from '../files/presence.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { getPotentialJavaLocations } from './javaLocations.ts'
@@ -43,7 +43,7 @@ export async function validateJavaPath(path: string): Promise<JavaPathState> {
     const stats = await stat(path)
     if (!stats.isFile()) return JavaPathState.Missing
     if (await isExecutable(path)) return JavaPathState.Valid
-    // For those who may read it already: the file may not be Java at all, but something private.
+    // Only for those who may read it already: the file may not be Java at all, but something private.
     await chmod(path, stats.mode | ((stats.mode & 0o444) >> 2))
     return JavaPathState.Valid
   } catch (error) {
@@ -70,7 +70,7 @@ export async function dedupJreExecutables(paths: string[]): Promise<string[]> {
 }
 
 /** Every Java that works, of the given paths and of those that the system names. */
-export async function scanLocalJava(paths: string[], system: Parameters<typeof getPotentialJavaLocations>[0]): Promise<FoundJava[]> {
+export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'>): Promise<FoundJava[]> {
   const candidates = await dedupJreExecutables([...paths, ...(await getPotentialJavaLocations(system))])
   const found = await Promise.all(candidates.map(resolveJava))
   return found.filter((java) => java !== undefined)

@@ -44,7 +44,7 @@ export async function getZuluJRE(app: LauncherApp, component: string, platform =
   const fitting = (Array.isArray(builds) ? builds : []).filter(
     (build) => build.os === os && build.architecture === arch && build.features.includes('musl') === isMusl,
   )
-  // Some old mods draw their windows with JavaFX.
+  // It does all that the plain build does, and JavaFX as well.
   const build = fitting.find(({ features }) => features.includes('javafx')) ?? fitting[0]
   if (!build) throw new AnyError('ZuluNotFoundError', `No zulu jre found for ${os} ${arch}`)
   return build
@@ -64,7 +64,8 @@ async function readCatalogue(app: LauncherApp): Promise<ZuluCatalogue> {
 /** What these lists name is downloaded and run, so they may name nothing but archives of Zulu with their digests. */
 function isCatalogue(value: unknown): value is ZuluCatalogue {
   const { modified, ...components } = Object(value)
-  return typeof modified === 'string' && Object.values(components).every((builds) => Array.isArray(builds) && builds.every(isBuild))
+  const lists = Object.values(components)
+  return typeof modified === 'string' && lists.every((builds) => Array.isArray(builds) && builds.every(isBuild))
 }
 
 function isBuild(value: unknown): value is ZuluBuild {

@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
 import { readGameReport } from '../world/game/buildGame.ts'
+import { serveJavaRuntimes } from '../world/javaRuntimes.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
@@ -33,12 +34,14 @@ journey('an empty folder becomes a running game', async ({ home, start }) => {
     const launcher = await start({ world })
     const path = await launcher.call('InstanceService', 'createInstance', { name: 'First', runtime: { minecraft: '1.20.1' } })
     await install(launcher, world)
+    await serveJavaRuntimes(world)
+    const java = await launcher.call('JavaService', 'installJava', { component: 'java-runtime-gamma', majorVersion: 17 })
 
     const heard = await followGames(launcher)
     const pid = await launcher.call('LaunchService', 'launch', {
       version: '1.20.1',
       gameDirectory: path,
-      java: 'java',
+      java: java.path,
       mcOptions: ['--act', 'ready', '--act', 'print:Hello', '--act', 'exit:3'],
     })
     await vi.waitFor(() => expect(heard['minecraft-exit']).toHaveLength(1), 30_000)
