@@ -148,7 +148,9 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     await this.evaluate('getSelection().removeAllRanges()')
   }
 
-  requestMicrophone(): Promise<boolean> {
+  async requestMicrophone(): Promise<boolean> {
+    // Only macOS has a say in this beside the browser, which allows it to every window.
+    if (process.platform !== 'darwin') return true
     const listenOnce = `navigator.mediaDevices.getUserMedia({ audio: true })
       .then((stream) => stream.getTracks().forEach((track) => track.stop()))`
     return this.evaluate(listenOnce).then(() => true, () => false)
