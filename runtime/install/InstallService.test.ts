@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fetch as send, ProxyAgent } from 'undici'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
 import { createTestApp } from '#tests/support/createTestApp'
+import { findUntitledTasks } from '#tests/support/findUntitledTasks'
 import { createTestFolder } from '#tests/support/folders'
 import { serveMinecraft } from '#tests/world/minecraft'
 import { LOADER_VERSIONS, serveModLoaders } from '#tests/world/modLoaders'
@@ -63,6 +64,8 @@ beforeEach(async () => {
   service = await app.registry.getOrCreate(InstallService)
   versions = await app.registry.getOrCreate(VersionService)
 })
+
+afterEach(() => expect(findUntitledTasks(tasks)).toEqual([]))
 
 const entryOf = (id: string) => entries.find((entry) => entry.id === id)!
 const getRequests = () => world.requests.splice(0).map(({ url }) => url.pathname.split('/').at(-1))

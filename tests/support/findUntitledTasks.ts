@@ -1,0 +1,21 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { parse } from 'yaml'
+import type { BaseTask } from '#runtime/tasks/BaseTask'
+import { TaskGroup } from '#runtime/tasks/TaskGroup'
+
+const texts = parse(readFileSync(join(import.meta.dirname, '../../locales/en.yaml'), 'utf8'))
+
+/**
+ * The steps that pages could not name: they pass other arguments than their text names, or have no text while the whole
+ * has one. An operation without any text is shown by its name.
+ */
+export function findUntitledTasks(tasks: BaseTask[], isNamed = false): string[] {
+  return tasks.flatMap((task) => {
+    const entry = task.path.split('.').reduce((group, name) => group?.[name], texts)
+    const text: string | undefined = entry?.name ?? entry
+    const steps = task instanceof TaskGroup ? findUntitledTasks(task.children, !!text) : []
+    const isRight = text ? [...text.matchAll(/\{(\w+)\}/g)].every(([, name]) => task.param[name] !== undefined) : !isNamed
+    return isRight ? steps : [`${task.path}: ${text}`, ...steps]
+  })
+}
