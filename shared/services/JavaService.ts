@@ -21,7 +21,7 @@ export interface JavaServiceMethods {
    */
   installJava(target?: JavaVersion, forceZulu?: boolean): Promise<JavaRecord>
   validateJavaPath(path: string): Promise<JavaPathState>
-  /** Runs the executable to learn its version, and adds it to the known ones. Answers with nothing when it is missing. */
+  /** Runs an executable to learn its version, and adds it to the list. Answers with nothing when it is no working Java. */
   resolveJava(path: string): Promise<JavaRecord | undefined>
   /** @param force whether to search the whole machine even if runtimes are known */
   refreshLocalJava(force?: boolean): Promise<void>
