@@ -1,12 +1,14 @@
+import { performance } from 'node:perf_hooks'
 import { Client, errors, type Dispatcher } from 'undici'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 
 /**
- * A secure connection costs both sides far more than a small file. Beyond the first few, a new one is only opened for a
- * request that has waited this long, in milliseconds, for one of the others.
+ * A secure connection costs far more than a small file. Beyond the first few, new ones are only opened when requests wait
+ * although this thread has time left: then it is the network that takes its time.
  */
-const PATIENCE = 50
 const FIRST_CONNECTIONS = 6
+const GROWTH_INTERVAL = 50
+const BUSY = 0.7
 
 /**
  * The connections to one origin, each with one request at a time. The HTTP client has such a pool too, but fixes its
@@ -18,7 +20,9 @@ export class ConnectionPool {
   private readonly queue: QueuedRequest[] = []
   /** Clients whose open connection has answered a request. */
   private readonly reused = new WeakSet<Client>()
-  private patienceTimer?: NodeJS.Timeout
+  /** How many connections are worth their cost, as far as is known. */
+  private worthwhile = FIRST_CONNECTIONS
+  private growthTimer?: NodeJS.Timeout
   private onEmptyQueue?: () => void
 
   /**
@@ -51,7 +55,7 @@ export class ConnectionPool {
   }
 
   dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): void {
-    this.queue.push({ options, handler, since: performance.now() })
+    this.queue.push({ options, handler })
     this.serveQueue()
   }
 
@@ -70,21 +74,22 @@ export class ConnectionPool {
 
   private serveQueue() {
     while (this.queue.length > 0 && this.clients.size - this.free.length < this.getLimit()) {
-      const client = this.free.pop() ?? this.openIfWorthwhile(this.queue[0]!)
-      if (!client) return
+      const client = this.free.pop() ?? (this.clients.size < this.worthwhile ? this.open() : undefined)
+      if (!client) return this.growLater()
       this.send(client, this.queue.shift()!)
     }
     if (this.queue.length === 0) this.onEmptyQueue?.()
   }
 
-  private openIfWorthwhile({ since }: QueuedRequest): Client | undefined {
-    const rest = since + PATIENCE - performance.now()
-    if (this.clients.size < FIRST_CONNECTIONS || rest <= 0) return this.open()
-    this.patienceTimer ??= setTimeout(() => {
-      this.patienceTimer = undefined
+  private growLater() {
+    if (this.growthTimer) return
+    const before = performance.eventLoopUtilization()
+    this.growthTimer = setTimeout(() => {
+      this.growthTimer = undefined
+      const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
+      if (!isBusy) this.worthwhile = this.clients.size + this.queue.length
       this.serveQueue()
-    }, rest)
-    return undefined
+    }, GROWTH_INTERVAL)
   }
 
   private open(): Client {
@@ -123,7 +128,6 @@ const isClosedConnection = (error?: Error) => ['UND_ERR_SOCKET', 'ECONNRESET', '
 interface QueuedRequest {
   options: Dispatcher.DispatchOptions
   handler: Dispatcher.DispatchHandler
-  since: number
 }
 
 /** Passes an answer on, and tells when it has ended. */

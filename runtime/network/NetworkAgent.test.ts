@@ -146,3 +146,12 @@ test('other requests take the same road, and their failures have names', async (
   await expect(fetch('http://nowhere.invalid')).rejects.toMatchObject({ exception: { code: 'NAME_NOT_RESOLVED' } })
   await expect(fetch(origin, { signal: AbortSignal.abort() })).rejects.toMatchObject({ name: 'AbortError' })
 })
+
+test('a few connections are opened at once, and the others when requests still wait', async () => {
+  const { origin } = await serve(() => new Promise((resolve) => setTimeout(resolve, 300, '')))
+  const agent = new NetworkAgent('launcher')
+  const all = Promise.all(Array.from({ length: 30 }, () => get(agent, origin)))
+  expect(agent.pools.getStatus()[origin]).toMatchObject({ queued: 24, size: 30 })
+  await all
+  expect(agent.pools.getStatus()[origin]).toMatchObject({ connected: 30 })
+})
