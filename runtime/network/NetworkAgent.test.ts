@@ -155,3 +155,13 @@ test('a few connections are opened at once, and the others when requests still w
   await all
   expect(agent.pools.getStatus()[origin]).toMatchObject({ connected: 30 })
 })
+
+test('connections that are taken away may finish for a moment, then their requests fail', async () => {
+  const { origin } = await serve(({ url }) => new Promise((resolve) => url === '/short' && setTimeout(resolve, 100, 'done')))
+  const agent = new NetworkAgent('launcher')
+  agent.configure({ connectionLimit: 2, proxy: '' })
+  const [short, ...endless] = ['/short', '/endless', '/waiting'].map((path) => get(agent, origin + path).catch((error) => error.code))
+  await agent.pools.remove(origin)
+  expect([await short, ...(await Promise.all(endless))]).toEqual(['done', 'UND_ERR_DESTROYED', 'UND_ERR_DESTROYED'])
+  expect(agent.pools.getStatus()).toEqual({})
+})

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { Dispatcher, type Client } from 'undici'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { ConnectionPool } from './ConnectionPool.ts'
@@ -36,9 +37,8 @@ export class OriginPools extends Dispatcher {
     const pool = this.get(origin)
     if (!pool) return
     this.pools.delete(originOf(origin))
-    const timer = setTimeout(() => pool.destroy(), CLOSE_TIMEOUT)
-    await pool.close()
-    clearTimeout(timer)
+    await Promise.race([pool.close(), sleep(CLOSE_TIMEOUT, undefined, { ref: false })])
+    await pool.destroy()
   }
 
   private getOrOpen(origin: string): ConnectionPool {
