@@ -132,6 +132,8 @@ function getStartFlags(options: BrowserOptions): string[] {
     '--no-startup-window',
     `--class=${options.windowClass}`,
     `--unsafely-treat-insecure-origin-as-secure=${options.trustedOrigins.join(',')}`,
+    // The launcher's music goes on where it was, without a click.
+    '--autoplay-policy=no-user-gesture-required',
     // The browser is here to show windows: it greets nobody, updates nothing and reports to no one.
     '--no-first-run',
     '--no-default-browser-check',
