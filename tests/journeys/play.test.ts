@@ -1,3 +1,5 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
@@ -7,6 +9,18 @@ import { serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
 const EVENTS = ['minecraft-start', 'minecraft-stdout', 'minecraft-window-ready', 'minecraft-exit']
+
+/** Somebody who plays without an account at any server. */
+const PROFILE = { id: 'b50ad385829d3141a2167e7d7539ba7f', name: 'Alex', textures: { SKIN: { url: '' } } }
+const PLAYER = {
+  id: 'x://alex@dev',
+  username: 'Alex',
+  authority: 'x://dev',
+  invalidated: false,
+  expiredAt: -1,
+  profiles: { [PROFILE.id]: PROFILE },
+  selectedProfile: PROFILE.id,
+}
 
 /** What the pages hear about games from now on, by the name of the event. */
 async function followGames(launcher: Launcher) {
@@ -27,7 +41,7 @@ async function install(launcher: Launcher, world: World) {
   await launcher.call('InstallService', 'installDependencies', '1.20.1')
 }
 
-journey('an empty folder becomes a running game', async ({ home, start }) => {
+journey('an empty folder becomes a running game, which a shortcut starts again', async ({ home, start }) => {
   const world = await World.start()
   try {
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
@@ -58,6 +72,18 @@ journey('an empty folder becomes a running game', async ({ home, start }) => {
     const getInstance = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).all[path]
     await expect.poll(async () => (await getInstance()).playtime).toBeGreaterThan(0)
     expect((await getInstance()).lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
+
+    // The command in front keeps what the game says.
+    const [recorder, record] = [home.path('record.sh'), home.path('output.txt')]
+    await writeFile(recorder, `#!/bin/sh\nexec "$@" > '${record}'\n`, { mode: 0o755 })
+    await launcher.call('InstanceService', 'editInstance', { instancePath: path, prependCommand: recorder })
+    await launcher.quit()
+    await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [PLAYER.id]: PLAYER } }))
+    await start({ world, args: ['launch', PLAYER.id, path] })
+    const again = await vi.waitFor(async () => readGameReport(await readFile(record, 'utf8')), 60_000)
+    expect(again.arguments).toEqual(expect.arrayContaining(['--username', 'Alex', '--gameDir', path]))
+    expect(again.arguments).not.toContain('--demo')
+    expect(again.properties['java.version']).toMatch(/^17\./)
   } finally {
     await world.close()
   }
