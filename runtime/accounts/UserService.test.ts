@@ -142,7 +142,8 @@ test('an account is renewed while its server agrees, and only the server signs i
   const { id, selectedProfile } = await login(first.service)
   const [token] = [...secrets.values()]
 
-  await first.service.refreshUser(id, { force: true })
+  server.expired.add(token!)
+  await first.service.refreshUser(id)
   const [renewed] = [...secrets.values()]
   expect([renewed === token, ...server.tokens.keys()]).toEqual([false, renewed])
   await first.quit()

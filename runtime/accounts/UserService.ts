@@ -1,5 +1,5 @@
-import { UserException } from '#shared/exceptions/Exception'
 import type { UserProfile } from '#shared/accounts/UserProfile'
+import { UserException } from '#shared/exceptions/Exception'
 import { UserServiceKey } from '#shared/services/keys'
 import type { LoginOptions, RefreshUserOptions, UserServiceEvents, UserServiceMethods } from '#shared/services/UserService'
 import type { SharedState } from '#shared/state/StateClass'

@@ -62,6 +62,7 @@ export interface UserServiceMethods {
 
   /** Whom players can sign in with, in the order to offer. */
   getSupportedAuthorityMetadata(): Promise<AuthorityMetadata[]>
+  /** @param url the address of an authentication server, or of its site */
   addYggdrasilService(url: string): Promise<void>
   removeYggdrasilService(url: string): Promise<void>
 

@@ -20,7 +20,7 @@ export interface YggdrasilAccount {
 }
 
 /**
- * An authentication server of another operator. Tests may revoke its tokens and look at the skins it was given.
+ * An authentication server of another operator. Tests may end its tokens and look at the skins it was given.
  * The address of its interface is `url`; the pages of its site lead launchers there.
  */
 export function serveYggdrasil(world: World, account: YggdrasilAccount, host = 'accounts.example') {
@@ -30,6 +30,8 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
   const [profile] = profiles as [(typeof profiles)[0]]
   /** Each with the player who can join games with it. */
   const tokens = new Map<string, typeof profile | undefined>()
+  /** Those of them that are only good for getting a new one. */
+  const expired = new Set<string>()
   let tokenCount = 0
   const textures: Record<string, { url: string; metadata?: { model: string } }> = {
     SKIN: { url: `https://${host}/textures/first` },
@@ -51,7 +53,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
       const known = tokens.get(accessToken)
       return tokens.delete(accessToken) ? signIn(clientToken, known ?? selectedProfile) : refuse('Invalid token.')
     },
-    validate: ({ accessToken }) => (tokens.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),
+    validate: ({ accessToken }) => (tokens.has(accessToken) && !expired.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),
   }
 
   /** Texture requests: an upload, an address to take the picture from, or a removal. */
@@ -79,7 +81,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
     return type ? changeTexture(request, type.toUpperCase()) : undefined
   })
 
-  return { url, profile, profiles, tokens, textures }
+  return { url, profile, profiles, tokens, expired, textures }
 }
 
 /**

@@ -43,9 +43,9 @@ export class YggdrasilAccountSystem implements AccountSystem {
     const client = this.getClient(authority)
     try {
       const answer = await client.login({ username, password, clientToken: this.clientToken, requestUser: true }, signal)
-      const { availableProfiles = [], selectedProfile = availableProfiles[0] } = answer
+      const { availableProfiles, selectedProfile = availableProfiles[0] } = answer
       const user: UserProfile = {
-        id: normalizeUserId(answer.user?.id ?? username, authority),
+        id: normalizeUserId(answer.userId ?? username, authority),
         username,
         authority,
         invalidated: false,
@@ -84,7 +84,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
    * @returns the token to use from now on
    */
   async #tieToken(client: YggdrasilThirdPartyClient, answer: YggdrasilAuthentication, signal: AbortSignal): Promise<string> {
-    const { accessToken, availableProfiles: [selectedProfile] = [] } = answer
+    const { accessToken, availableProfiles: [selectedProfile] } = answer
     if (answer.selectedProfile || !selectedProfile) return accessToken
     try {
       const request = { accessToken, clientToken: this.clientToken, requestUser: true, selectedProfile }

@@ -21,10 +21,11 @@ export interface YggdrasilRefresh {
 
 export interface YggdrasilAuthentication {
   accessToken: string
-  availableProfiles?: GameProfile[]
+  availableProfiles: GameProfile[]
   /** The game profile that the token is tied to. Only with this one can the player join games. */
   selectedProfile?: GameProfile
-  user?: { id: string }
+  /** The account's id at the server. */
+  userId?: string
 }
 
 /** Speaks the sign-in protocol of the game's first account service, which servers of other operators have kept. */
@@ -65,8 +66,14 @@ export class YggdrasilClient {
 
   async #authenticate(operation: string, body: object, signal?: AbortSignal): Promise<YggdrasilAuthentication> {
     const response = await this.#post(operation, body, signal)
-    const answer = await this.read(response)
-    return typeof answer.accessToken === 'string' ? answer : this.refuseAnswer(response)
+    const { accessToken, availableProfiles, selectedProfile, user } = await this.read(response)
+    if (typeof accessToken !== 'string') this.refuseAnswer(response)
+    return {
+      accessToken,
+      availableProfiles: Array.isArray(availableProfiles) ? availableProfiles.filter(isGameProfile) : [],
+      selectedProfile: isGameProfile(selectedProfile) ? selectedProfile : undefined,
+      userId: user?.id,
+    }
   }
 
   #post(operation: string, body: object, signal?: AbortSignal): Promise<Response> {
@@ -79,6 +86,8 @@ export class YggdrasilClient {
     throw new YggdrasilError(status, `${host} does not answer as an authentication server does. Please check its address.`)
   }
 }
+
+export const isGameProfile = (value: any): value is GameProfile => typeof value?.id === 'string' && typeof value.name === 'string'
 
 function parseRecord(text: string): any {
   try {

@@ -22,16 +22,16 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     super()
     this.#logger = app.getLogger('YggdrasilService')
     this.#file = createSafeFile(join(app.appDataPath, 'yggdrasil.json'), YggdrasilSchema, this.#logger)
-    // The sites of these servers have links to drag into launchers.
-    app.protocol.registerHandler('authlib-injector', ({ request }) => {
-      this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
-    })
   }
 
   /** Called once, before anything else. */
   async load(): Promise<void> {
     const { yggdrasilServices } = await this.#file.read()
-    this.#servers.push(...yggdrasilServices)
+    this.#servers = yggdrasilServices
+    // The sites of these servers have links to drag into launchers.
+    this.app.protocol.registerHandler('authlib-injector', ({ request }) => {
+      this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
+    })
   }
 
   getYggdrasilServices(): YggdrasilApi[] {
@@ -41,7 +41,8 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   /** @param address of the server or of its site, or what a link to it holds */
   async addYggdrasilService(address: string): Promise<void> {
     const url = decodeURIComponent(address.replace(/^authlib-injector:/, '').replace(/^yggdrasil-server:/, ''))
-    const { host } = new URL(url)
+    const { host, protocol } = new URL(url)
+    if (!/^https?:$/.test(protocol)) throw new TypeError(`${url} is not the address of an authentication server`)
     this.#logger.log(`Add ${url} as yggdrasil (authlib-injector) api service ${host}`)
     const server = await loadYggdrasilApiProfile(url, this.app.fetch)
 

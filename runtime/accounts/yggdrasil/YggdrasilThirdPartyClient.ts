@@ -1,6 +1,6 @@
 import type { GameProfile } from '#shared/accounts/UserProfile'
 import { joinUrl } from '../../download/urls.ts'
-import { YggdrasilClient } from './YggdrasilClient.ts'
+import { isGameProfile, YggdrasilClient } from './YggdrasilClient.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 
 /** A game profile with its properties by name, such as "textures". */
@@ -24,8 +24,9 @@ export class YggdrasilThirdPartyClient extends YggdrasilClient {
     const response = await this.send(joinUrl(this.api, path), { signal })
     // How servers say that they know no such profile.
     if (response.status === 204) throw new YggdrasilError(204, `204:There is no game profile ${id}`)
-    const { id: foundId, name, properties } = await this.read(response)
-    if (typeof foundId !== 'string' || typeof name !== 'string' || !Array.isArray(properties)) this.refuseAnswer(response)
-    return { id: foundId, name, properties: Object.fromEntries(properties.map((property) => [property?.name, property?.value])) }
+    const { properties, ...profile } = await this.read(response)
+    if (!isGameProfile(profile) || !Array.isArray(properties)) this.refuseAnswer(response)
+    const values = properties.map((property) => [property?.name, property?.value])
+    return { id: profile.id, name: profile.name, properties: Object.fromEntries(values) }
   }
 }

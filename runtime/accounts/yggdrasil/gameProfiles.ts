@@ -1,9 +1,9 @@
-import type { GameProfile, GameProfileAndTexture, GameProfileTextures, YggdrasilTexture } from '#shared/accounts/UserProfile'
+import type { GameProfile, GameProfileAndTexture, YggdrasilTexture } from '#shared/accounts/UserProfile'
 import type { YggdrasilGameProfile } from './YggdrasilThirdPartyClient.ts'
 
-/** The game profile with an empty skin when it has none. */
-export function normalizeGameProfile(profile: GameProfile & { textures?: GameProfileTextures }): GameProfileAndTexture {
-  return { ...profile, textures: profile.textures ?? { SKIN: { url: '' } } }
+/** The game profile of a player whose skin is not known yet. */
+export function normalizeGameProfile({ id, name }: GameProfile): GameProfileAndTexture {
+  return { id, name, textures: { SKIN: { url: '' } } }
 }
 
 /** Unpacks what a server says of a player's skin and cape. Gives nothing when the player has no skin. */

@@ -1,0 +1,63 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, vi } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { createScriptedGame } from '../driver/scriptedGame.ts'
+import { World } from '../world/World.ts'
+import { serveAuthlibInjector, serveYggdrasil } from '../world/yggdrasil.ts'
+
+const account = { username: 'alex@mail.example', password: 'open sesame', name: 'Alex' }
+
+journey('a player signs in at a server of another operator, and the game asks that server', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    const server = serveYggdrasil(world, account)
+    await serveAuthlibInjector(world)
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true })
+    const launcher = await start({ world })
+    await launcher.call('UserService', 'addYggdrasilService', 'https://accounts.example/')
+    const [{ authority }] = await launcher.call('UserService', 'getSupportedAuthorityMetadata')
+    const user = await launcher.call('UserService', 'login', { ...account, authority })
+
+    const list = home.path('arguments')
+    const { request, goOn } = await createScriptedGame(home, `echo "$@" > '${list}.new' && mv '${list}.new' '${list}'`)
+    await goOn()
+    const jar = await launcher.call('AuthlibInjectorService', 'getOrInstallAuthlibInjector')
+    await launcher.call('LaunchService', 'launch', { ...request, user, yggdrasilAgent: { jar, server: authority } })
+    const text = await vi.waitFor(() => readFile(list, 'utf8'), 10_000)
+    expect(text).toContain(`-javaagent:${jar}=${server.url}`)
+    const [, prefetched] = /prefetched=(\S+)/.exec(text)!
+    expect(JSON.parse(atob(prefetched!)).meta.serverName).toBe('Accounts of the test internet')
+
+    // At once, before the change would be saved by itself.
+    expect(await launcher.quit()).toBe(0)
+    expect((await home.readJson('user.json')).users).toMatchObject({ [user.id]: { username: account.username } })
+    const logs = join(home.data, 'logs')
+    for (const name of await readdir(logs)) {
+      expect(await readFile(join(logs, name), 'utf8'), name).not.toMatch(new RegExp(`open sesame|${[...server.tokens.keys()].join('|')}`))
+    }
+  } finally {
+    await world.close()
+  }
+})
+
+journey('the shortcut of a player whom no server knows starts the game', async ({ home, start }) => {
+  await home.skipSetup({})
+  const list = home.path('arguments')
+  const { request, goOn } = await createScriptedGame(home, `echo "$@" >> '${list}'`)
+  const instance = { name: 'One', version: 'scripted', java: request.java, runtime: { minecraft: 'scripted' } }
+  await writeFile(join(request.gameDirectory, 'instance.json'), JSON.stringify(instance))
+  await writeFile(join(home.data, 'instances.json'), JSON.stringify({ instances: [request.gameDirectory], selectedInstance: '' }))
+  const id = 'x://alex@dev'
+  const user = { id, username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles: {}, selectedProfile: '' }
+  await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [id]: user } }))
+  await goOn()
+  const launcher = await start({ args: ['launch', id, request.gameDirectory] })
+  const text = await vi.waitFor(async () => {
+    const text = await readFile(list, 'utf8')
+    expect(text).toMatch(/ Main/)
+    return text
+  }, 30_000)
+  expect(text).not.toContain('-javaagent')
+  await launcher.quit()
+})
