@@ -107,7 +107,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     // Not before its files are there: nobody shall play half a copy, not even after a crash.
     await this.#create({ ...structuredClone(source), path: copy, name: basename(copy) })
     if (failures.length === 0) return copy
-    throw new AnyError('InstanceDuplicateError', `${copy} lacks what could not be copied: ${failures.join(', ')}`)
+    const examples = failures.slice(0, 5).join(', ')
+    throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples}`)
   }
 
   async deleteInstance(path: string) {
