@@ -2,10 +2,10 @@ import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { createScriptedGame } from '../driver/scriptedGame.ts'
 
-journey('a window shows what a game writes, to its last word', async ({ home, start }) => {
-  await home.skipSetup({})
+journey('a window shows what a game writes, to its last word, in the colours of the other windows', async ({ home, start }) => {
+  await home.skipSetup({ theme: 'dark' })
   const launcher = await start()
-  await launcher.page()
+  const main = await launcher.page()
   const { request, goOn } = await createScriptedGame(
     home,
     `seq -f "[12:00:00] [main/INFO]: Line %g" 10000
@@ -20,4 +20,7 @@ journey('a window shows what a game writes, to its last word', async ({ home, st
   const read = () => page.$eval('body', (body) => body.innerText)
   await expect.poll(read, { timeout: 20_000 }).toContain('Warning  main Low memory')
   await expect.poll(read, { timeout: 20_000 }).toContain('Line 10000\nKilled')
+
+  await page.click('::-p-text(dark_mode)')
+  await expect.poll(() => main.$eval('.v-application', (app) => app.className)).toContain('v-theme--light')
 })
