@@ -26,5 +26,6 @@ export function createMainRouter() {
     window.open(address, 'browser')
     return false
   })
+  router.afterEach(({ fullPath }) => void (document.title = `Ostrel Launcher - ${fullPath}`))
   return router
 }

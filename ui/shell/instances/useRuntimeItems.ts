@@ -9,12 +9,12 @@ export function useRuntimeItems(runtime: MaybeRefOrGetter<RuntimeVersions | Vers
     const versions: Partial<RuntimeVersions & VersionHeader> = toValue(runtime)
     const { minecraft, forge, fabricLoader, fabric, quiltLoader, quilt, optifine, neoForged } = versions
     return [
-      { icon: BuiltinImages.minecraft, text: minecraft },
-      { icon: BuiltinImages.forge, text: forge },
-      { icon: BuiltinImages.fabric, text: fabricLoader ?? fabric },
-      { icon: BuiltinImages.quilt, text: quiltLoader ?? quilt },
-      { icon: BuiltinImages.optifine, text: optifine },
-      { icon: BuiltinImages.neoForged, text: neoForged },
-    ].filter((item): item is { icon: string; text: string } => !!item.text)
+      { name: 'Minecraft', icon: BuiltinImages.minecraft, text: minecraft },
+      { name: 'Forge', icon: BuiltinImages.forge, text: forge },
+      { name: 'Fabric', icon: BuiltinImages.fabric, text: fabricLoader ?? fabric },
+      { name: 'Quilt', icon: BuiltinImages.quilt, text: quiltLoader ?? quilt },
+      { name: 'OptiFine', icon: BuiltinImages.optifine, text: optifine },
+      { name: 'NeoForge', icon: BuiltinImages.neoForged, text: neoForged },
+    ].filter((item): item is { name: string; icon: string; text: string } => !!item.text)
   })
 }
