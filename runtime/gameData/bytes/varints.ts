@@ -1,0 +1,30 @@
+// Numbers in pieces of 7 bits, the lowest first; every byte but the last has its highest bit set.
+// Zig-zag coding puts the sign into the lowest bit, so that small negative numbers stay short.
+
+/** The number of bytes that a 32-bit number takes. */
+export function calculateVarint32(value: number): number {
+  const bits = 32 - Math.clz32(value)
+  return Math.max(1, Math.ceil(bits / 7))
+}
+
+/** The number of bytes that a 64-bit number takes. */
+export function calculateVarint64(value: bigint | number): number {
+  let rest = BigInt.asUintN(64, BigInt(value)) >> 7n
+  let size = 1
+  for (; rest > 0n; rest >>= 7n) size++
+  return size
+}
+
+export const zigZagEncode32 = (value: number): number => ((value << 1) ^ (value >> 31)) >>> 0
+
+export const zigZagDecode32 = (value: number): number => (value >>> 1) ^ -(value & 1)
+
+export function zigZagEncode64(value: bigint | number): bigint {
+  const signed = BigInt.asIntN(64, BigInt(value))
+  return BigInt.asUintN(64, (signed << 1n) ^ (signed >> 63n))
+}
+
+export function zigZagDecode64(value: bigint | number): bigint {
+  const unsigned = BigInt.asUintN(64, BigInt(value))
+  return BigInt.asIntN(64, (unsigned >> 1n) ^ -(unsigned & 1n))
+}

@@ -1,0 +1,16 @@
+import { TagType } from './TagType.ts'
+
+/** A server in the game's own list. */
+export class ServerInfo {
+  /** A PNG picture in Base64. */
+  @TagType(TagType.String) icon = ''
+  @TagType(TagType.String) ip = ''
+  @TagType(TagType.String) name = ''
+  /** Whether the player accepts the server's resource pack; the game writes 1 or 0. */
+  @TagType(TagType.Byte) acceptTextures = 0
+}
+
+/** The file `servers.dat`. */
+export class ServersData {
+  @TagType([ServerInfo]) servers: ServerInfo[] = []
+}

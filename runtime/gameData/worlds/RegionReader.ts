@@ -1,0 +1,87 @@
+import {
+  createBitVectorPost116,
+  createBitVectorPre116,
+  findVersion,
+  SECTION_SIZE,
+  seekLegacy,
+  seekPost116,
+  seekPre116,
+} from './blockStates.ts'
+
+/** A kind of block with its properties, as the game names them. */
+export type BlockStateRecord = { Name: string; Properties?: Record<string, string> }
+
+/** 16 by 16 by 16 blocks, in one of the forms that the game has had. */
+export interface SectionRecord {
+  Y: number
+  Blocks?: number[]
+  Data?: number[]
+  Add?: number[]
+  BlockStates?: bigint[]
+  Palette?: BlockStateRecord[]
+  block_states?: { data?: bigint[]; palette?: BlockStateRecord[] }
+}
+
+export interface ChunkRecord {
+  Level: { Sections: SectionRecord[]; [name: string]: any }
+  [name: string]: any
+}
+
+type LegacySection = SectionRecord & { Blocks: number[]; Data: number[] }
+
+const isLegacy = (section: SectionRecord): section is LegacySection => 'Blocks' in section
+
+/** The section at a height, counted from the lowest with blocks. */
+function getSection(chunk: ChunkRecord, chunkY: number): SectionRecord | undefined {
+  const { Sections } = chunk.Level
+  // Lists may begin with a section below the world, which only holds light.
+  return Sections[Sections[0]?.Y === 0 ? chunkY : chunkY + 1]
+}
+
+/** The kinds of blocks in a section, and for each block the packed place of its kind among them. */
+function getSectionInformation(section: SectionRecord) {
+  const palette = section.Palette ?? section.block_states?.palette ?? []
+  // A section of one kind of block has no states.
+  const blockStates = (palette.length > 0 && (section.BlockStates ?? section.block_states?.data)) || []
+  return { palette, blockStates, bitLength: Math.max(4, Math.ceil(Math.log2(palette.length))) }
+}
+
+/** For each block, the place of its kind in the palette. */
+function getSectionBlockIdArray(section: SectionRecord): number[] {
+  const { blockStates, bitLength } = getSectionInformation(section)
+  if (blockStates.length === 0) return new Array(SECTION_SIZE).fill(0)
+  const unpack = findVersion(blockStates, bitLength) === 'post116' ? createBitVectorPost116 : createBitVectorPre116
+  return unpack(blockStates, bitLength)
+}
+
+/** Visits every block of a section: first along x, then z, then y. */
+function walkBlockStateId(section: SectionRecord, reader: (x: number, y: number, z: number, id: number) => void) {
+  const ids = isLegacy(section) ? undefined : getSectionBlockIdArray(section)
+  for (let index = 0; index < SECTION_SIZE; index++) {
+    reader(index & 15, (index >> 8) & 15, (index >> 4) & 15, ids ? ids[index] : seekBlockStateId(section, index))
+  }
+}
+
+/** The place of a block's kind in the palette; in a world from before 1.13, the number of its kind. */
+function seekBlockStateId(section: SectionRecord, index: number): number {
+  if (isLegacy(section)) return seekLegacy(section.Blocks, section.Data, section.Add, index)
+  const { blockStates, bitLength } = getSectionInformation(section)
+  if (blockStates.length === 0) return 0
+  const seek = findVersion(blockStates, bitLength) === 'post116' ? seekPost116 : seekPre116
+  return seek(blockStates, bitLength, index)
+}
+
+/** A block's kind; nothing in a world from before 1.13, whose blocks only have numbers. */
+function seekBlockState(section: SectionRecord, index: number): BlockStateRecord | undefined {
+  return isLegacy(section) ? undefined : getSectionInformation(section).palette[seekBlockStateId(section, index)]
+}
+
+/** Finds the blocks in chunks that `WorldReader` has read. */
+export const RegionReader = {
+  getSection,
+  getSectionInformation,
+  getSectionBlockIdArray,
+  walkBlockStateId,
+  seekBlockStateId,
+  seekBlockState,
+}
