@@ -31,7 +31,7 @@ export function createMessages(english: Catalogue, loaders: Record<string, () =>
     if (!texts.availableLocales.includes(language)) texts.setLocaleMessage(language, await loaders[language]!())
     if (latest === wanted) texts.locale.value = language
   }
-  return { messages, showLanguage }
+  return { messages, languages, showLanguage }
 }
 
 /** The library's own look-up fails at names with blanks and slashes, which categories of mods have. */

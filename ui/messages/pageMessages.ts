@@ -5,4 +5,4 @@ const files = import.meta.glob<Catalogue>(['../../locales/*.yaml', '!../../local
 const loaders = Object.fromEntries(Object.entries(files).map(([path, load]) => [path.match(/([^/]+)\.yaml$/)![1]!, load]))
 
 /** The texts of all windows: English from the start, every other language once somebody reads it. */
-export const { messages: pageMessages, showLanguage } = createMessages(english, loaders)
+export const { messages: pageMessages, languages, showLanguage } = createMessages(english, loaders)

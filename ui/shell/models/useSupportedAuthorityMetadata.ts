@@ -6,8 +6,11 @@ import { useService } from '../services/useService.ts'
 export type SupportedAuthorityMetadata = ReturnType<typeof useSupportedAuthorityMetadata>
 export const kSupportedAuthorityMetadata: InjectionKey<SupportedAuthorityMetadata> = Symbol('kSupportedAuthorityMetadata')
 
-/** Whom players can sign in with. `mutate` asks again, such as after a server was added. */
+/** Whom players can sign in with. `mutate` asks again, such as after a server was removed. */
 export function useSupportedAuthorityMetadata() {
-  const { getSupportedAuthorityMetadata } = useService(UserServiceKey)
-  return useSWRV('supportedAuthority', () => getSupportedAuthorityMetadata())
+  const { getSupportedAuthorityMetadata, on } = useService(UserServiceKey)
+  const authorities = useSWRV('supportedAuthority', () => getSupportedAuthorityMetadata(), { dedupingInterval: 0 })
+  // Also by a link that was dropped on the launcher.
+  on('auth-profile-added', () => void authorities.mutate())
+  return authorities
 }

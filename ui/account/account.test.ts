@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import { describeLoginError } from './describeLoginError.ts'
+import { isEmailAddress } from './isEmailAddress.ts'
+import { isUserExpired } from './isUserExpired.ts'
+import { rememberName } from './loginHistory.ts'
+import { maskUsername } from './maskUsername.ts'
+
+const refusal = (exception: object, message = '') => ({ name: 'UserException', message, exception })
+const noProfile = (errorType: string, developerMessage: string) =>
+  refusal({ type: 'fetchMinecraftProfileFailed', errorType, developerMessage })
+
+test.each([
+  [undefined, ''],
+  [refusal({ type: 'loginInvalidCredentials' }, 'Forbidden'), '[loginError.invalidCredentials]'],
+  [refusal({ type: 'loginGeneral' }, 'The account is closed'), 'The account is closed'],
+  [refusal({ type: 'loginGeneral' }), '[loginError.requestFailed]'],
+  [noProfile('ProfileNotFoundError', ''), '[loginError.noProfileForNewUser]'],
+  [noProfile('ProfileNotFoundError', 'gone'), '[loginError.fetchMinecraftProfileFailed] ProfileNotFoundError, gone'],
+  [{ name: 'AuthCodeTimeoutError', message: 'Too late' }, 'Too late'],
+])('%j reads as "%s"', (error, text) => {
+  const translate = (key: string, { reason }: { reason?: string } = {}) => [`[${key}]`, reason].filter(Boolean).join(' ')
+  expect(describeLoginError(error, translate)).toBe(text)
+})
+
+test.each([
+  ['alex@mail.example', true],
+  ['alex+game@mail.example.photography', true],
+  ['alex', false],
+  ['alex@mail', false],
+  ['alex@mail.', false],
+  ['al ex@mail.example', false],
+  // An expression that tries every way to split this would never end.
+  [`${'a'.repeat(50_000)}@${'a.'.repeat(50_000)}`, false],
+])('%.40s is an e-mail address: %s', (text, expected) => {
+  expect(isEmailAddress(text)).toBe(expected)
+})
+
+test.each([
+  ['alex@mail.example', 'al***@mail.example'],
+  ['a@mail.example', 'a***@mail.example'],
+  ['alex', 'alex'],
+])('others see %s as %s', (username, masked) => {
+  expect(maskUsername(username)).toBe(masked)
+})
+
+test.each([
+  ['x://microsoft', false, 1000, false],
+  ['x://microsoft', false, -1000, true],
+  ['x://microsoft', true, 1000, true],
+  ['x://dev', true, -1000, false],
+])('an account of %s (invalidated: %s, %d ms left) has expired: %s', (authority, invalidated, left, expected) => {
+  expect(isUserExpired({ authority, invalidated, expiredAt: Date.now() + left } as UserProfile)).toBe(expected)
+})
+
+test('the name used last at a server comes first, once', () => {
+  const [a, b] = ['https://a', 'https://b']
+  const history = [{ name: 'alex', authority: a }, { name: 'kim', authority: b }, { name: 'sam', authority: a }]
+  expect(rememberName(history, { name: 'sam', authority: a })).toEqual([history[2], history[0], history[1]])
+})

@@ -1,0 +1,32 @@
+import { isExceptionOf, UserException, type UserExceptions } from '#shared/exceptions/Exception'
+
+type Translate = (key: string, args?: Record<string, unknown>) => string
+
+const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
+  loginInvalidCredentials: 'loginError.invalidCredentials',
+  loginInternetNotConnected: 'loginError.badNetworkOrServer',
+  loginReset: 'loginError.connectionReset',
+  loginTimeout: 'loginError.timeout',
+  userCheckGameOwnershipFailed: 'loginError.checkOwnershipFailed',
+  userExchangeXboxTokenFailed: 'loginError.loginXboxFailed',
+  userLoginMinecraftByXboxFailed: 'loginError.loginMinecraftByXboxFailed',
+  userAcquireMicrosoftTokenFailed: 'loginError.acquireMicrosoftTokenFailed',
+}
+
+/** Says why a player could not sign in. */
+export function describeLoginError(error: unknown, translate: Translate): string {
+  if (!error) return ''
+  if (isExceptionOf(UserException, error)) {
+    const { exception } = error
+    if (exception.type === 'fetchMinecraftProfileFailed') {
+      const { errorType, developerMessage } = exception
+      // They own the game and have never started it.
+      if (errorType === 'ProfileNotFoundError' && !developerMessage) return translate('loginError.noProfileForNewUser')
+      return translate('loginError.fetchMinecraftProfileFailed', { reason: `${errorType}, ${developerMessage}` })
+    }
+    const key = MESSAGES[exception.type]
+    if (key) return translate(key)
+  }
+  const { message } = error as Partial<Error>
+  return typeof message === 'string' && message ? message : translate('loginError.requestFailed')
+}

@@ -1,0 +1,16 @@
+import { useI18n } from 'vue-i18n'
+import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
+
+const MESSAGES: Record<DirectoryProblem, string> = {
+  invalidchar: 'setup.error.invalidChar',
+  bad: 'setup.error.badDataRoot',
+  nondictionary: 'setup.error.nonDictionary',
+  noperm: 'setup.error.noPermission',
+  exists: 'setup.error.exists',
+}
+
+/** Says what is wrong with a folder that was chosen for the game data. */
+export function useDataRootErrorText() {
+  const { t } = useI18n()
+  return (problem?: DirectoryProblem) => (problem ? t(MESSAGES[problem]) : '')
+}
