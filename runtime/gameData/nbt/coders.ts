@@ -15,24 +15,27 @@ export const coders: readonly Coder[] = [
   (buffer) => buffer.readInt64(),
   (buffer) => buffer.readFloat32(),
   (buffer) => buffer.readFloat64(),
-  (buffer) => readArray(buffer, () => buffer.readInt8()),
+  (buffer) => readElements(buffer, TagType.Byte, () => buffer.readInt8()),
   readUTF8,
   readList,
   readCompound,
-  (buffer) => readArray(buffer, () => buffer.readInt32()),
-  (buffer) => readArray(buffer, () => buffer.readInt64()),
+  (buffer) => readElements(buffer, TagType.Int, () => buffer.readInt32()),
+  (buffer) => readElements(buffer, TagType.Long, () => buffer.readInt64()),
 ]
 
-function readCount(buffer: ByteBuffer): number {
-  const count = buffer.readInt32()
-  if (count < 0) throw new RangeError(`Illegal count: ${count}`)
-  return count
-}
+/** The fewest bytes that a value of each kind takes. Nothing takes none: there could be any number of it. */
+const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 
-/** The count may lie, so nothing is reserved for it: reading ends with an error where the bytes end. */
-function readArray<Value>(buffer: ByteBuffer, read: () => Value): Value[] {
-  const values: Value[] = []
-  for (let count = readCount(buffer); count > 0; count--) values.push(read())
+function readElements<Value>(buffer: ByteBuffer, type: TagType, read: () => Value): Value[] {
+  const count = buffer.readInt32()
+  if (count === 0) return []
+  // A damaged count must not reserve more memory than the file could fill.
+  const rest = buffer.capacity() - buffer.offset
+  if (count < 0 || count * MIN_SIZES[type] > rest) {
+    throw new RangeError(`Illegal count: ${count} values of type ${TagType.getName(type)} in ${rest} bytes`)
+  }
+  const values = new Array<Value>(count)
+  for (let index = 0; index < count; index++) values[index] = read()
   return values
 }
 
@@ -42,11 +45,7 @@ function readList(buffer: ByteBuffer, context: ReadContext): unknown[] {
   if (schema !== undefined && !isListSchema(schema)) throw new Error('IllegalState')
   const elementContext = context.fork(schema ? schema[0] : type)
   const coder = coders[type]
-  return readArray(buffer, () => {
-    // Elements without bytes could be any number of them, for ever.
-    if (type === TagType.End) throw new Error('A list of nothing cannot have elements')
-    return coder(buffer, elementContext)
-  })
+  return readElements(buffer, type, () => coder(buffer, elementContext))
 }
 
 function readCompound(buffer: ByteBuffer, context: ReadContext): object {

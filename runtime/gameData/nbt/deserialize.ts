@@ -16,7 +16,7 @@ export interface DeserializeOptions<Type extends Schema | undefined = undefined>
 type Result<Type> = Type extends RecordClass ? InstanceType<Type> : any
 
 /** The game's own files are far smaller. A few kilobytes could otherwise unpack to more than there is memory. */
-const MAX_SIZE = 32 * 1024 * 1024
+const MAX_SIZE = 16 * 1024 * 1024
 
 const decompressors = { gzip: promisify(gunzip), deflate: promisify(inflate) }
 

@@ -1,0 +1,105 @@
+import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
+import { openFileSystem } from '../fileSystem/openFileSystem.ts'
+import { findLevelRootDirectory } from './findLevelRootDirectory.ts'
+import { readSaveMetadata } from './readSaveMetadata.ts'
+import { RegionReader, type ChunkRecord, type SectionRecord } from './RegionReader.ts'
+import { getChunkOffset, WorldReader } from './WorldReader.ts'
+
+// "Java" was written with Java's own streams, as the game does it; the others by an independent library. Each has one chunk,
+// at -1, 33, whose two lowest sections hold the kinds of `KINDS` in turn.
+const WORLDS = join(import.meta.dirname, '../testData/worlds.zip')
+
+const COLOURS =
+  'white orange magenta light_blue yellow lime pink gray light_gray cyan purple blue brown green red black'.split(' ')
+const KINDS = [...COLOURS.map((colour) => `${colour}_wool`), 'stone', 'dirt', 'glass', 'bookshelf']
+
+async function openWorld(name: string) {
+  const fs = await openFileSystem(WORLDS)
+  fs.cd(name)
+  return new WorldReader(fs)
+}
+
+const getSections = (chunk: ChunkRecord): SectionRecord[] =>
+  chunk.Level ? [0, 1].map((y) => RegionReader.getSection(chunk, y)!) : chunk.sections.filter(({ Y }: SectionRecord) => Y === 0 || Y === 1)
+
+test.each(['1.12', '1.15', '1.17', '1.20'])('the blocks of a world of version %s are where they were put', async (version) => {
+  const world = await openWorld(version)
+  const sections = getSections((await world.getRegionData(-1, 33))!)
+  expect(sections).toHaveLength(2)
+  for (const [level, section] of sections.entries()) {
+    const wrong: unknown[] = []
+    let index = 0
+    RegionReader.walkBlockStateId(section, (x, y, z, id) => {
+      const kind = x + 3 * z + 7 * (y + 16 * level)
+      const state = RegionReader.seekBlockState(section, index)
+      const isRight = version === '1.12' ? id === 35 * 16 + (kind % 16) : state!.Name === `minecraft:${KINDS[kind % 20]}`
+      if (!isRight || id !== RegionReader.seekBlockStateId(section, index++)) wrong.push([x, y, z, id, state])
+    })
+    expect(wrong).toEqual([])
+  }
+  expect(await world.getRegionData(-1, 34)).toBeUndefined()
+})
+
+test('a section of one kind of block has no states; older ones have more than 256 kinds', () => {
+  const stone = { Name: 'minecraft:stone' }
+  const section = { Y: 0, block_states: { palette: [stone] } }
+  expect(RegionReader.seekBlockState(section, 4095)).toBe(stone)
+  expect(new Set(RegionReader.getSectionBlockIdArray(section))).toEqual(new Set([0]))
+  const legacy = { Y: 0, Blocks: [-1], Data: [0x53], Add: [0x71] }
+  expect(RegionReader.seekBlockStateId(legacy, 0)).toBe(4096 + 255 * 16 + 3)
+  expect(RegionReader.seekBlockStateId({ ...legacy, Add: undefined }, 0)).toBe(255 * 16 + 3)
+})
+
+test('a chunk is found in its region; a damaged one is an error', async () => {
+  const world = createTestFolder()
+  await mkdir(join(world, 'entities'))
+  const region = Buffer.alloc(3 * 4096)
+  region.writeUInt32BE(0x201, 4 * 65)
+  region.set([0, 0, 0, 1, 3], 2 * 4096)
+  await writeFile(join(world, 'entities/r.1.0.mca'), region)
+  expect([getChunkOffset(region, 33, 2), getChunkOffset(region, 0, 0)]).toEqual([8192, 0])
+  const reader = await WorldReader.create(world)
+  await expect(reader.getEntityData(33, 2)).rejects.toThrow('Illegal Chunk format 3 on (entities | 33, 2)!')
+  await expect(reader.getEntityData(-1, -1)).rejects.toThrow('r.-1.-1.mca')
+})
+
+test('a world tells about itself, in a folder and in an archive', async () => {
+  const { fs } = await openWorld('Java')
+  const summary = {
+    mode: 1,
+    levelName: 'Mine 😀 café 世界\0end\ud83d',
+    gameVersion: '1.20.1',
+    difficulty: 3,
+    cheat: true,
+    time: 123456789,
+    lastPlayed: 1700000000123,
+    advancements: 0,
+  }
+  expect(await readSaveMetadata(fs)).toEqual(summary)
+  expect(fs.isClosed()).toBe(false)
+
+  const world = createTestFolder()
+  await writeFile(join(world, 'level.dat'), await fs.readFile('level.dat'))
+  await mkdir(join(world, 'advancements'))
+  for (const player of ['alex.json', 'steve.json', 'notes.txt']) await writeFile(join(world, 'advancements', player), '{}')
+  expect(await readSaveMetadata(world)).toEqual({ ...summary, advancements: 2 })
+  expect((await readSaveMetadata(await openFileSystem(world))).advancements).toBe(0)
+  await expect(readSaveMetadata(await readFile(WORLDS))).rejects.toThrow('level.dat')
+})
+
+test('the folder of a world is found below others', async () => {
+  const archive = await openFileSystem(WORLDS)
+  const found = await findLevelRootDirectory(archive)
+  expect(found).toBe('/Java')
+  archive.cd(found!)
+  expect(await findLevelRootDirectory(archive)).toBe('')
+
+  const folder = createTestFolder()
+  await mkdir(join(folder, 'a/b'), { recursive: true })
+  expect(await findLevelRootDirectory(await openFileSystem(folder))).toBeUndefined()
+  await cp(WORLDS, join(folder, 'a/b/level.dat'))
+  expect(await findLevelRootDirectory(await openFileSystem(folder))).toBe(join('a/b'))
+})
