@@ -21,11 +21,20 @@ export class RunningDigest {
 
   /** The digest of the whole file of this size, as lower-case hexadecimal digits. */
   async finish(file: OpenFile, size: number): Promise<string> {
-    const buffer = Buffer.allocUnsafe(Math.min(size - this.position, READ_SIZE))
-    while (this.position < size) {
-      const { bytesRead } = await file.read(buffer, 0, buffer.length, this.position)
-      if (bytesRead === 0) break
-      this.follow(buffer.subarray(0, bytesRead), this.position)
+    const length = Math.min(size - this.position, READ_SIZE)
+    // While one piece is computed, the next is read into the other buffer.
+    const buffers = [Buffer.allocUnsafe(length), Buffer.allocUnsafe(length)]
+    const read = async (position: number) => {
+      const buffer = buffers.reverse()[0]!
+      const { bytesRead } = await file.read(buffer, 0, length, position)
+      return buffer.subarray(0, bytesRead)
+    }
+    let next = length > 0 ? read(this.position) : undefined
+    while (next) {
+      const piece = await next
+      const position = this.position + piece.length
+      next = piece.length > 0 && position < size ? read(position) : undefined
+      this.follow(piece, this.position)
     }
     return this.hash.digest('hex')
   }

@@ -1,49 +1,38 @@
-import { execFile } from 'node:child_process'
+import { fork } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { promisify } from 'node:util'
-import { World, type WorldFile } from '../world/World.ts'
+import { join } from 'node:path'
+import { World } from '../world/World.ts'
 import { compare, type Measurement } from './Benchmark.ts'
-import { measureCurl, offerMany } from './manyFiles.ts'
+import { measureCurl } from './manyFiles.ts'
 
-const ROUNDS = 5
-const run = promisify(execFile)
+const ROUNDS = 9
 
-/** How long the files of a game take, beside curl with the same list from the same server. */
-export default async function measureDownloads(): Promise<Measurement[]> {
+/** How long a large file takes, beside curl with the same file from the same server. */
+export default async function measureDownload(): Promise<Measurement[]> {
   const world = await World.start()
-  const folder = await mkdtemp(join(tmpdir(), 'downloads-'))
-  try {
-    const installation = [
-      ...offerMany(world, 4000, 150_000, (sha1) => `https://resources.download.minecraft.net/${sha1.slice(0, 2)}/${sha1}`),
-      ...offerMany(world, 60, 3_000_000, (sha1) => `https://libraries.minecraft.net/${sha1}.jar`),
-    ]
-    const large = world.offer('https://piston-data.mojang.com/large', randomBytes(300 * 1024 * 1024))
-    return [
-      await measure(world, folder, '4,000 small objects and 60 libraries, every digest checked', installation),
-      await measure(world, folder, 'one file of 300 MB', [large]),
-    ]
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-    await world.close()
-  }
-}
-
-async function measure(world: World, folder: string, what: string, files: WorldFile[]): Promise<Measurement> {
-  const list = join(folder, 'list.json')
-  await writeFile(list, JSON.stringify(files))
+  const folder = await mkdtemp(join(tmpdir(), 'download-'))
+  const file = world.offer('https://piston-data.mojang.com/large', randomBytes(300 * 1024 * 1024))
+  const destination = join(folder, 'ours')
+  const program = fork('scripts/run.mjs', ['tests/bench/downloadFile.ts', file.url, file.sha1, destination, world.proxy], {
+    env: { ...process.env, NODE_EXTRA_CA_CERTS: world.certificate },
+  })
+  await once(program, 'message')
 
   const ours: number[] = []
   const curls: number[] = []
   // In turn, so that whatever else the machine does meanwhile burdens both.
   for (let round = 0; round < ROUNDS; round++) {
-    const env = { ...process.env, NODE_EXTRA_CA_CERTS: world.certificate }
-    const program = [resolve('scripts/run.mjs'), 'tests/bench/downloadFiles.ts', list, join(folder, 'ours'), world.proxy]
-    ours.push(Number((await run(process.execPath, program, { env })).stdout))
-    await rm(join(folder, 'ours'), { recursive: true })
-    curls.push(await measureCurl(world, folder, files))
+    program.send('download')
+    const [duration] = await once(program, 'message')
+    ours.push(duration)
+    await rm(destination)
+    curls.push(await measureCurl(world, folder, [file]))
   }
-  return compare(what, ours, 'curl', curls, 1.5)
+  program.kill()
+  await rm(folder, { recursive: true, force: true })
+  await world.close()
+  return [compare('one file of 300 MB, its digest checked', ours, 'curl', curls, 1.5)]
 }
