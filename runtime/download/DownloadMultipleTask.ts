@@ -27,7 +27,8 @@ export class DownloadMultipleTask extends AbortableTask<void> {
 
     const progresses = this.options.map(() => 0)
     const totals = this.options.map(({ expectedTotal = 0 }) => expectedTotal)
-    const failures: unknown[] = []
+    // One reason may have stopped many files.
+    const failures = new Set<unknown>()
     this.progress = 0
     this.total = totals.reduce((sum, total) => sum + total, 0) || this.total
     const setProgress = (index: number, progress: number, total: number) => {
@@ -51,13 +52,13 @@ export class DownloadMultipleTask extends AbortableTask<void> {
         }
         this.update(0)
       },
-      onFailed: (_file, error) => void failures.push(error),
+      onFailed: (_file, error) => void failures.add(error),
     }
     const threads = list[0]?.threads
     await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener))
-    if (failures.length === 0) return
+    if (failures.size === 0) return
     if (signal.aborted) throw new errors.RequestAbortedError()
-    throw new AggregateError(flattenErrors(failures), `${failures.length} of ${files.length} files could not be downloaded`)
+    throw new AggregateError(flattenErrors([...failures]), 'Some files could not be downloaded')
   }
 
   protected override abort() {

@@ -64,7 +64,7 @@ export class DownloadThreads {
     const id = randomUUID()
     const run = { thread, pools: {} }
     const open = new Set(share)
-    const end = (place: number) => {
+    const settle = (place: number) => {
       open.delete(share[place]!)
       return share[place]!
     }
@@ -77,8 +77,8 @@ export class DownloadThreads {
         run.pools = report.pools
         for (const [place, progress] of report.progress) listener.onProgress(share[place]!, ...progress)
         if (report.url) listener.onData(report.url, report.chunkSize)
-        for (const place of report.finished) listener.onFinished(end(place))
-        for (const [place, record] of report.failed) await listener.onFailed(end(place), toError(record))
+        for (const place of report.finished) listener.onFinished(settle(place))
+        for (const [place, record] of report.failed) await listener.onFailed(settle(place), toError(record))
       }
     } catch (cause) {
       const error = new AnyError('DownloadThreadError', 'The thread that downloaded the file has ended', { cause })

@@ -107,12 +107,10 @@ class FileDownload {
     const { headers, abortSignal, expectedTotal = 0, progressController } = this.options
     const { dispatcher = defaultAgent, rangePolicy = defaultRangePolicy } = this.options
     const transfer = { file, headers, dispatcher, abortSignal }
+    const report: ProgressController = (from, chunkSize, progress, total) =>
+      progressController?.(from, chunkSize, progress, total || expectedTotal)
     await file.clear()
-    await this.during('get', () => {
-      const onProgress: ProgressController = (from, chunkSize, progress, total) =>
-        progressController?.(from, chunkSize, progress, total || expectedTotal)
-      return new DownloadJob(new URL(url), transfer, rangePolicy, onProgress).run()
-    }, url)
+    await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, report).run(), url)
     // The disk and the processor can work side by side.
     await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
   }

@@ -35,6 +35,9 @@ test('an answer that was no success tells what was asked and answered', async ()
   const error = new errors.ResponseError('Not found', 404, { headers: {}, body: 'nothing here' })
   const expected = { type: 'httpException', code: 'HTTP_STATUS', statusCode: 404, body: 'nothing here' }
   expect(await exceptionOf(error)).toEqual({ ...expected, method: '', url: '' })
+  expect(await exceptionOf(new AggregateError([error, error]))).toMatchObject(expected)
+  const busy = new errors.ResponseError('Busy', 503, { headers: {} })
+  expect(await exceptionOf(new AggregateError([error, busy]))).toBeUndefined()
   const options = { method: 'GET', origin: 'http://files.test', path: '/file' }
   expect(await exceptionOf(Object.assign(error, { options }))).toEqual({ ...expected, method: 'GET', url: 'http://files.test/file' })
 })

@@ -34,8 +34,10 @@ export async function getNormalizeException(error: unknown): Promise<Exception<a
 
 /** Many downloads that failed for one reason, such as a missing connection, are one failure to the user. */
 async function getCommonException({ errors }: AggregateError): Promise<NetworkException | undefined> {
+  const reasonOf = ({ code, statusCode }: NetworkExceptions & { statusCode?: number }) => `${code} ${statusCode}`
   const [first, ...others] = await Promise.all(errors.map(getNormalizeException))
-  const isCommon = first?.exception.type === 'networkException' && others.every((other) => other?.exception.code === first.exception.code)
+  if (!(first instanceof NetworkException)) return undefined
+  const isCommon = others.every((other) => other instanceof NetworkException && reasonOf(other.exception) === reasonOf(first.exception))
   return isCommon ? first : undefined
 }
 

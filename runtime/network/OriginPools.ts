@@ -42,18 +42,15 @@ export class OriginPools extends Dispatcher {
   }
 
   private getOrOpen(origin: string): ConnectionPool {
-    let pool = this.pools.get(origin)
-    if (!pool) {
-      pool = new ConnectionPool(origin, this.clientOptions, this.getLimit, () => this.removeWhenIdle(origin))
-      this.pools.set(origin, pool)
+    const existing = this.pools.get(origin)
+    if (existing) return existing
+    const removeIfUnused = () => {
+      if (pool.isUnused && this.pools.get(origin) === pool) void this.remove(origin)
     }
+    const timer = setTimeout(removeIfUnused, IDLE_TIMEOUT).unref()
+    const pool = new ConnectionPool(origin, this.clientOptions, this.getLimit, () => timer.refresh())
+    this.pools.set(origin, pool)
     return pool
-  }
-
-  private removeWhenIdle(origin: string) {
-    setTimeout(() => {
-      if (this.pools.get(origin)?.isUnused) void this.remove(origin)
-    }, IDLE_TIMEOUT).unref()
   }
 }
 
