@@ -4,6 +4,8 @@ import { BaseService } from '../base/BaseService.ts'
 import { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { VersionMetadataService } from '../game/VersionMetadataService.ts'
 import { VersionService } from '../game/VersionService.ts'
+import { ResourcePackPreviewService } from '../gameData/resourcePacks/ResourcePackPreviewService.ts'
+import { ServerStatusService } from '../gameData/servers/ServerStatusService.ts'
 import { InstallService } from '../install/InstallService.ts'
 import { InstanceLogService } from '../instances/InstanceLogService.ts'
 import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
@@ -40,9 +42,9 @@ export const definedServices: Class<AbstractService>[] = [
   LaunchService,
   // ModpackService
   // InstanceServerInfoService
-  // ResourcePackPreviewService
+  ResourcePackPreviewService,
   // InstanceManifestService
-  // ServerStatusService
+  ServerStatusService,
   // OfficialUserService
   UserService,
   VersionService,

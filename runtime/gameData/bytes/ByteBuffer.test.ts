@@ -10,9 +10,9 @@ test('numbers are read as they were written, in both byte orders, under both nam
     buffer.writeInt8(-2).writeUint8(254).writeShort(-3).writeUint16(65533).writeInt32(-4).writeUInt32(2 ** 32 - 4)
     buffer.writeLong(-(2n ** 63n)).writeUint64(2n ** 64n - 1n).writeInt64(-5).writeFloat(0.5).writeFloat64(Math.PI)
     buffer.flip()
-    const { readByte, readUint8, readInt16, readUInt16, readInt, readUint32, readInt64, readUInt64, readLong } = buffer
-    const reads = [readByte, readUint8, readInt16, readUInt16, readInt, readUint32, readInt64, readUInt64, readLong]
-    expect(reads.map((read) => read.call(buffer))).toEqual([-2, 254, -3, 65533, -4, 2 ** 32 - 4, -(2n ** 63n), 2n ** 64n - 1n, -5n])
+    expect([buffer.readByte(), buffer.readUint8(), buffer.readInt16(), buffer.readUInt16()]).toEqual([-2, 254, -3, 65533])
+    expect([buffer.readInt(), buffer.readUint32()]).toEqual([-4, 2 ** 32 - 4])
+    expect([buffer.readInt64(), buffer.readUInt64(), buffer.readLong()]).toEqual([-(2n ** 63n), 2n ** 64n - 1n, -5n])
     expect([buffer.readFloat32(), buffer.readDouble(), buffer.remaining()]).toEqual([0.5, Math.PI, 0])
   }
   expect(written(new ByteBuffer().writeInt32(0x01020304))).toEqual([1, 2, 3, 4])

@@ -1,0 +1,83 @@
+import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
+import type { FieldType } from './fieldTypes.ts'
+
+/** Who sends a packet: this program is the client. */
+export type Side = 'client' | 'server'
+/** What a connection is used for; the ids of the packets depend on it. */
+export type ProtocolState = 'handshake' | 'login' | 'status' | 'play'
+
+export interface PacketCoder {
+  encode(buffer: ByteBuffer, packet: object): void
+  decode(buffer: ByteBuffer): object
+}
+
+export interface PacketDescriptor {
+  id: number
+  name: string
+  side: Side
+  state: ProtocolState
+  coder: PacketCoder
+}
+
+/** Where a packet type keeps its fields, in their order on the wire. */
+export const PacketFieldsMetadata = Symbol('PacketFieldsMetadata')
+/** Where a packet type keeps its descriptor. */
+export const PacketMetadata = Symbol('PacketMetadata')
+
+interface PacketField {
+  name: string
+  type: FieldType<any>
+}
+
+export interface PacketType<Message extends object = object> {
+  new (): Message
+  [PacketFieldsMetadata]?: PacketField[]
+  [PacketMetadata]?: PacketDescriptor
+}
+
+/** Declares the next field of a packet type. */
+export function Field(type: FieldType<any>) {
+  return (prototype: object, name: string) => {
+    const packet = prototype.constructor as PacketType
+    packet[PacketFieldsMetadata] = [...(packet[PacketFieldsMetadata] ?? []), { name, type }]
+  }
+}
+
+/** Makes a class with declared fields a type of packets. */
+export function Packet(side: Side, id: number, state: ProtocolState, name = '') {
+  return (type: PacketType) => {
+    const descriptor = { id, side, state, name: name || type.name }
+    type[PacketMetadata] = { ...descriptor, coder: createCoder(type, descriptor) }
+  }
+}
+
+export function getPacketDescriptor(type: PacketType): PacketDescriptor {
+  const descriptor = type[PacketMetadata]
+  if (!descriptor) throw new TypeError(`${type.name} is not declared as a packet`)
+  return descriptor
+}
+
+/** The event by which a channel tells of packets of this type. */
+export const getPacketEvent = (type: PacketType) => `packet:${getPacketDescriptor(type).name}`
+
+function createCoder(type: PacketType, { id, name: packetName }: { id: number; name: string }): PacketCoder {
+  const fields = type[PacketFieldsMetadata] ?? []
+  return {
+    encode(buffer, packet) {
+      for (const { name, type } of fields) type.encode(buffer, (packet as any)[name])
+    },
+    decode(buffer) {
+      const packet = new type()
+      for (const { name, type } of fields) {
+        try {
+          Object.assign(packet, { [name]: type.decode(buffer) })
+        } catch (error) {
+          // What else the packet says may still be of use.
+          console.error(`Exception during reciving packet [${id}]${packetName}`)
+          console.error(error)
+        }
+      }
+      return packet
+    },
+  }
+}

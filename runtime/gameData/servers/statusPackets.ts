@@ -1,0 +1,40 @@
+import { Channel } from './Channel.ts'
+import { Json, Long, Short, String, VarInt } from './fieldTypes.ts'
+import { Field, Packet } from './Packet.ts'
+
+/** The first packet of every connection. */
+@Packet('client', 0, 'handshake')
+export class Handshake {
+  @Field(VarInt) protocolVersion!: number
+  @Field(String) serverAddress!: string
+  @Field(Short) serverPort!: number
+  /** What the connection is for: 1 to ask for the status, 2 to play. */
+  @Field(VarInt) nextState!: number
+}
+
+@Packet('client', 0, 'status')
+export class ServerQuery {}
+
+@Packet('server', 0, 'status')
+export class ServerStatus {
+  @Field(Json) status?: unknown
+}
+
+@Packet('client', 1, 'status')
+export class Ping {
+  /** In milliseconds since 1970. */
+  @Field(Long) time = BigInt(Date.now())
+}
+
+/** Brings back the time of the `Ping`. */
+@Packet('server', 1, 'status')
+export class Pong {
+  @Field(Long) ping!: bigint
+}
+
+/** A channel that can ask a server for its status. */
+export function createChannel(): Channel {
+  const channel = new Channel()
+  for (const type of [Handshake, ServerQuery, ServerStatus, Ping, Pong]) channel.registerPacketType(type)
+  return channel
+}
