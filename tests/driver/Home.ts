@@ -27,6 +27,10 @@ export class Home {
   /** Spares the user the questions of the first start. */
   async skipSetup(settings: object) {
     await this.write(join(this.data, 'root'), this.games)
+    await this.configure(settings)
+  }
+
+  async configure(settings: object) {
     await this.write(join(this.data, 'setting.json'), JSON.stringify(settings))
   }
 

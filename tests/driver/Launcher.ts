@@ -74,7 +74,10 @@ export class Launcher {
 
   /** Writes into the field with this label, in place of what it holds. */
   async fill(label: string, text: string) {
-    await (await this.page()).locator(`::-p-aria([name=${JSON.stringify(label)}])`).fill(text)
+    const page = await this.page()
+    // Three clicks select all, as for a user. To empty the field behind its page's back is of no use.
+    await page.locator(`::-p-aria([name=${JSON.stringify(label)}])`).click({ count: 3 })
+    await page.keyboard.type(text)
   }
 
   /** Waits until the text is to be seen. */
