@@ -19,6 +19,13 @@ export const NEOFORGED_MAVEN = 'https://maven.neoforged.net'
 /** The current version of LabyMod, and the versions of the game that it is made for. */
 export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
 
+/** What people read about the game and its mod loaders. */
+export const HOME_PAGES = {
+  minecraft: 'https://www.minecraft.net',
+  fabric: 'https://fabricmc.net',
+  quilt: 'https://quiltmc.org',
+}
+
 /**
  * Where usage statistics go, as the connection string of an Application Insights resource.
  * Empty: no statistics are sent.

@@ -55,6 +55,7 @@ async function serveLoader(world: World, gameVersion: string, { name, version, m
     intermediary: { maven: intermediary.name, version: gameVersion, stable: true },
     launcherMeta: { version: 1, libraries: { client: [], common: [], server: [] }, mainClass: { client: mainClass } },
   }
+  world.offer(`${meta}/versions/game`, JSON.stringify([{ version: gameVersion, stable: true }]))
   const versions = `${meta}/versions/loader`
   world.offer(versions, JSON.stringify([entry.loader]))
   world.offer(`${versions}/${gameVersion}`, JSON.stringify([entry]))

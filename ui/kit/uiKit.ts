@@ -30,6 +30,7 @@ export const uiKit = createVuetify({
     VTextField: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
     VSelect: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
     VTextarea: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
+    VNumberInput: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto', controlVariant: 'hidden' },
     VCheckbox: { color: 'primary', hideDetails: 'auto' },
     VSwitch: { color: 'primary', hideDetails: 'auto' },
     VProgressLinear: { color: 'primary' },

@@ -4,6 +4,7 @@ import type { DialogName } from './dialogs/DialogParameters.ts'
 /** The dialogs that any page of the main window can show, each loaded when it is first shown. */
 export const appDialogs: Partial<Record<DialogName, Component>> = {
   task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
+  'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),
   'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
   'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
   log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),

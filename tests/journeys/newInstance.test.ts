@@ -1,0 +1,51 @@
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
+import { World } from '../world/World.ts'
+
+const click = (page: Page, role: string, name: string) => page.locator(`::-p-aria([role="${role}"][name="${name}"])`).click()
+
+/** Opens the list of versions of the game or of a loader, and takes the first one that has the text. */
+async function choose(page: Page, name: string, text = '') {
+  await click(page, 'textbox', name)
+  await page.waitForFunction(() => document.activeElement?.getAttribute('aria-label') === 'Filter')
+  await page.waitForSelector('.v-menu .v-virtual-scroll .v-list-item')
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+}
+
+journey('another game takes two clicks, and a few more with Fabric', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await serveMinecraft(world)
+    await serveModLoaders(world)
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await start({ world })
+    const page = await launcher.page()
+    const getInstances = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).instances
+    const getVersions = async () => (await launcher.call('VersionService', 'getLocalVersions')).local
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+
+    await click(page, 'button', 'Create Game')
+    await click(page, 'button', 'Create')
+    await page.waitForSelector('nav [aria-label="1.20.1"][aria-current]')
+    await expect.poll(getVersions).toMatchObject([{ minecraft: '1.20.1' }])
+
+    await click(page, 'button', 'Create Game')
+    await choose(page, 'Minecraft', '1.12')
+    await choose(page, 'Minecraft', '1.20')
+    await choose(page, 'Fabric')
+    await launcher.fill('Maximum Memory', '3072')
+    await launcher.fill('Name', 'Castle')
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('nav [aria-label="Castle"][aria-current]')
+    const runtime = { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }
+    expect((await getInstances()).at(-1)).toMatchObject({ name: 'Castle', runtime, maxMemory: 3072, assignMemory: true })
+    await expect.poll(getVersions).toContainEqual(expect.objectContaining({ minecraft: '1.20.1', fabric: LOADER_VERSIONS.fabric }))
+    await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
+  } finally {
+    await world.close()
+  }
+})
