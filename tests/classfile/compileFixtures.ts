@@ -1,0 +1,28 @@
+import { execFile } from 'node:child_process'
+import { readdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+
+/** Compiles the sources beside this file into a folder and gives the class files. */
+export async function compileFixtures(folder: string): Promise<string[]> {
+  const sources = join(import.meta.dirname, 'fixtures')
+  const large = join(folder, 'Large.java')
+  await writeFile(large, writeLargeClass())
+  const files = (await readdir(sources)).map((name) => join(sources, name))
+  await run('javac', ['-g', '-parameters', '-encoding', 'UTF-8', '-Xlint:none', '-d', folder, ...files, large])
+  return findClassFiles(folder)
+}
+
+export async function findClassFiles(folder: string): Promise<string[]> {
+  const names = await readdir(folder, { recursive: true })
+  return names.filter((name) => name.endsWith('.class')).map((name) => join(folder, name))
+}
+
+/** So many variables and such long jumps that their instructions need their wide forms. */
+function writeLargeClass(): string {
+  const variables = Array.from({ length: 300 }, (_, index) => `int v${index} = ${index};`)
+  const steps = Array.from({ length: 6000 }, (_, index) => `v${index % 300} += 1000;`)
+  return `package fixtures; class Large { void run() { ${variables.join(' ')} while (v299 > 0) { ${steps.join(' ')} } } }`
+}
