@@ -1,0 +1,77 @@
+import { execFile } from 'node:child_process'
+import { mkdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { Launcher } from '../driver/Launcher.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { World } from '../world/World.ts'
+import { type Measurement, median } from './Benchmark.ts'
+import { offerMany } from './manyFiles.ts'
+import { withHome } from './withHome.ts'
+
+const run = promisify(execFile)
+const ROUNDS = 11
+const ID = 'large'
+const MOST_MORE = 150
+
+/** What a launch adds to the start of Java, with as many libraries as the game has today. */
+export default () =>
+  withHome(async (home, display): Promise<Measurement[]> => {
+    const world = await World.start()
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await Launcher.start({ home, display, world })
+    await launcher.call('InstallService', 'installMinecraft', (await serveMinecraft(world)).versions[0])
+    await launcher.call('InstallService', 'installMinecraft', { id: ID, url: offerVersion(world) })
+    await launcher.call('InstallService', 'installDependencies', ID)
+
+    const { stdout } = await run('which', ['java'])
+    const gameDirectory = home.path('instance')
+    await mkdir(gameDirectory)
+    const request = { version: ID, gameDirectory, java: stdout.trim(), mcOptions: ['--act', 'touch:started'] }
+    const [program, ...args] = await launcher.call('LaunchService', 'generateArguments', request)
+
+    const started = join(gameDirectory, 'started')
+    const measure = async (launch: () => Promise<unknown>) => {
+      const begin = Date.now()
+      await launch()
+      const end = await timeOf(started)
+      await rm(started)
+      return end - begin
+    }
+    const ours: number[] = []
+    const byHand: number[] = []
+    // In turn, so that whatever else the machine does meanwhile burdens both. The first launch also unpacks natives.
+    for (let round = 0; round <= ROUNDS; round++) {
+      ours.push(await measure(() => launcher.call('LaunchService', 'launch', request)))
+      byHand.push(await measure(() => run(program, args, { cwd: gameDirectory })))
+    }
+    await launcher.kill()
+    await world.close()
+    const more = Math.round(median(ours.slice(1)) - median(byHand.slice(1)))
+    return [
+      {
+        what: 'from the launch call to the game\'s first lines',
+        ours: `${Math.round(median(ours.slice(1)))} ms`,
+        beside: `${Math.round(median(byHand.slice(1)))} ms for the same command line by hand (${more} ms more)`,
+        goal: `at most ${MOST_MORE} ms more`,
+        isMet: more <= MOST_MORE,
+      },
+    ]
+  })
+
+/** A version that has 72 MB of libraries on top of the game's own. */
+function offerVersion(world: World): string {
+  const files = offerMany(world, 60, 6_000_000, (sha1) => `https://libraries.minecraft.net/${sha1}`)
+  const libraries = files.map((file) => ({ name: `bench:${file.sha1}:1`, downloads: { artifact: { ...file, path: file.sha1 } } }))
+  return world.offer('https://piston-meta.mojang.com/large', JSON.stringify({ id: ID, inheritsFrom: '1.20.1', libraries })).url
+}
+
+/** When the file was made, once it is there. */
+async function timeOf(file: string): Promise<number> {
+  for (;;) {
+    const stats = await stat(file).catch(() => undefined)
+    if (stats) return stats.mtimeMs
+    await sleep(5)
+  }
+}
