@@ -26,15 +26,17 @@ export const coders: readonly Coder[] = [
 /** The fewest bytes that a value of each kind takes. Nothing takes none: there could be any number of it. */
 const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 
+/** Room is made ahead for so many elements. In a crafted file, thousands of lists in each other can claim to be long. */
+const MAX_RESERVED = 1024
+
 function readElements<Value>(buffer: ByteBuffer, type: TagType, read: () => Value): Value[] {
   const count = buffer.readInt32()
   if (count === 0) return []
-  // A damaged count must not reserve more memory than the file could fill.
   const rest = buffer.capacity() - buffer.offset
   if (count < 0 || count * MIN_SIZES[type] > rest) {
     throw new RangeError(`Illegal count: ${count} values of type ${TagType.getName(type)} in ${rest} bytes`)
   }
-  const values = new Array<Value>(count)
+  const values = new Array<Value>(Math.min(count, MAX_RESERVED))
   for (let index = 0; index < count; index++) values[index] = read()
   return values
 }

@@ -48,6 +48,6 @@ test('damage is an error', async () => {
   for (const [bytes, message] of cases) await expect(deserialize(bytes), String(message)).rejects.toThrow(message)
   // Small files of Node share their memory with others, which must not be read into.
   await expect(deserialize(Buffer.from(root(3, ...name('x'))))).rejects.toThrow('Illegal offset')
-  await expect(deserialize(gzipSync(Buffer.alloc(2 ** 25)), { compressed: true })).rejects.toThrow(RangeError)
+  await expect(deserialize(gzipSync(Buffer.alloc(2 ** 24 + 1)), { compressed: true })).rejects.toThrow(RangeError)
   await expect(deserialize(root(10, ...name('servers'), 0, 0), { type: ServersData })).rejects.toThrow('IllegalState')
 })

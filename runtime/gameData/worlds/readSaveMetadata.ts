@@ -1,29 +1,14 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { SaveSummary } from '#shared/saves/Save'
 import type { FileSystem } from '../fileSystem/FileSystem.ts'
 import { WorldReader } from './WorldReader.ts'
 
-/** What players are told about a world. */
-export interface SaveMetadata {
-  /** Survival, creative, adventure or spectator, from 0. */
-  mode: number
-  levelName: string
-  /** Empty for a world from before version 1.9, which does not know it. */
-  gameVersion: string
-  /** From 0, peaceful, to 3, hard. */
-  difficulty: number
-  /** Whether the player may use commands. */
-  cheat: boolean
-  /** The age of the world in ticks. */
-  time: number
-  /** In milliseconds since 1970. */
-  lastPlayed: number
-  /** How many players have advancements. */
-  advancements: number
-}
-
-/** @param save the path of a world, the bytes of its archive, or something open, which stays open */
-export async function readSaveMetadata(save: string | Uint8Array | WorldReader | FileSystem): Promise<SaveMetadata> {
+/**
+ * What a world tells about itself. One from before version 1.9 does not know the version of its game.
+ * @param save the path of a world, the bytes of its archive, or something open, which stays open
+ */
+export async function readSaveMetadata(save: string | Uint8Array | WorldReader | FileSystem): Promise<SaveSummary> {
   if (save instanceof WorldReader) return read(save)
   if (typeof save !== 'string' && !(save instanceof Uint8Array)) return read(new WorldReader(save))
   const reader = await WorldReader.create(save)
@@ -34,7 +19,7 @@ export async function readSaveMetadata(save: string | Uint8Array | WorldReader |
   }
 }
 
-async function read(reader: WorldReader, path?: string): Promise<SaveMetadata> {
+async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
   const level = await reader.getLevelData()
   const advancements = await reader.getAdvancementsData().catch(() => [])
   return {
