@@ -1,4 +1,5 @@
 import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
+import { createReporter } from './createReporter.ts'
 import type { FieldType } from './fieldTypes.ts'
 
 /** Who sends a packet: this program is the client. */
@@ -62,6 +63,7 @@ export const getPacketEvent = (type: PacketType) => `packet:${getPacketDescripto
 
 function createCoder(type: PacketType, { id, name: packetName }: { id: number; name: string }): PacketCoder {
   const fields = type[PacketFieldsMetadata] ?? []
+  const report = createReporter()
   return {
     encode(buffer, packet) {
       for (const { name, type } of fields) type.encode(buffer, (packet as any)[name])
@@ -73,8 +75,7 @@ function createCoder(type: PacketType, { id, name: packetName }: { id: number; n
           Object.assign(packet, { [name]: type.decode(buffer) })
         } catch (error) {
           // What else the packet says may still be of use.
-          console.error(`Exception during reciving packet [${id}]${packetName}`)
-          console.error(error)
+          report(`Exception during reciving packet [${id}]${packetName}`, error)
         }
       }
       return packet

@@ -1,5 +1,6 @@
 import { unzipSync } from 'node:zlib'
 import { ByteBuffer } from '../bytes/ByteBuffer.ts'
+import { createReporter } from './createReporter.ts'
 import { getPacketEvent, type PacketCoder, type PacketType, type Side } from './Packet.ts'
 
 /** One step between the connection and the packets. It hands on what it makes at once, and throws when it cannot go on. */
@@ -107,12 +108,9 @@ export class PacketDecompress extends Stage<Uint8Array, Uint8Array> {
   }
 }
 
-/** After so many unknown packets there is nothing new to learn, and a server could send millions. */
-const MAX_REPORTS = 10
-
 /** Turns bytes into packets. */
 export abstract class PacketDecoder extends Stage<Uint8Array, object> {
-  #reports = 0
+  readonly #report = createReporter()
 
   constructor(private readonly packets: PacketTable) {
     super()
@@ -125,9 +123,8 @@ export abstract class PacketDecoder extends Stage<Uint8Array, object> {
     const id = this.readPacketId(buffer)
     const coder = this.packets.findCoderById(id, 'server')
     if (coder) return this.push(coder.decode(buffer.slice()))
-    if (this.#reports++ >= MAX_REPORTS) return
     const start = Buffer.from(buffer.toBuffer()).toString('hex', 0, 32)
-    console.error(`Unknown packet ${id} : ${start}${buffer.remaining() > 32 ? '…' : ''}.`)
+    this.#report(`Unknown packet ${id} : ${start}${buffer.remaining() > 32 ? '…' : ''}.`)
   }
 }
 
