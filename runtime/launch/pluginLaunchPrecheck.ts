@@ -22,7 +22,7 @@ export async function pluginLaunchPrecheck(app: LauncherApp) {
   const getPeers = async () => (registry.has(kPeerFacade) ? findService(PeerServiceKey) : undefined)
 
   launchService.registerMiddleware(createJavaValidation(findService))
-  launchService.registerMiddleware(createAssetsCheck(findService))
+  launchService.registerMiddleware(createAssetsCheck(getPath, findService))
   launchService.registerMiddleware(createNativesCheck(getPath))
   launchService.registerMiddleware(createServerExposure(getPeers))
   launchService.registerMiddleware(createAssetsLink(getPath, logger))

@@ -1,26 +1,36 @@
 import { LaunchException } from '#shared/exceptions/Exception'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import type { InstallServiceMethods } from '#shared/services/InstallService'
 import { DiagnoseServiceKey, InstallServiceKey } from '#shared/services/keys'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { missing } from '../../files/presence.ts'
+import { getGameJar } from '../../game/getGameJar.ts'
+import { MinecraftFolder } from '../../game/MinecraftFolder.ts'
+import type { PathResolver } from '../../registry/keys.ts'
 import type { FindService } from '../../services/findService.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
 /** Brings back the game's jar and the libraries where they are missing. */
-export function createAssetsCheck(findService: FindService): LaunchMiddleware {
+export function createAssetsCheck(getPath: PathResolver, findService: FindService): LaunchMiddleware {
   async function installMissing({ side }: LaunchRequest, version: ResolvedVersion) {
-    const [diagnoseService, installService] = await Promise.all([findService(DiagnoseServiceKey), findService(InstallServiceKey)])
-    const [jar, libraries] = await Promise.all([
-      diagnoseService.diagnoseJar(version, side),
-      diagnoseService.diagnoseLibraries(version),
+    const folder = new MinecraftFolder(getPath())
+    const libraries = version.libraries.map(({ download }) => folder.getLibraryByPath(download.path))
+    // Only whether they are there: to read them all takes longer than Java takes to start. Besides, a changed jar may be
+    // changed on purpose, since old mods are put into it by hand.
+    const [isJarMissing, ...areMissing] = await Promise.all([getGameJar(folder, version, side), ...libraries].map(missing))
+    const installService = await findService(InstallServiceKey)
+    await Promise.all([
+      isJarMissing && installService.installMinecraftJar(version.id, side),
+      areMissing.includes(true) && installBroken(installService, version),
     ])
-    const installs: Promise<void>[] = []
-    // A changed jar may be changed on purpose: old mods are put into it by hand.
-    if (jar?.type === 'missing') installs.push(installService.installMinecraftJar(version.id, side))
-    if (libraries.some(({ type }) => type === 'missing')) {
-      const broken = libraries.map(({ library }) => library)
-      installs.push(installService.installLibraries(broken, version.id))
-    }
-    await Promise.all(installs)
+  }
+
+  /** Something has to be fetched anyway, so damaged libraries are looked for, too. */
+  async function installBroken(installService: InstallServiceMethods, version: ResolvedVersion) {
+    const diagnoseService = await findService(DiagnoseServiceKey)
+    const issues = await diagnoseService.diagnoseLibraries(version)
+    const broken = issues.map(({ library }) => library)
+    await installService.installLibraries(broken, version.id)
   }
 
   return {

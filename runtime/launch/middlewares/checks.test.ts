@@ -1,6 +1,10 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { JavaPathState } from '#shared/services/JavaService'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { createTestFolder } from '#tests/support/folders'
 import type { FindService } from '../../services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsCheck } from './assetsCheck.ts'
@@ -27,40 +31,41 @@ test('a Java that cannot run fails the check with the reason', async () => {
 
 test('missing files are installed, damaged ones only together with them', async () => {
   const library = (name: string) => ({ name, path: `${name}.jar`, download: { path: `${name}.jar` } })
-  const issue = (type: string, name = '') => ({ type, library: library(name) })
   const cases = [
-    {
-      jar: 'missing',
-      libraries: [issue('missing', 'a'), issue('corrupted', 'b')],
-      installs: ['jar game client', 'libraries a,b'],
-    },
-    { jar: 'corrupted', libraries: [issue('corrupted', 'b')], installs: [] },
-    { jar: 'missing', libraries: [issue('missing', 'a')], installs: [], skipAssetsCheck: true },
+    { there: ['b'], installs: ['jar game client', 'libraries a,b'] },
+    { there: ['a', 'b', 'jar'], installs: [] },
+    { there: [], installs: [], skipAssetsCheck: true },
   ]
-  for (const { jar, libraries, installs, ...more } of cases) {
+  for (const { there, installs, ...more } of cases) {
+    const getPath = (...parts: string[]) => join(folder, ...parts)
+    const folder = createTestFolder()
+    for (const path of ['versions/game', 'libraries']) await mkdir(getPath(path), { recursive: true })
+    for (const name of there) await writeFile(getPath(name === 'jar' ? 'versions/game/game.jar' : `libraries/${name}.jar`), 'damaged')
+
     const done: string[] = []
     const { onBeforeLaunch } = createAssetsCheck(
+      getPath,
       provide({
-        diagnoseJar: async () => issue(jar),
-        diagnoseLibraries: async () => libraries,
+        diagnoseLibraries: async (version: ResolvedVersion) => version.libraries.map((each) => ({ library: each })),
         installMinecraftJar: async (id: string, side: string) => done.push(`jar ${id} ${side}`),
         installLibraries: async (all: { name: string }[]) => done.push(`libraries ${all.map(({ name }) => name)}`),
       }),
     )
-    const version = { id: 'game', libraries: [{ ...library('a'), download: { path: '' } }] }
-    const payload = { side: 'client', version } as LaunchPayload
-    await onBeforeLaunch({ ...request, side: 'client', ...more }, payload, {})
+    const version = { id: 'game', inheritances: ['game'], libraries: [library('a'), library('b')] }
+    await onBeforeLaunch({ ...request, side: 'client', ...more }, { side: 'client', version } as LaunchPayload, {})
     expect(done).toEqual(installs)
-    expect(payload.version.libraries[0].download.path).toBe('a.jar')
-
-    const nameless = {
-      side: 'client',
-      version: { id: 'game', libraries: [{ path: '', download: { path: '' } }] },
-    } as LaunchPayload
-    await expect(async () => onBeforeLaunch(request, nameless, {})).rejects.toMatchObject({
-      exception: { type: 'launchBadVersion' },
-    })
   }
+})
+
+test('a library that does not say where it lies is found by its name, or fails the check', async () => {
+  const { onBeforeLaunch } = createAssetsCheck(() => '/game', provide({}))
+  const check = async (path: string) => {
+    const version = { id: 'game', libraries: [{ path, download: { path: '' } }] }
+    await onBeforeLaunch({ ...request, skipAssetsCheck: true }, { side: 'client', version } as LaunchPayload, {})
+    return version.libraries[0].download.path
+  }
+  expect(await check('a.jar')).toBe('a.jar')
+  await expect(check('')).rejects.toMatchObject({ exception: { type: 'launchBadVersion' } })
 })
 
 test('a server is open to peers while it runs', async () => {
