@@ -22,6 +22,7 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     await serveMinecraft(world)
     await serveModLoaders(world)
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    world.disturb(/fabricmc.*versions\/game/, { status: 500 })
     const launcher = await start({ world })
     const page = await launcher.page()
     const getInstances = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).instances
@@ -36,7 +37,15 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     await click(page, 'button', 'Create Game')
     await choose(page, 'Minecraft', '1.12')
     await choose(page, 'Minecraft', '1.20')
+
+    // Nobody can say whether there is Fabric for this game, until the list is there.
+    await click(page, 'textbox', 'Fabric')
+    await launcher.see('Failed to load')
+    world.calm()
+    await click(page, 'button', 'Refresh')
+    await page.keyboard.press('Escape')
     await choose(page, 'Fabric')
+
     await launcher.fill('Maximum Memory', '3072')
     await launcher.fill('Name', 'Castle')
     await page.keyboard.press('Enter')

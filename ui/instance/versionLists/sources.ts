@@ -12,7 +12,7 @@ export async function takeFirst<Answer>(official: Promise<Answer>, mirror: Promi
     return await Promise.any([official, mirror])
   } catch (error) {
     const { errors } = error as AggregateError
-    throw new AggregateError(errors, errors.map((each) => each?.message ?? each).join('\n'))
+    throw new AggregateError(errors, [...new Set(errors.map((each) => each?.message ?? each))].join('\n'))
   }
 }
 
