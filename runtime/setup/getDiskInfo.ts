@@ -3,13 +3,16 @@ import { promisify } from 'node:util'
 import { getDiskInfo as queryDisks } from 'node-disk-info'
 import type { Drive } from '#shared/setup/gameDataFolder'
 
+/** In what the library counts, in bytes: it passes on what the system's tool says. */
+const UNIT = ({ linux: 1024, darwin: 512 } as Record<string, number>)[process.platform] ?? 1
+
 /** The drives of this machine. Takes seconds on some, and blocks the thread meanwhile. */
 export async function getDiskInfo(): Promise<Drive[]> {
   try {
     const drives = await queryDisks()
     return drives.filter(isForUserFiles).map(({ filesystem, blocks, used, available, capacity, mounted }) => {
       // The library's records have getters, which would not survive the way to another thread.
-      return { filesystem, blocks, used, available, capacity, mounted }
+      return { filesystem, blocks, used: used * UNIT, available: available * UNIT, capacity, mounted }
     })
   } catch (error) {
     if (process.platform !== 'win32') throw error

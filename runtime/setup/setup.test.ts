@@ -1,12 +1,12 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { mkdir, readdir, readFile, readlink, stat, symlink, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, readlink, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
 import { findGameDataFolder } from './findGameDataFolder.ts'
-import { parsePowerShellDrives } from './getDiskInfo.ts'
+import { getDiskInfo, parsePowerShellDrives } from './getDiskInfo.ts'
 import { getProposedPath } from './pluginSetup.ts'
 import { isValidPathName, validateDirectory } from './validateDirectory.ts'
 
@@ -132,4 +132,14 @@ test('the setup page gets a folder for each drive', () => {
   const output = '[{"Name":"C","Used":1,"Free":2}]'
   expect(parsePowerShellDrives(output)).toEqual([{ filesystem: 'NTFS', blocks: 0, used: 1, available: 2, capacity: 3, mounted: 'C:' }])
   expect(parsePowerShellDrives(output.slice(1, -1))).toEqual([])
+})
+
+test('the sizes of drives are in bytes', async () => {
+  const drives = await getDiskInfo()
+  expect(drives).not.toEqual([])
+  for (const { mounted, available } of drives) {
+    const { bavail, bsize } = await statfs(mounted)
+    // Others write meanwhile.
+    expect(Math.abs(available - bavail * bsize)).toBeLessThan(2 ** 30)
+  }
 })

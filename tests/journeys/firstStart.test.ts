@@ -31,6 +31,8 @@ journey('a player signs in on the first start, and again when the server has for
       await page.keyboard.press('Enter')
     }
 
+    await press('Dark')
+    await expect.poll(async () => (await launcher.call('BaseService', 'getSettings')).theme).toBe('dark')
     for (const button of ['Next', 'Next', 'Add Account']) await press(button)
     await launcher.fill('Add Authentication Server', 'accounts.example')
     await press('Add')
