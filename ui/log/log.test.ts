@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 import { parseLogLine } from './parseLogLine.ts'
+import { parseLogText } from './parseLogText.ts'
 
 test.each([
   ['[12:00:01] [Render thread/WARN]: Missing: sound', { date: '12:00:01', source: 'Render thread', level: 'warn', content: ' Missing: sound' }],
@@ -44,4 +45,11 @@ test('a message without end becomes several', () => {
     ['error', 100],
     ['error', 51],
   ])
+})
+
+test('a file begins with its first message, if it has any', () => {
+  const read = (text: string) => parseLogText(text).map(({ content }) => content)
+  expect(read('rest of a line\r\n[1] [main/INFO]: first\r\n\tsecond line\r\n[2] [main/INFO]: last')).toEqual([' first\n\tsecond line', ' last'])
+  expect(read('2013-04-25 [INFO] old')).toEqual(['2013-04-25 [INFO] old'])
+  expect(read('')).toEqual([])
 })

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { LaunchException } from '#shared/exceptions/Exception'
+import { explainLaunchFailure } from './explainLaunchFailure.ts'
+import { hasFailed } from './hasFailed.ts'
+
+test('only games that ended badly by themselves have failed', () => {
+  const exits = [{ code: 0 }, { code: 1 }, { code: -1073741819 }, { code: 143 }, { signal: 'SIGTERM' }, { signal: 'SIGSEGV' }]
+  expect(exits.filter(hasFailed)).toEqual([{ code: 1 }, { code: -1073741819 }, { signal: 'SIGSEGV' }])
+})
+
+test('every failed launch is explained, by its kind where it has one', () => {
+  const explain = (error: unknown) => {
+    const { reason, args, details } = explainLaunchFailure(error)
+    return [reason, args, details]
+  }
+  expect(explain(new LaunchException({ type: 'launchInvalidJavaPath', javaPath: '/java' }))).toEqual([
+    'launchInvalidJavaPath',
+    { javaPath: '/java' },
+    '',
+  ])
+  const failedCommand = new LaunchException({ type: 'launchPreExecuteCommandFailed', command: 'mount', error: 'No such disk' })
+  expect(explain(failedCommand)).toEqual(['launchGeneralException', undefined, 'mount\nNo such disk'])
+  expect(explain({ name: 'Error', message: 'No memory' })).toEqual(['launchGeneralException', undefined, 'No memory'])
+  expect(explain('No memory')).toEqual(['launchGeneralException', undefined, 'No memory'])
+})
