@@ -20,11 +20,14 @@ export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const world = await World.start()
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    const launcher = await Launcher.start({ home, display, world })
-    await launcher.call('InstallService', 'installMinecraft', (await serveMinecraft(world)).versions[0])
-    await launcher.call('InstallService', 'installMinecraft', { id: ID, url: offerVersion(world) })
-    await launcher.call('InstallService', 'installDependencies', ID)
+    const installer = await Launcher.start({ home, display, world })
+    await installer.call('InstallService', 'installMinecraft', (await serveMinecraft(world)).versions[0])
+    await installer.call('InstallService', 'installMinecraft', { id: ID, url: offerVersion(world) })
+    await installer.call('InstallService', 'installDependencies', ID)
+    await installer.quit()
 
+    // Most games are started from a launcher that has just been opened for it.
+    const launcher = await Launcher.start({ home, display, world })
     const { stdout } = await run('which', ['java'])
     const gameDirectory = home.path('instance')
     await mkdir(gameDirectory)
@@ -51,7 +54,7 @@ export default () =>
     const more = Math.round(median(ours.slice(1)) - median(byHand.slice(1)))
     return [
       {
-        what: 'from the launch call to the game\'s first lines',
+        what: "from the launch call to the game's first lines",
         ours: `${Math.round(median(ours.slice(1)))} ms`,
         beside: `${Math.round(median(byHand.slice(1)))} ms for the same command line by hand (${more} ms more)`,
         goal: `at most ${MOST_MORE} ms more`,
