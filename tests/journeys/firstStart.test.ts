@@ -41,7 +41,7 @@ journey('a player signs in on the first start, and again when the server has for
     await launcher.see('Invalid credentials')
 
     // Whoever gives up on a server that does not answer can try again at once.
-    world.disturb(/authenticate/, { delay: 60_000 }, 1)
+    world.disturb(/authenticate/, { delay: 600_000 }, 1)
     await signIn('open sesame')
     await launcher.see('Cancel')
     await press('Skip for now')
