@@ -1,11 +1,14 @@
-import { readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { execFile } from 'node:child_process'
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { promisify } from 'node:util'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
 import { readGameReport } from '../world/game/buildGame.ts'
 import { serveJavaRuntimes } from '../world/javaRuntimes.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
+import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
 const EVENTS = ['minecraft-start', 'minecraft-stdout', 'minecraft-window-ready', 'minecraft-exit']
@@ -84,6 +87,77 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     expect(again.arguments).toEqual(expect.arrayContaining(['--username', 'Alex', '--gameDir', path]))
     expect(again.arguments).not.toContain('--demo')
     expect(again.properties['java.version']).toMatch(/^17\./)
+  } finally {
+    await world.close()
+  }
+})
+
+journey('versions of every form start with exactly the arguments that they ask for', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    const { versions } = await serveMinecraft(world)
+    await serveModLoaders(world)
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await start({ world })
+    for (const version of versions) await launcher.call('InstallService', 'installMinecraft', version)
+    const fabric = await launcher.call('InstallService', 'installFabric', { minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric })
+
+    const { stdout: java } = await promisify(execFile)('which', ['java'])
+    const gameDirectory = home.path('instance')
+    const heard = await followGames(launcher)
+    async function play(version: string) {
+      await launcher.call('InstallService', 'installDependencies', version)
+      // The launch brings it back.
+      const library = join(home.games, 'libraries/org/standin/core')
+      await rm(library, { recursive: true })
+      const pid = await launcher.call('LaunchService', 'launch', { version, gameDirectory, java: java.trim(), user: PLAYER, vmOptions: [] })
+      await vi.waitFor(() => expect(heard['minecraft-exit']).toContainEqual(expect.objectContaining({ pid, code: 0 })), 30_000)
+      const output = heard['minecraft-stdout']!.filter((text) => text.pid === pid).map(({ stdout }) => stdout)
+      return readGameReport(output.join(''))
+    }
+
+    const assets = join(home.games, 'assets')
+    const token = expect.stringMatching(/^[\da-f]{32}$/)
+    const digest = expect.stringMatching(/^[\da-f]{40}$/)
+    const folders = ['--gameDir', gameDirectory, '--assetsDir']
+    const getToday = (id: string) => [
+      ...['--username', 'Alex', '--version', id, ...folders, assets, '--assetIndex', digest, '--uuid', PROFILE.id],
+      ...['--accessToken', token, '--clientId', '${clientid}', '--xuid', '${auth_xuid}', '--userType', 'msa', '--versionType', 'release'],
+    ]
+    const main = 'net.minecraft.client.main.Main'
+    const cases = [
+      { id: '1.20.1', main, words: getToday('1.20.1'), libraries: ['core-2.0', 'window-2.0-natives-linux'] },
+      {
+        id: '1.12.2',
+        main,
+        words: [
+          ...['--username', 'Alex', '--version', '1.12.2', ...folders, assets, '--assetIndex', digest, '--uuid', PROFILE.id],
+          ...['--accessToken', token, '--userType', 'msa', '--versionType', 'release'],
+        ],
+        libraries: ['core-1.1'],
+      },
+      {
+        id: '1.5.2',
+        main: 'net.minecraft.launchwrapper.Launch',
+        words: ['Alex', token, ...folders, join(assets, 'virtual/pre-1.6')],
+        libraries: ['core-1.0'],
+      },
+      {
+        id: fabric,
+        main: 'net.fabricmc.loader.impl.launch.knot.KnotClient',
+        words: getToday(fabric),
+        libraries: ['core-2.0', 'window-2.0-natives-linux', 'fabric-loader-0.15.11', 'intermediary-1.20.1'],
+      },
+    ]
+    for (const { id, main, words, libraries } of cases) {
+      const { arguments: received, properties, nativeLibrary } = await play(id)
+      expect(received, id).toEqual(words)
+      expect(properties['sun.java.command'].split(' ')[0]).toBe(main)
+      const jars = properties['java.class.path'].split(':').map((path) => basename(path, '.jar'))
+      expect(jars).toEqual([...libraries, id === fabric ? '1.20.1' : id])
+      expect(nativeLibrary, id).toBe('loaded')
+    }
+    expect(await readFile(join(assets, 'virtual/pre-1.6/sound/step/grass1.ogg'), 'utf8')).toBe('a step on grass')
   } finally {
     await world.close()
   }
