@@ -3,6 +3,12 @@ import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { RandomAccessReader } from 'yauzl'
 
+/** The library asks for headers a few bytes at a time. So many are fetched at once: those of neighbours come along. */
+const WINDOW_SIZE = 64 * 1024
+
+/** The types of the library leave out that a read tells how many bytes it got. */
+type ReadCallback = (error: Error | null, count: number) => void
+
 /** Keeps the end of one entry's stream from closing the file under the others. */
 const sharedFile = { read, close: (_fd: number, done: () => void) => done() }
 
@@ -11,6 +17,9 @@ const sharedFile = { read, close: (_fd: number, done: () => void) => done() }
  * an entry is given up half-way, and it reads one piece at a time.
  */
 export class ArchiveReader extends RandomAccessReader {
+  /** What was read last. */
+  #window = { start: 0, bytes: Buffer.alloc(0) }
+
   constructor(private readonly fd: number) {
     super()
   }
@@ -23,12 +32,27 @@ export class ArchiveReader extends RandomAccessReader {
     return createReadStream('', { fd: this.fd, start, end: end - 1, fs: sharedFile })
   }
 
-  override read(...args: Parameters<RandomAccessReader['read']>) {
-    const [buffer, offset, length, position, callback] = args
-    read(this.fd, buffer, offset, length, position, callback)
+  override read(buffer: Buffer, offset: number, length: number, position: number, callback: ReadCallback) {
+    const { start, bytes } = this.#window
+    if (position >= start && position + length <= start + bytes.length) {
+      bytes.copy(buffer, offset, position - start, position - start + length)
+      process.nextTick(callback, null, length)
+    } else if (length > WINDOW_SIZE) {
+      read(this.fd, buffer, offset, length, position, callback)
+    } else {
+      this.#readWindow(position, (error, window) => callback(error, window.copy(buffer, offset, 0, length)))
+    }
   }
 
   override close(callback: (error: Error | null) => void) {
     close(this.fd, callback)
+  }
+
+  #readWindow(position: number, callback: (error: Error | null, bytes: Buffer) => void) {
+    read(this.fd, Buffer.allocUnsafe(WINDOW_SIZE), 0, WINDOW_SIZE, position, (error, count, buffer) => {
+      const bytes = buffer.subarray(0, count)
+      if (!error) this.#window = { start: position, bytes }
+      callback(error, bytes)
+    })
   }
 }

@@ -64,6 +64,16 @@ test('entries are found by name and by test in one walk, which may end early', a
   expect(other.isOpen).toBe(true)
 })
 
+test('an entry that is longer or shorter than it says is not read', async () => {
+  const task = new ZipTask(at('lies.zip'))
+  task.addBuffer(Buffer.alloc(1000), 'a.txt')
+  await task.startAndWait()
+  const zip = await open(at('lies.zip'))
+  const [entry] = await readAllEntries(zip)
+  for (const size of [999, 1001]) await expect(readEntry(zip, Object.assign(entry, { uncompressedSize: size }))).rejects.toThrow()
+  zip.close()
+})
+
 test('what is no archive, or is not there, is told apart', async () => {
   await writeFile(at('text.zip'), 'hello')
   await expect(open(at('text.zip'))).rejects.toMatchObject({ name: 'InvalidZipFile', message: 'Invalid zip file' })

@@ -2,7 +2,15 @@ import { open as openFile } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
-import { fromBufferPromise, fromRandomAccessReaderPromise, type Entry, type Options, type ZipFile, type ZipFileOptions } from 'yauzl'
+import { inflateRawSync } from 'node:zlib'
+import {
+  fromBufferPromise,
+  fromRandomAccessReaderPromise,
+  type Entry,
+  type Options,
+  type ZipFile,
+  type ZipFileOptions,
+} from 'yauzl'
 import { AnyError } from '../errors/AnyError.ts'
 import { ArchiveReader } from './ArchiveReader.ts'
 
@@ -65,7 +73,35 @@ export function openEntryReadStream(zip: ZipFile, entry: Entry, options?: ZipFil
   return zip.openReadStreamPromise(entry, options)
 }
 
+/** So little is unpacked faster than a stream is made for it, which counts for the thousands of classes in a mod. */
+const SMALL_ENTRY = 64 * 1024
+
 /** The whole content of an entry at once: for manifests and the like. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
-  return buffer(await openEntryReadStream(zip, entry, options))
+  const isSmall = entry.compressedSize <= SMALL_ENTRY && entry.uncompressedSize <= SMALL_ENTRY
+  if (!isSmall || options || !zip.isOpen || !entry.canDecodeFileData()) return buffer(await openEntryReadStream(zip, entry, options))
+
+  const data = await readPackedData(zip, entry)
+  if (entry.compressionMethod === 0) return data
+  const size = entry.uncompressedSize
+  // With room for one byte more, all of it comes in one piece, and what is longer than it says is noticed.
+  const content = inflateRawSync(data, { chunkSize: Math.max(size + 1, 64), maxOutputLength: size + 1 })
+  if (content.length !== size) throw new Error(`${entry.fileName} has ${content.length} bytes in the archive, not ${size}.`)
+  return content
+}
+
+async function readPackedData(zip: ZipFile, entry: Entry): Promise<Buffer> {
+  const { reader } = zip as ZipFile & { reader: Pick<ArchiveReader, 'read'> & { ref(): void; unref(): void } }
+  const data = Buffer.alloc(entry.compressedSize)
+  // Keeps the file open until this is read, even if the archive is closed meanwhile.
+  reader.ref()
+  try {
+    const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })
+    if (data.length === 0) return data
+    return await new Promise((resolve, reject) => {
+      reader.read(data, 0, data.length, fileDataStart, (error) => (error ? reject(error) : resolve(data)))
+    })
+  } finally {
+    reader.unref()
+  }
 }
