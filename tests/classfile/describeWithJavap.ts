@@ -98,8 +98,9 @@ class JavapClass {
     let flags = 0
     let constant = ''
     const signatures = new Map<string, string>()
+    const heading = new RegExp(`^ {${indent}}([A-Z][A-Za-z ]+):(?: (.*))?$`, 's')
     lines.forEach((line, index) => {
-      const [, name, value] = new RegExp(`^ {${indent}}([A-Z][A-Za-z ]+):(?: (.*))?$`, 's').exec(line) ?? []
+      const [, name, value] = heading.exec(line) ?? []
       if (!name) return
       const content = this.#section(lines.slice(index), line)
       const visibility = name.includes('Visible')
@@ -126,13 +127,10 @@ class JavapClass {
         }
       }
     })
-    const variables = lines.findIndex((line) => line === `${' '.repeat(indent)}LocalVariableTable:`)
-    if (variables >= 0) {
-      for (const [start, length, slot, name, desc] of readTable(this.#section(lines.slice(variables), lines[variables]))) {
-        const end = Number(start) + Number(length)
-        const signature = signatures.get(`${start} ${slot}`) ?? ''
-        attributes.push(`variable ${slot} ${name} ${desc} ${signature} ${this.#at(start)} to ${this.#at(end)}`)
-      }
+    for (const [start, length, slot, name, desc] of readTable(this.#section(lines, `${' '.repeat(indent)}LocalVariableTable:`))) {
+      const end = Number(start) + Number(length)
+      const signature = signatures.get(`${start} ${slot}`) ?? ''
+      attributes.push(`variable ${slot} ${name} ${desc} ${signature} ${this.#at(start)} to ${this.#at(end)}`)
     }
     return { attributes, handlers, frames, flags, constant }
   }

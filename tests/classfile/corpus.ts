@@ -1,0 +1,24 @@
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { realpath } from 'node:fs/promises'
+import { delimiter, join } from 'node:path'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+
+/** Where Debian puts the jars of its packages. They come from other compilers, and go back to Java 5. */
+export const DEBIAN_JARS = ['guava', 'commons-io', 'commons-lang3', 'jansi', 'maven3-core', 'plexus-utils2', 'wagon-http-shaded']
+  .map((name) => `/usr/share/java/${name}.jar`)
+  .filter((jar) => existsSync(jar))
+
+/** Unpacks Java's own classes, which it keeps in one file: those whose path in their module matches. */
+export async function extractJavaClasses(folder: string, pattern: string): Promise<void> {
+  await run('jimage', ['extract', '--dir', folder, '--include', `regex:/java[.][^/]*/${pattern}`, await findJavaModules()])
+}
+
+async function findJavaModules(): Promise<string> {
+  for (const folder of process.env.PATH!.split(delimiter)) {
+    if (existsSync(join(folder, 'jimage'))) return join(await realpath(join(folder, 'jimage')), '../../lib/modules')
+  }
+  throw new Error('Java is not installed.')
+}
