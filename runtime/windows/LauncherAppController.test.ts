@@ -155,6 +155,28 @@ test('windows make room for a game, and the main window comes back after it, eve
   expect(quit).not.toHaveBeenCalled()
 })
 
+test('the window of the log is told what the games of now have written before it opened, as far as that is kept', async () => {
+  const { controller } = createController()
+  const games = Object.assign(new EventEmitter(), { getProcesses: async () => [] })
+  followGames(controller, games as any)
+  await controller.createMonitorWindow()
+  const window = controller.loggerWin as any
+  const ask = () => {
+    window.options.onMessage('follow-games', [], window)
+    return window.send.mock.lastCall[1].map(({ args: [{ pid, stdout, stderr }] }: any) => `${pid} ${(stdout ?? stderr ?? 'ended').slice(0, 9)}`)
+  }
+
+  games.emit('minecraft-start', { pid: 1 })
+  games.emit('minecraft-stdout', { pid: 1, stdout: 'first' })
+  games.emit('minecraft-stderr', { pid: 1, stderr: 'second' })
+  games.emit('minecraft-exit', { pid: 1 })
+  expect(ask()).toEqual(['1 first', '1 second', '1 ended'])
+
+  games.emit('minecraft-start', { pid: 2 })
+  for (const letter of 'abcdef') games.emit('minecraft-stdout', { pid: 2, stdout: `${letter} ${'-'.repeat(2 ** 20 - 2)}` })
+  expect(ask()).toEqual(['2 c -------', '2 d -------', '2 e -------', '2 f -------'])
+})
+
 test('pages open windows of the launcher for launcher pages alone', async () => {
   const { controller, host, openInBrowser } = createController()
   await controller.activate(manifest)

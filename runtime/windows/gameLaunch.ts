@@ -1,5 +1,6 @@
 import type { LaunchServiceEvents, LaunchServiceMethods } from '#shared/services/LaunchService'
 import { LaunchService } from '../launch/LaunchService.ts'
+import { keepGameOutput } from './gameOutput.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** What the windows need of the service that starts games. */
@@ -13,6 +14,8 @@ export async function gameLaunch(this: LauncherAppController) {
 
 /** Makes room for a game when it shows its window, and brings the launcher back when the game has ended. */
 export function followGames(controller: LauncherAppController, launchService: LaunchEvents) {
+  keepGameOutput(controller, launchService)
+
   const updateParking = async () => {
     controller.parking = (await launchService.getProcesses()).length > 0
   }

@@ -10,6 +10,9 @@ import { startProcess } from './startProcess.ts'
 
 const PROGRAM = join(import.meta.dirname, '../../dist/main/main.js')
 
+/** How long something may take to show, on a machine that has much else to do. */
+const TIMEOUT = 90_000
+
 export interface LauncherOptions {
   home: Home
   /** The value of `DISPLAY`. */
@@ -58,8 +61,11 @@ export class Launcher {
   /** The page of a window, once it is there: the main window's, or the one whose address matches. */
   async page(address = /^http:\/\/tarq\.runtime\//): Promise<Page> {
     this.browser ??= await connectToBrowser(getProfile(this.home), this.child)
-    const target = await this.browser.waitForTarget((each) => each.type() === 'page' && address.test(each.url()))
+    const target = await this.browser.waitForTarget((each) => each.type() === 'page' && address.test(each.url()), {
+      timeout: TIMEOUT,
+    })
     const page = (await target.page())!
+    page.setDefaultTimeout(TIMEOUT)
     await page.waitForFunction(() => location.href !== 'about:blank' && document.readyState === 'complete', {
       // Hidden windows paint no frames, which is what is otherwise waited for.
       polling: 50,

@@ -21,8 +21,9 @@ const MAIN_CLASSES = [
 /**
  * The services from which the game is installed. They offer one version for each format in which the game was published;
  * all of them start the stand-in game.
+ * @param acts what the newest version does whenever it is started
  */
-export async function serveMinecraft(world: World) {
+export async function serveMinecraft(world: World, acts: string[] = []) {
   const { game, natives } = await buildJars()
   const library = async (name: string) => ({ name, downloads: { artifact: await offerLibrary(world, name) } })
   const nativeLibrary = async (name: string, classifier: string) => offerLibrary(world, `${name}:${classifier}`, undefined, natives)
@@ -44,7 +45,7 @@ export async function serveMinecraft(world: World) {
       minimumLauncherVersion: 21,
       mainClass: 'net.minecraft.client.main.Main',
       javaVersion: { component: 'java-runtime-gamma', majorVersion: 17 },
-      arguments: MODERN_ARGUMENTS,
+      arguments: { ...MODERN_ARGUMENTS, game: [...MODERN_ARGUMENTS.game, ...acts.flatMap((act) => ['--act', act])] },
       logging,
       ...offerAssets(world, '5', { 'minecraft/sounds/step.ogg': 'a step', 'minecraft/lang/de_de.json': '{"menu.quit":"Ende"}' }),
       libraries: [

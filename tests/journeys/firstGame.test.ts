@@ -1,0 +1,49 @@
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { readGameReport } from '../world/game/buildGame.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { serveModLoaders } from '../world/modLoaders.ts'
+import { World } from '../world/World.ts'
+
+const press = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
+/** Presses the button that starts the game, once it says this and means it. */
+const play = (page: Page, text: string) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click()
+
+journey('a new player installs the game, plays it, reads its log, and goes on with Fabric', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await serveMinecraft(world, ['ready', 'hang'])
+    await serveModLoaders(world)
+    await home.configure({ httpProxy: world.proxy, httpProxyEnabled: true })
+    const launcher = await start({ world })
+    const page = await launcher.page()
+    for (const button of ['Next', 'Next', 'Start']) await press(page, button)
+    await page.locator('.driver-popover-close-btn').click()
+
+    /** Plays until the log is there, and gives what the game has said at its very start. */
+    async function playOnce() {
+      await play(page, 'Launch')
+      const log = await launcher.page(/logger\.html/)
+      await log.locator('::-p-text(Reloading ResourceManager)').wait()
+      const text = await log.$eval('body', (body) => body.innerText)
+      expect(text.match(/Stand-in game/g)).toHaveLength(1)
+      await play(page, 'Stop')
+      await press(page, 'Yes')
+      await page.locator('#launch-button ::-p-text(Launch)').wait()
+      await log.close()
+      return readGameReport(text).properties['sun.java.command']
+    }
+    await play(page, 'Install')
+    expect(await playOnce()).toMatch(/^net\.minecraft/)
+
+    await press(page, 'Create Game')
+    await page.locator('::-p-aria([name="Fabric"][role="textbox"])').click()
+    await page.locator('.v-menu .v-virtual-scroll .v-list-item').click()
+    await press(page, 'Create')
+    await page.waitForSelector('nav [aria-label*="fabric"][aria-current]')
+    expect(await playOnce()).toMatch(/^net\.fabricmc/)
+  } finally {
+    await world.close()
+  }
+})
