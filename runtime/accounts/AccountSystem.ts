@@ -1,5 +1,5 @@
-import type { UserProfile } from '#shared/accounts/UserProfile'
-import type { AuthorityMetadata, LoginOptions, RefreshUserOptions } from '#shared/services/UserService'
+import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
+import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
 
 /** One way of signing in. It keeps the access tokens itself, in the `UserTokenStorage`. */
 export interface AccountSystem {
@@ -11,4 +11,9 @@ export interface AccountSystem {
    * @returns the new record, `invalidated` when the player has to sign in again
    */
   refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions): Promise<UserProfile>
+  /**
+   * Changes how a player of the account looks.
+   * @returns the new record, `invalidated` when the player has to sign in again before anything can be changed
+   */
+  setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
 }

@@ -96,6 +96,8 @@ test('an install ends when the player does not want to wait', async () => {
   await expect(install).rejects.toMatchObject({ name: 'CancelledError' })
   expect(tasks).toHaveLength(1)
 
+  // The request may have ended before it arrived.
+  world.calm()
   await service.getOrInstallAuthlibInjector()
   getHosts()
   world.disturb(/latest\.json/, { delay: 60_000 }, 1)

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { inspect } from 'node:util'
 import { ProxyAgent } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -10,7 +11,9 @@ import { json, type WorldAnswer } from '#tests/world/answer'
 import { World } from '#tests/world/World'
 import { serveYggdrasil } from '#tests/world/yggdrasil'
 import { kClientToken } from '../base/clientToken.ts'
+import { pluginMediaProtocol } from '../media/pluginMediaProtocol.ts'
 import { createFetch } from '../network/createFetch.ts'
+import { kDownloadOptions } from '../network/keys.ts'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { kGameDataPath } from '../registry/keys.ts'
 import { ServiceStateManager } from '../state/ServiceStateManager.ts'
@@ -164,6 +167,37 @@ test('an account is renewed while its server agrees, and only the server signs i
   expect(last.users[id]).toMatchObject({ invalidated: true, username: account.username })
   await login(last.service)
   expect(last.users[id]).toMatchObject({ invalidated: false })
+})
+
+test('a player changes skin and cape, by a picture of this machine or of the internet', async () => {
+  const { app, service, users } = await start()
+  pluginMediaProtocol(app)
+  app.registry.register(kDownloadOptions, { dispatcher })
+  const { id: userId, selectedProfile } = await login(service)
+  const getTextures = () => users[userId]!.profiles[selectedProfile]!.textures
+  // The beginning of every PNG file, which is what tells one.
+  const picture = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+  const file = join(root, 'my skin #1.png')
+  writeFileSync(file, picture)
+
+  await service.uploadSkin({ userId, skin: { url: pathToFileURL(file).href, slim: true }, cape: 'https://accounts.example/cape' })
+  expect(getTextures()).toMatchObject({ SKIN: { url: server.textures.SKIN!.url }, CAPE: { url: 'https://accounts.example/cape' } })
+  const copy = join(root, 'copy.png')
+  await service.saveSkin({ url: getTextures().SKIN.url, path: copy })
+  expect(readFileSync(copy).includes(picture)).toBe(true)
+  await service.saveSkin({ url: `http://launcher/media?path=${encodeURIComponent(file)}`, path: copy })
+  expect(readFileSync(copy)).toEqual(picture)
+
+  await service.uploadSkin({ userId, skin: null, cape: '' })
+  expect(getTextures()).toEqual({ SKIN: { url: '' } })
+
+  write('secret.json', { token: 'secret' })
+  const upload = (url: string, gameProfileId?: string) => service.uploadSkin({ userId, gameProfileId, skin: { url, slim: false } })
+  await expect(upload(pathToFileURL(join(root, 'secret.json')).href)).rejects.toMatchObject({ name: 'SkinNotFoundError' })
+  await expect(upload('ftp://accounts.example')).rejects.toThrow('Unknown url protocol!')
+  await expect(upload('', 'stranger')).rejects.toMatchObject({ name: 'UploadSkinError', profilesIds: server.profiles.map(({ id }) => id) })
+  server.tokens.clear()
+  await expect(upload('https://accounts.example/skin')).rejects.toMatchObject({ statusCode: 401, error: 'Unauthorized' })
 })
 
 test('accounts of all times are found, and their tokens kept elsewhere', async () => {

@@ -1,11 +1,20 @@
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { UserException } from '#shared/exceptions/Exception'
 import { UserServiceKey } from '#shared/services/keys'
-import type { LoginOptions, RefreshUserOptions, UserServiceEvents, UserServiceMethods } from '#shared/services/UserService'
+import type {
+  LoginOptions,
+  RefreshUserOptions,
+  UploadSkinOptions,
+  UserServiceEvents,
+  UserServiceMethods,
+} from '#shared/services/UserService'
 import type { SharedState } from '#shared/state/StateClass'
 import { UserState } from '#shared/state/UserState'
 import type { LauncherApp } from '../app/LauncherApp.ts'
+import { DownloadTask } from '../download/DownloadTask.ts'
 import { AnyError } from '../errors/AnyError.ts'
+import { replaceFile } from '../files/replaceFile.ts'
+import { kDownloadOptions } from '../network/keys.ts'
 import { Inject } from '../registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey } from '../registry/keys.ts'
 import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
@@ -17,11 +26,12 @@ import { ServiceStateManager } from '../state/ServiceStateManager.ts'
 import type { AccountSystem } from './AccountSystem.ts'
 import { kUserTokenStorage, kYggdrasilAccountSystem, kYggdrasilSeriveRegistry, type UserTokenStorage } from './keys.ts'
 import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
+import { normalizeSkinData } from './normalizeSkinData.ts'
 import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
-/** The methods for skins come with them, those for Modrinth with its sign-in. */
-type LaterMethods = 'uploadSkin' | 'saveSkin' | 'hasModrinthToken' | 'loginModrinth'
+/** These come with the sign-in at Modrinth. */
+type LaterMethods = 'hasModrinthToken' | 'loginModrinth'
 
 @ExposeServiceKey(UserServiceKey)
 export class UserService extends StatefulService<SharedState<UserState>> implements Omit<UserServiceMethods, LaterMethods> {
@@ -82,16 +92,35 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     const system = this.#systems.get(user.authority) ?? (/^https?:/.test(user.authority) ? this.yggdrasil : undefined)
     // There is nobody to ask about offline accounts.
     if (!system) return
-    const refreshed = await system.refresh(user, this.#refreshes.signal, options)
-    // The player may have removed the account meanwhile.
-    if (!this.state.users[userId]) return
-    this.state.userProfile(refreshed)
-    if (refreshed.invalidated) throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
+    this.#update(await system.refresh(user, this.#refreshes.signal, options))
   }
 
   async abortRefresh() {
     this.#refreshes.abort()
     this.#refreshes = new AbortController()
+  }
+
+  @Lock('uploadSkin')
+  async uploadSkin(options: UploadSkinOptions) {
+    requireObject(options)
+    await this.initialize()
+    const user = this.state.users[options.userId]
+    const profile = user?.profiles[options.gameProfileId || user.selectedProfile]
+    if (!profile) {
+      const profilesIds = Object.keys(user?.profiles ?? {})
+      throw new AnyError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
+    }
+    const system = this.#systems.get(user.authority) ?? this.yggdrasil
+    this.#update(await system.setSkin(user, profile, options))
+  }
+
+  async saveSkin({ url, path }: { url: string; path: string }) {
+    requireString(url)
+    requireString(path)
+    const skin = await normalizeSkinData(url, this.app.protocol)
+    if (typeof skin !== 'string') return replaceFile(path, skin)
+    const options = await this.app.registry.get(kDownloadOptions)
+    await new DownloadTask({ ...options, url: skin, destination: path }).startAndWait()
   }
 
   async removeUser(user: UserProfile) {
@@ -127,6 +156,14 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   async removeYggdrasilService(url: string) {
     requireString(url)
     await this.servers.removeYggdrasilService(url)
+  }
+
+  /** Takes over what the account's authority says of it now. */
+  #update(user: UserProfile) {
+    // The player may have removed the account meanwhile.
+    if (!this.state.users[user.id]) return
+    this.state.userProfile(user)
+    if (user.invalidated) throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
   }
 
   async #start() {

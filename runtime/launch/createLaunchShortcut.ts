@@ -1,6 +1,5 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { buffer } from 'node:stream/consumers'
 import createDesktopShortcut from 'create-desktop-shortcuts'
 import pngToIco from 'png-to-ico'
 import type { LaunchShortcutOptions } from '#shared/services/LaunchService'
@@ -8,7 +7,7 @@ import type { LauncherApp } from '../app/LauncherApp.ts'
 import { AnyError } from '../errors/AnyError.ts'
 import { toFileName } from '../files/fileNames.ts'
 import { exists } from '../files/presence.ts'
-import type { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+import { fetchPicture } from '../media/fetchPicture.ts'
 
 /** Writes a shortcut that starts an instance without the launcher's window. */
 export async function createLaunchShortcut(app: LauncherApp, options: LaunchShortcutOptions): Promise<void> {
@@ -37,12 +36,6 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
   if (!isCreated || !(await exists(join(folder, name + (isWindows ? '.lnk' : '.desktop'))))) {
     throw new AnyError('LaunchShortcutError', `The shortcut "${options.destination}" cannot be created. ${problems.join(' ')}`)
   }
-}
-
-async function fetchPicture(protocol: LauncherProtocolHandler, url: string): Promise<Buffer | undefined> {
-  const { status, body } = await protocol.handle({ url })
-  if (status !== 200 || !body) return undefined
-  return typeof body === 'string' || body instanceof Uint8Array ? Buffer.from(body) : buffer(body)
 }
 
 /** As Windows programs take their arguments apart: backslashes only count in front of a quote. */

@@ -1,11 +1,12 @@
 import { normalizeUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
-import type { AuthorityMetadata, LoginOptions, RefreshUserOptions } from '#shared/services/UserService'
+import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../app/LauncherApp.ts'
 import type { Logger } from '../../logs/Logger.ts'
 import type { AccountSystem } from '../AccountSystem.ts'
 import type { UserTokenStorage } from '../keys.ts'
+import { normalizeSkinData } from '../normalizeSkinData.ts'
 import { createLoginException } from './createLoginException.ts'
 import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
 import type { YggdrasilAuthentication } from './YggdrasilClient.ts'
@@ -71,6 +72,26 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
     const profiles = await this.#loadTextures(client, user, signal)
     return { ...user, profiles, invalidated: false, expiredAt: Date.now() + TOKEN_LIFETIME }
+  }
+
+  async setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
+    const client = this.getClient(user.authority)
+    this.logger.log(`Upload texture ${profile.name}(${profile.id})`)
+    const accessToken = await this.tokens.get(user)
+    if (!accessToken) return { ...user, invalidated: true }
+
+    const { id: uuid, uploadable = ['cape', 'skin'] } = profile
+    const load = (url: string) => normalizeSkinData(url, this.app.protocol)
+    if (cape !== undefined && uploadable.includes('cape')) {
+      await client.setTexture({ uuid, accessToken, type: 'cape', texture: cape ? { image: await load(cape) } : undefined })
+    }
+    if (skin !== undefined && uploadable.includes('skin')) {
+      const texture = skin ? { image: await load(skin.url), model: skin.slim ? 'slim' : 'steve' } as const : undefined
+      await client.setTexture({ uuid, accessToken, type: 'skin', texture })
+    }
+
+    const changed = transformGameProfileTexture(await client.lookup(uuid)) ?? profile
+    return { ...user, profiles: { ...user.profiles, [uuid]: changed } }
   }
 
   getClient(authority: string): YggdrasilThirdPartyClient {

@@ -89,7 +89,7 @@ export class YggdrasilClient {
 
 export const isGameProfile = (value: any): value is GameProfile => typeof value?.id === 'string' && typeof value.name === 'string'
 
-function parseRecord(text: string): any {
+export function parseRecord(text: string): any {
   try {
     const value = JSON.parse(text)
     return typeof value === 'object' && value ? value : undefined

@@ -1,11 +1,21 @@
 import type { GameProfile } from '#shared/accounts/UserProfile'
 import { joinUrl } from '../../download/urls.ts'
-import { isGameProfile, YggdrasilClient } from './YggdrasilClient.ts'
+import { maskSecrets } from '../../logs/maskSecrets.ts'
+import { isGameProfile, parseRecord, YggdrasilClient } from './YggdrasilClient.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 
 /** A game profile with its properties by name, such as "textures". */
 export interface YggdrasilGameProfile extends GameProfile {
   properties: Record<string, string>
+}
+
+export interface TextureRequest {
+  /** The id of the game profile. */
+  uuid: string
+  accessToken: string
+  type: 'skin' | 'cape'
+  /** A picture, or the address of one; left out, the texture is taken away. */
+  texture?: { image: Buffer | string; model?: 'slim' | 'steve' }
 }
 
 /** Speaks with the authentication server of another operator. */
@@ -28,5 +38,28 @@ export class YggdrasilThirdPartyClient extends YggdrasilClient {
     if (!isGameProfile(profile) || !Array.isArray(properties)) this.refuseAnswer(response)
     const values = properties.map((property) => [property?.name, property?.value])
     return { id: profile.id, name: profile.name, properties: Object.fromEntries(values) }
+  }
+
+  async setTexture({ uuid, accessToken, type, texture }: TextureRequest, signal?: AbortSignal): Promise<void> {
+    const url = new URL(joinUrl(this.api, `api/user/profile/${encodeURIComponent(uuid)}/${type}`))
+    const request: RequestInit = { method: 'DELETE', headers: { authorization: `Bearer ${accessToken}` }, signal }
+    if (typeof texture?.image === 'string') {
+      request.method = 'POST'
+      url.searchParams.set('model', texture.model ?? '')
+      url.searchParams.set('url', texture.image)
+    } else if (texture) {
+      request.method = 'PUT'
+      const form = new FormData()
+      form.set('model', texture.model ?? 'steve')
+      form.set('file', new Blob([new Uint8Array(texture.image)], { type: 'image/png' }), 'Steve.png')
+      request.body = form
+    }
+    const response = await this.send(url, request)
+    const text = maskSecrets(await response.text())
+    if (response.ok) return
+    const { status } = response
+    const refusal = { error: 'Unauthorized', errorMessage: `Unauthorized: ${text}`, ...parseRecord(text) }
+    const failure = { error: 'SetSkinFailed', errorMessage: `Fail to set skin ${text}` }
+    throw new YggdrasilError(status, `${status}:${text}`, status === 401 ? refusal : failure)
   }
 }

@@ -6,12 +6,12 @@ export function normalizeGameProfile({ id, name }: GameProfile): GameProfileAndT
   return { id, name, textures: { SKIN: { url: '' } } }
 }
 
-/** Unpacks what a server says of a player's skin and cape. Gives nothing when the player has no skin. */
+/** Unpacks what a server says of a player's skin and cape. Gives nothing when the server says nothing of them. */
 export function transformGameProfileTexture({ properties, ...profile }: YggdrasilGameProfile): GameProfileAndTexture | undefined {
   if (!properties.textures) return undefined
   const { textures } = JSON.parse(Buffer.from(properties.textures, 'base64').toString())
-  const [SKIN, CAPE, ELYTRA] = [textures?.SKIN, textures?.CAPE, textures?.ELYTRA].map(readTexture)
-  if (!SKIN) return undefined
+  // A player without a skin may have a cape.
+  const [SKIN = { url: '' }, CAPE, ELYTRA] = [textures?.SKIN, textures?.CAPE, textures?.ELYTRA].map(readTexture)
   const uploadable = properties.uploadableTextures?.split(',').filter((name) => name === 'skin' || name === 'cape')
   return { ...profile, textures: { SKIN, CAPE, ELYTRA }, uploadable }
 }

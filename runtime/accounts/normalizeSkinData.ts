@@ -1,0 +1,21 @@
+import { fileURLToPath } from 'node:url'
+import { AnyError } from '../errors/AnyError.ts'
+import { fetchPicture } from '../media/fetchPicture.ts'
+import type { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+
+/**
+ * A skin or a cape as servers take it: a picture of this machine as it is, one of the internet by its address.
+ * Files that are no pictures are refused: they would go to somebody else's server.
+ */
+export async function normalizeSkinData(address: string, protocol: LauncherProtocolHandler): Promise<Buffer | string> {
+  const url = new URL(address.replace(/^image:/, 'file:'))
+  if (!['file:', 'http:', 'https:'].includes(url.protocol)) {
+    throw new TypeError('Unknown url protocol! Require a file or http/https protocol!')
+  }
+  const isFile = url.protocol === 'file:'
+  if (!isFile && url.host !== 'launcher') return address
+  const shown = isFile ? `http://launcher/media?path=${encodeURIComponent(fileURLToPath(url))}` : address
+  const picture = await fetchPicture(protocol, shown)
+  if (!picture) throw new AnyError('SkinNotFoundError', `There is no picture at ${address}`)
+  return picture
+}
