@@ -27,9 +27,9 @@ interface X11DesktopEvents {
 /** Far enough outside of every screen, and still within the 16 bits of a place. */
 const OUT_OF_SIGHT = { x: -20_000, y: 0 }
 
-/** How long a page's window may take to appear after its page. It is normally there before. */
-const ARRIVAL_TIMEOUT = 300
-const SHOW_TIMEOUT = 1000
+/** How long a page's window may take to appear after its page. It is normally there before; on Wayland it may never come. */
+const ARRIVAL_TIMEOUT = process.env.WAYLAND_DISPLAY ? 300 : 5000
+const SHOW_TIMEOUT = 5000
 
 /** Atoms with a fixed number. */
 const STRING = 31
@@ -47,6 +47,8 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   private readonly arrivals: number[] = []
   /** The windows that must not be seen when the browser shows them for the first time. */
   private readonly caught = new Set<number>()
+  /** The windows that the window manager has put into its frames. */
+  private readonly framed = new Set<number>()
   private readonly atoms = new Map<string, Promise<number>>()
 
   private constructor(
@@ -94,6 +96,8 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     // A window manager forgets the state of a hidden window, and reads it again when the window comes.
     const states = isMaximized ? ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] : []
     this.client.ChangeProperty(0, window, await this.getAtom('_NET_WM_STATE'), ATOM, 32, await this.getAtoms(states))
+    // The window manager may have passed over the browser's own wish to show the window while it was caught.
+    if (this.caught.delete(window)) this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
     const shown = this.whenShown(window)
     this.client.MapWindow(window)
     await shown
@@ -184,8 +188,13 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     else if (name === 'MapNotify' && this.caught.delete(window)) {
       this.client.UnmapWindow(window)
       this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
+    } else if (name === 'ReparentNotify') {
+      if (event.parent === this.root) this.framed.delete(window)
+      else this.framed.add(window)
+      if (this.framed.has(window) && this.caught.delete(window)) this.hideFramed(window)
     } else if (name === 'DestroyNotify') {
       this.caught.delete(window)
+      this.framed.delete(window)
       if (this.arrivals.includes(window)) this.arrivals.splice(this.arrivals.indexOf(window), 1)
     } else if (['ConfigureNotify', 'PropertyNotify', 'MapNotify', 'UnmapNotify'].includes(name)) {
       this.emit('changed', window)
@@ -195,7 +204,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
 
   /** Keeps a page's window from being seen before its page stands. The browser shows it some 100 ms after making it. */
   private async catchPageWindow(window: number) {
-    for (let attempt = 0; attempt < 10; attempt++) {
+    for (let attempt = 0; attempt < 100; attempt++) {
       const [name, windowClass] = (await this.getText(window, WM_CLASS)).split('\0')
       if (!windowClass) {
         await sleep(5)
@@ -204,14 +213,23 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
       const role = await this.getText(window, await this.getAtom('WM_WINDOW_ROLE'))
       // Dialogs have other roles; the developer tools carry the profile's path in their name.
       if (windowClass !== this.windowClass || role !== 'pop-up' || name.includes('(')) return
-      this.caught.add(window)
-      // Out of the window manager's hands, it neither gets a frame nor an entry on the taskbar for a moment.
-      this.client.ChangeWindowAttributes(window, { overrideRedirect: true })
-      this.client.ConfigureWindow(window, OUT_OF_SIGHT)
+      if (this.framed.has(window)) this.hideFramed(window)
+      else {
+        this.caught.add(window)
+        // Out of the window manager's hands, it neither gets a frame nor an entry on the taskbar for a moment.
+        this.client.ChangeWindowAttributes(window, { overrideRedirect: true })
+        this.client.ConfigureWindow(window, OUT_OF_SIGHT)
+      }
       this.arrivals.push(window)
       this.emit('arrived')
       return
     }
+  }
+
+  /** On a busy machine the window manager can be quicker than the catch. Then the window is seen for a moment. */
+  private hideFramed(window: number) {
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
+    this.hide(window)
   }
 
   /** How many pixels of the screen the browser takes for one of a page. */

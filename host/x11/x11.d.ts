@@ -9,6 +9,8 @@ declare module 'x11' {
     width: number
     height: number
     overrideRedirect: boolean
+    /** The window within which the window lies from now on. */
+    parent: number
   }
 
   export interface Client {
