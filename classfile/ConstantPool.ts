@@ -24,14 +24,15 @@ export class ConstantPool {
   constructor(bytes: Uint8Array, offset = 0, _length = bytes.length) {
     this.buf = Buffer.isBuffer(bytes) ? bytes : Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
     this.start = offset
+    const { buf } = this
     const count = this.readUnsignedShort(offset + 8)
-    this.items = new Array(count).fill(0)
-    this.#strings = new Array(count)
+    const items = new Array<number>(count)
+    items[0] = 0
     let longest = 0
     let position = offset + 10
     for (let index = 1; index < count; index++) {
-      this.items[index] = position + 1
-      switch (this.readByte(position)) {
+      items[index] = position + 1
+      switch (buf[position]) {
         case FIELD:
         case METH:
         case IMETH:
@@ -46,10 +47,10 @@ export class ConstantPool {
         case DOUBLE:
           position += 9
           // Takes the next index, too.
-          index++
+          items[++index] = 0
           break
         case UTF8: {
-          const size = 3 + this.readUnsignedShort(position + 1)
+          const size = 3 + ((buf[position + 1] << 8) | buf[position + 2])
           if (size > longest) longest = size
           position += size
           break
@@ -61,6 +62,10 @@ export class ConstantPool {
           position += 3
       }
     }
+    // Every class spends most of its time in this loop, so what lies outside of the file is noticed only here.
+    this.#check(offset, position - offset)
+    this.items = items
+    this.#strings = new Array(count)
     this.#maxStringLength = longest
     this.header = position
   }

@@ -4,7 +4,7 @@ import { promisify } from 'node:util'
 import { RandomAccessReader } from 'yauzl'
 
 /** The library asks for headers a few bytes at a time. So many are fetched at once: those of neighbours come along. */
-const WINDOW_SIZE = 64 * 1024
+const WINDOW_SIZE = 256 * 1024
 
 /** The types of the library leave out that a read tells how many bytes it got. */
 type ReadCallback = (error: Error | null, count: number) => void
