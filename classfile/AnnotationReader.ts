@@ -18,7 +18,13 @@ export class AnnotationReader extends ConstantPool {
    * Reads a list of values, each with its name when they are `named`, and gives the offset after them.
    * Without a visitor they are skipped.
    */
-  readAnnotationValues(offset: number, buffer: Uint16Array, named: boolean, visitor: AnnotationVisitor | undefined, nesting = 0): number {
+  readAnnotationValues(
+    offset: number,
+    buffer: Uint16Array,
+    named: boolean,
+    visitor: AnnotationVisitor | undefined,
+    nesting = 0,
+  ): number {
     if (nesting > DEEPEST_NESTING) throw new Error('The class file is damaged: its annotations are nested without end.')
     const count = this.readUnsignedShort(offset)
     offset += 2
@@ -31,7 +37,13 @@ export class AnnotationReader extends ConstantPool {
   }
 
   /** Reads one value and gives the offset after it. */
-  readAnnotationValue(offset: number, buffer: Uint16Array, name = '', visitor: AnnotationVisitor | undefined, nesting = 0): number {
+  readAnnotationValue(
+    offset: number,
+    buffer: Uint16Array,
+    name = '',
+    visitor: AnnotationVisitor | undefined,
+    nesting = 0,
+  ): number {
     const tag = String.fromCharCode(this.readByte(offset))
     const content = offset + 1
     switch (tag) {
@@ -111,7 +123,7 @@ export class AnnotationReader extends ConstantPool {
   /** The label at an offset of the code; makes it when there is none. */
   protected readLabel(offset: number, labels: Label[]): Label {
     if (!(offset >= 0 && offset < labels.length)) {
-      throw new Error(`The class file is damaged: it refers to byte ${offset} of a method with ${Math.max(labels.length - 2, 0)} bytes.`)
+      throw new Error(`The class file is damaged: it refers to byte ${offset} of a method, which is not there.`)
     }
     return (labels[offset] ??= new Label())
   }

@@ -27,7 +27,7 @@ interface Member {
 export class ClassReader extends CodeReader {
   /**
    * Makes one pass over the class. Fails when the class is damaged, after telling what stands before the damage.
-   * @param attrs the attributes that the caller can read by himself
+   * @param attrs attributes that the reader does not know and the caller can read
    * @param flags a sum of `SKIP_CODE` and the others beside it
    */
   accept(classVisitor: ClassVisitor, attrs: Attribute[] = [], flags = 0): void {
@@ -75,7 +75,8 @@ export class ClassReader extends CodeReader {
       this.readClass(header + 4, buffer),
       this.#readClasses(header + 6, buffer),
     )
-    if (!(flags & SKIP_DEBUG) && (source !== undefined || sourceDebug !== undefined)) classVisitor.visitSource(source, sourceDebug)
+    const hasSource = source !== undefined || sourceDebug !== undefined
+    if (hasSource && !(flags & SKIP_DEBUG)) classVisitor.visitSource(source, sourceDebug)
     if (enclosingMethod) this.#visitOuterClass(classVisitor, enclosingMethod, buffer)
     this.#visitAnnotations(classVisitor, context, member)
     this.#visitAttributes(classVisitor, context, member)

@@ -88,7 +88,9 @@ export class CodeReader extends FrameReader {
       others: [],
     }
     // The length of the attribute stands right before its content.
-    if (length < 0 || code.end > offset + this.readInt(offset - 4)) throw new Error('The class file is damaged: the code of a method is cut off.')
+    if (length < 0 || code.end > offset + this.readInt(offset - 4)) {
+      throw new Error('The class file is damaged: the code of a method is cut off.')
+    }
 
     context.labels = new Array(length + 2)
     this.#makeLabels(code, context.labels)
@@ -440,7 +442,14 @@ export class CodeReader extends FrameReader {
    * Opcodes from 202 on stand for jumps whose target is too far for two bytes. A condition becomes its opposite, which jumps
    * over a wide goto.
    */
-  #visitFarJump(methodVisitor: MethodVisitor, context: Context, code: Code, farOpcode: number, offset: number, target: Label): void {
+  #visitFarJump(
+    methodVisitor: MethodVisitor,
+    context: Context,
+    code: Code,
+    farOpcode: number,
+    offset: number,
+    target: Label,
+  ): void {
     const opcode = farOpcode < 218 ? farOpcode - 49 : farOpcode - 20
     if (opcode === GOTO || opcode === JSR) {
       methodVisitor.visitJumpInsn(opcode + (GOTO_W - GOTO), target)
@@ -455,7 +464,12 @@ export class CodeReader extends FrameReader {
     if (code.frames && !hasFrameThere) methodVisitor.visitFrame(F_INSERT, 0, undefined, 0, undefined)
   }
 
-  #visitInstructionAnnotations(methodVisitor: MethodVisitor, context: Context, annotations: CodeAnnotations, offset: number): void {
+  #visitInstructionAnnotations(
+    methodVisitor: MethodVisitor,
+    context: Context,
+    annotations: CodeAnnotations,
+    offset: number,
+  ): void {
     const { starts, isVisible } = annotations
     for (; annotations.current < starts.length; annotations.current++) {
       const start = starts[annotations.current]

@@ -79,14 +79,17 @@ export class FrameReader extends AnnotationReader {
       frame[index] = tag
       return offset + 1
     }
-    frame[index] = tag === OBJECT ? this.readClass(offset + 1, buffer) : this.readLabel(this.readUnsignedShort(offset + 1), labels)
+    const isObject = tag === OBJECT
+    frame[index] = isObject ? this.readClass(offset + 1, buffer) : this.readLabel(this.readUnsignedShort(offset + 1), labels)
     return offset + 3
   }
 
   /** Fills the frame with what the method's local variables hold at its start: the object and the arguments. */
   protected getImplicitFrame(frame: Context): void {
     const locals: FrameElement[] = Type.getArgumentTypes(frame.desc).map(toFrameElement)
-    if (!(frame.access & ACC_STATIC)) locals.unshift(frame.name === '<init>' ? UNINITIALIZED_THIS : this.readClass(this.header + 2, frame.buffer))
+    if (!(frame.access & ACC_STATIC)) {
+      locals.unshift(frame.name === '<init>' ? UNINITIALIZED_THIS : this.readClass(this.header + 2, frame.buffer))
+    }
     if (locals.length > frame.local.length) {
       throw new Error('The class file is damaged: a method has more arguments than local variables.')
     }

@@ -79,7 +79,9 @@ const SMALL_ENTRY = 64 * 1024
 /** The whole content of an entry at once: for manifests and the like. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
   const isSmall = entry.compressedSize <= SMALL_ENTRY && entry.uncompressedSize <= SMALL_ENTRY
-  if (!isSmall || options || !zip.isOpen || !entry.canDecodeFileData()) return buffer(await openEntryReadStream(zip, entry, options))
+  if (!isSmall || options || !zip.isOpen || !entry.canDecodeFileData()) {
+    return buffer(await openEntryReadStream(zip, entry, options))
+  }
 
   const data = await readPackedData(zip, entry)
   if (entry.compressionMethod === 0) return data

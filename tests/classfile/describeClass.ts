@@ -53,8 +53,16 @@ class ClassDescriber extends ClassVisitor {
     super(API_LEVEL_5)
   }
 
-  override visit(version: number, access: number, name: string, signature: string | undefined, superName: string, interfaces: string[]) {
-    this.lines.push(`class ${name} extends ${superName} with ${interfaces.length} interfaces, version ${version & 0xffff}, flags ${access}`)
+  override visit(
+    version: number,
+    access: number,
+    name: string,
+    signature: string | undefined,
+    superName: string,
+    interfaces: string[],
+  ) {
+    this.lines.push(`class ${name} extends ${superName} with ${interfaces.length} interfaces`)
+    this.lines.push(`version ${version & 0xffff}, flags ${access}`)
     if (signature) this.#attributes.push(`signature ${signature}`)
   }
 
@@ -134,8 +142,8 @@ class MethodDescriber extends MethodVisitor {
   }
 
   override visitInsnAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean) {
-    const place = this.#instructions - 1
-    return describeAnnotation(desc, (text) => this.#attributes.push(`${visible}: ${text} at ${showTarget(typeRef, typePath, [place])}`))
+    const target = showTarget(typeRef, typePath, [this.#instructions - 1])
+    return describeAnnotation(desc, (text) => this.#attributes.push(`${visible}: ${text} at ${target}`))
   }
 
   override visitTryCatchAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean) {
@@ -152,7 +160,8 @@ class MethodDescriber extends MethodVisitor {
     visible: boolean,
   ) {
     const ranges = start.flatMap((label, range) => [this.#places.get(label), this.#places.get(end[range]), index[range]])
-    return describeAnnotation(desc, (text) => this.#attributes.push(`${visible}: ${text} at ${showTarget(typeRef, typePath, ranges)}`))
+    const target = showTarget(typeRef, typePath, ranges)
+    return describeAnnotation(desc, (text) => this.#attributes.push(`${visible}: ${text} at ${target}`))
   }
 
   override visitTryCatchBlock(start: Label, end: Label, handler: Label, type: string) {
@@ -168,11 +177,18 @@ class MethodDescriber extends MethodVisitor {
     this.#attributes.push(`line ${line} at ${place}`)
   }
 
-  override visitLocalVariable(name: string, desc: string, signature: string | undefined, start: Label, end: Label, index: number) {
+  override visitLocalVariable(
+    name: string,
+    desc: string,
+    signature: string | undefined,
+    start: Label,
+    end: Label,
+    index: number,
+  ) {
     this.#attributes.push(`variable ${index} ${name} ${desc} ${signature ?? ''} ${this.#at(start)} to ${this.#at(end)}`)
   }
 
-  override visitFrame(type: number, nLocal: number, local: FrameElement[], nStack: number, stack: FrameElement[]) {
+  override visitFrame(type: number, nLocal: number, local: FrameElement[] = [], nStack = 0, stack: FrameElement[] = []) {
     const place = this.#instructions
     const locals = type < 2 ? local.slice(0, nLocal) : []
     const values = stack.slice(0, nStack)

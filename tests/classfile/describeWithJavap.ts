@@ -59,16 +59,17 @@ class JavapClass {
     const attributes = lines.slice(bodyEnd + 1)
     const own = this.#describeAttributes(attributes, 0)
     const flags = Number(/flags: \((\w+)\)/.exec(head)![1]) | own.flags
-    const title = `class ${ownName} extends ${this.#text(superClass)} with ${interfaces} interfaces, version ${version}, flags ${flags}`
-
-    const result = [title]
+    const result = [
+      `class ${ownName} extends ${this.#text(superClass)} with ${interfaces} interfaces`,
+      `version ${version}, flags ${flags}`,
+    ]
     for (const member of splitMembers(lines.slice(bodyStart + 1, bodyEnd))) {
       const { title, flags, constant, code, handlers, attributes } = this.#describeMember(member, ownName)
       result.push(`${title}, flags ${flags}${constant}`, ...code, ...handlers, ...attributes.sort())
     }
     result.push(...own.attributes.sort())
     for (const [index, { kind }] of this.#constants) {
-      if (/^(Integer|Float|Long|Double|Class|String|MethodHandle|MethodType|Dynamic)$/.test(kind)) result.push(`${index} ${this.#constant(index)}`)
+      if (VALUES.test(kind)) result.push(`${index} ${this.#constant(index)}`)
     }
     return result
   }
@@ -81,7 +82,7 @@ class JavapClass {
     const own = this.#describeAttributes(lines, 4)
     const inCode = this.#describeAttributes(lines, 6)
     return {
-      title: desc.startsWith('(') ? `method ${methodName(declaration, className)}${desc}` : `field ${/(\S+);$/.exec(declaration)![1]} ${desc}`,
+      title: desc.startsWith('(') ? `method ${methodName(declaration, className)}${desc}` : `field ${fieldName(declaration)} ${desc}`,
       flags: Number(flags) | own.flags,
       constant: own.constant,
       code,
@@ -108,12 +109,12 @@ class JavapClass {
       else if (name === 'Synthetic') flags |= 0x41000
       else if (name === 'Signature') attributes.push(`signature ${this.#text(value.split(' ')[0])}`)
       else if (name === 'SourceFile') attributes.push(`source ${value.slice(1, -1)}`)
-      else if (name === 'ConstantValue') constant = ` = ${showLiteral(...(/^(\S+) ?(.*)$/s.exec(value)!.slice(1) as [string, string]))}`
+      else if (name === 'ConstantValue') constant = ` = ${showTypedLiteral(value)}`
       else if (name === 'Exceptions') attributes.push(content[0].trim())
-      else if (name === 'AnnotationDefault') attributes.push(`default ${this.#value(new Cursor(content[0].split('default_value: ')[1]))}`)
+      else if (name === 'AnnotationDefault') attributes.push(this.#describeDefault(content[0]))
       else if (name === 'EnclosingMethod') attributes.push(this.#describeEnclosingMethod(value))
       else if (name === 'InnerClasses') attributes.push(...content.map((entry) => this.#describeInnerClass(entry)))
-      else if (name === 'MethodParameters') attributes.push(...content.slice(1).map((entry) => `parameter ${/^ {6}(<no name>|\S+)/.exec(entry)![1]}`))
+      else if (name === 'MethodParameters') attributes.push(...content.slice(1).map(describeParameter))
       else if (name === 'LineNumberTable') attributes.push(...content.map((entry) => this.#describeLine(entry)))
       else if (name === 'LocalVariableTypeTable') {
         for (const [start, , slot, , signature] of readTable(content)) signatures.set(`${start} ${slot}`, signature)
@@ -148,7 +149,6 @@ class JavapClass {
       if (!opcode) continue
       this.#places.set(Number(offset), instructions.length)
       instructions.push({ opcode, operands: operands.trim(), targets: [] })
-      this.#places.set(-1, instructions.length)
     }
     const code = instructions.map(({ opcode, operands, targets }, place) => {
       return `${place}: ${this.#describeInstruction(opcode, operands, targets)}`
@@ -188,13 +188,18 @@ class JavapClass {
       for (; index < lines.length && !lines[index].includes('frame_type'); index++) {
         const [, key, value] = /^ +(\w+) = (.*)$/.exec(lines[index])!
         if (key === 'offset_delta') delta = Number(value)
-        else lists[key as 'locals' | 'stack'] = value.slice(1, -1).trim().split(', ').map((element) => this.#frameElement(element)).join()
+        else lists[key as 'locals' | 'stack'] = this.#describeFrameElements(value)
       }
       offset += delta + 1
       const shown = kind === 'chop' ? `chop ${251 - Number(type)}` : kind.replace(/^same.*/, 'same').replace('full_frame', 'full')
       frames.push(`frame at ${this.#places.get(offset)}: ${shown} [${lists.locals}] [${lists.stack}]`)
     }
     return frames
+  }
+
+  #describeFrameElements(list: string): string {
+    const elements = list.slice(1, -1).trim().split(', ')
+    return elements.map((element) => this.#frameElement(element)).join()
   }
 
   #frameElement(element: string): string {
@@ -211,6 +216,10 @@ class JavapClass {
   #describeLine(entry: string): string {
     const [, line, offset] = /line (\d+): (\d+)/.exec(entry)!
     return `line ${line} at ${this.#places.get(Number(offset))}`
+  }
+
+  #describeDefault(entry: string): string {
+    return `default ${this.#value(new Cursor(entry.split('default_value: ')[1]))}`
   }
 
   #describeEnclosingMethod(value: string): string {
@@ -232,16 +241,12 @@ class JavapClass {
 
   #describeTarget(target: string): string {
     const [, sort, details, path = ''] = /^(\w+)(.*?)(?:, location=\[(.*)\])?$/.exec(target)!
-    const numbers: (number | undefined)[] = []
-    for (const [, key, value] of details.matchAll(/(\w+)=(\d+)/g)) {
-      const number = Number(value)
-      if (key === 'length') numbers.push(this.#places.get(this.#lastStart + number) ?? this.#places.get(-1))
-      else numbers.push(key === 'offset' || key === 'start_pc' ? this.#places.get(number) : number)
-      if (key === 'start_pc') this.#lastStart = number
-    }
-    return `${sort} ${numbers} [${path.replaceAll(', ', ',')}]`
+    const numbers = details
+      .replace(/start_pc=(\d+), length=(\d+)/g, (_, start, length) => `=${this.#place(start)} =${this.#place(+start + +length)}`)
+      .replace(/offset=(\d+)/, (_, offset) => `=${this.#place(offset)}`)
+      .match(/(?<==)\d+/g)
+    return `${sort} ${numbers ?? ''} [${path.replaceAll(', ', ',')}]`
   }
-  #lastStart = 0
 
   /** Such as `#125(#131=I#144)`. */
   #annotation(cursor: Cursor): string {
@@ -307,8 +312,12 @@ class JavapClass {
   }
 
   #at(offset: string | number): string {
-    const place = this.#places.get(Number(offset)) ?? this.#places.get(-1)
-    return `@${place}`
+    return `@${this.#place(offset)}`
+  }
+
+  /** Which instruction starts at an offset; for the end of the code, their number. */
+  #place(offset: string | number): number {
+    return this.#places.get(Number(offset)) ?? this.#places.size
   }
 
   /** The lines below a title that are indented further. */
@@ -321,6 +330,9 @@ class JavapClass {
     return lines.slice(start, end)
   }
 }
+
+/** The kinds of constants that stand for a value. */
+const VALUES = /^(Integer|Float|Long|Double|Class|String|MethodHandle|MethodType|Dynamic)$/
 
 /** A place in a text that is read from left to right. */
 class Cursor {
@@ -349,15 +361,29 @@ function splitMembers(lines: string[]): string[][] {
   return members
 }
 
+function fieldName(declaration: string): string {
+  return /(\S+);$/.exec(declaration)![1]
+}
+
 function methodName(declaration: string, className: string): string {
   if (declaration.trim() === 'static {};') return '<clinit>'
   const [, name] = /([^\s(]+)\(/.exec(declaration)!
   return name === className.replaceAll('/', '.') ? '<init>' : name
 }
 
+function describeParameter(entry: string): string {
+  return `parameter ${/^ {6}(<no name>|\S+)/.exec(entry)![1]}`
+}
+
 /** The rows of a table below their titles. */
 function readTable(lines: string[]): string[][] {
   return lines.slice(1).map((line) => line.trim().split(/ +/))
+}
+
+/** Such as `int 5`. */
+function showTypedLiteral(text: string): string {
+  const [, kind, literal] = /^(\S+) ?(.*)$/s.exec(text)!
+  return showLiteral(kind, literal)
 }
 
 function showLiteral(kind: string, literal: string): string {
