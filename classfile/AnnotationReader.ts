@@ -1,5 +1,5 @@
 import type { AnnotationVisitor } from './AnnotationVisitor.ts'
-import { ConstantPool, type Constant } from './ConstantPool.ts'
+import { ConstantPool } from './ConstantPool.ts'
 import type { Context } from './Context.ts'
 import { Label } from './Label.ts'
 import type { MethodVisitor } from './MethodVisitor.ts'
@@ -153,7 +153,7 @@ export class AnnotationReader extends ConstantPool {
       case 'F':
       case 'I':
       case 'J':
-        return this.readConst(index, buffer) as Exclude<Constant, Type | object | undefined>
+        return this.readConst(index, buffer) as number | bigint
       default:
         throw new Error(`The class file is damaged: an annotation has a value of the unknown kind "${tag}".`)
     }
