@@ -27,7 +27,7 @@ describe('The reader of class files agrees with javap about', { timeout: wantsAl
 
   it("Java's own classes", async () => {
     const folder = createTestFolder()
-    const classes = wantsAll ? '(com|java|javax|sun)/.*' : '(java/util/[A-M][^/]*|module-info.class)'
+    const classes = wantsAll ? '((com|java|javax|sun)/.*|module-info.class)' : '(java/util/[A-M][^/]*|module-info.class)'
     await extractJavaClasses(folder, classes)
     await compare(await findClassFiles(folder))
   })
