@@ -29,7 +29,12 @@ export function followGames(controller: LauncherAppController, launchService: La
 
   launchService.on('minecraft-start', async ({ showLog }) => {
     await updateParking()
-    if (showLog && !controller.getLoggerWindow()) await controller.createMonitorWindow()
+    if (!showLog || controller.getLoggerWindow()) return
+    await controller.createMonitorWindow()
+    // The main window explains why a game has failed at once. The log must not open above that.
+    controller.getLoggerWindow()?.once('focus', async () => {
+      if ((await launchService.getProcesses()).length === 0) void controller.mainWin?.focus()
+    })
   })
 
   launchService.on('minecraft-exit', async (exit) => {

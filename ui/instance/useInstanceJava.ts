@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { computed, type InjectionKey, type Ref } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 import { getAutoOrManuallJava, getAutoSelectedJava, type AutoSelectedJava, type JavaCompatibility } from '#shared/java/javaChoice'
@@ -30,7 +31,7 @@ export function useInstanceJava(
   resolvedVersion: Ref<InstanceResolvedVersion | undefined>,
   { all, isValidating }: JavaContext,
 ) {
-  const { resolveJava, installJava } = useService(JavaServiceKey)
+  const { resolveJava, installJava, validateJavaPath } = useService(JavaServiceKey)
   const { editInstance } = useService(InstanceServiceKey)
 
   const getComputedJava = ({ runtime }: Instance, version: InstanceResolvedVersion | undefined) =>
@@ -54,6 +55,14 @@ export function useInstanceJava(
   /** Empty while it is being found out. */
   const status = computed(() => (isPending.value ? undefined : answer.value))
 
+  /** Looks whether the Java is still on the disk. If it has gone, `status` is true again when this settles. */
+  async function checkPresence() {
+    const { java } = status.value ?? {}
+    // The main process takes note of what has gone, in the list of all runtimes.
+    if (java?.valid) await validateJavaPath(java.path)
+    await until(isPending).toBe(false)
+  }
+
   /** Gives the instance a Java that fits, which is installed when there is none. Answers with its path. */
   async function switchToFittingJava(): Promise<string> {
     const instancePath = instance.value.path
@@ -71,6 +80,7 @@ export function useInstanceJava(
     error,
     getInstanceJavaStatus,
     getComputedJava,
+    checkPresence,
     switchToFittingJava,
   }
 }

@@ -81,9 +81,21 @@ export function useLaunchButton() {
 
   const preclickListeners = new Set<() => Promise<unknown>>()
 
+  /** Makes certain that the button means what it says. */
+  async function prepareClick() {
+    for (const listener of preclickListeners) await listener()
+    if (look.value.action !== 'launch') return
+    await java.checkPresence()
+    await until(() => look.value.loading).toBe(false)
+  }
+
+  let isPreparing = false
   async function onClick() {
     if (look.value.loading) return void (await until(() => look.value.loading).toBe(false))
-    for (const listener of preclickListeners) await listener()
+    // The second half of a double click.
+    if (isPreparing) return
+    isPreparing = true
+    await prepareClick().finally(() => (isPreparing = false))
     await actions[look.value.action]()
   }
 
