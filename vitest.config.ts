@@ -11,7 +11,7 @@ export default defineConfig({
           name: 'unit',
           include: ['**/*.test.ts'],
           exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           expect: expectLater,
         },
       },

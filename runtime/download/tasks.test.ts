@@ -102,8 +102,8 @@ test('very many files are downloaded by threads, which report, stop and follow t
   const task = new DownloadMultipleTask([...list, { ...list[0]!, url: 'http://files.test/missing', destination: join(folder, 'missing') }])
   task.onFinished = vi.fn()
   task.start()
-  await vi.waitFor(() => expect(task.progress).toBeGreaterThan(0))
-  expect(Object.keys(threads.getStatus()[0]!)).toContain('http://slow.test')
+  await vi.waitFor(() => expect(Object.keys(threads.getStatus()[0] ?? {})).toContain('http://slow.test'))
+  await vi.waitFor(() => expect(most).toBe(4))
   await task.pause()
   expect(most).toBe(4)
   const before = world.requests.length

@@ -34,16 +34,17 @@ test('the limit of connections changes while requests wait', async () => {
   const { origin } = await serve(() => new Promise((resolve) => open.push(() => resolve(''))))
   const agent = new NetworkAgent('launcher')
   agent.configure({ connectionLimit: 2, proxy: '' })
+  const answerOne = async () => {
+    await vi.waitFor(() => expect(open).not.toHaveLength(0))
+    open.shift()!()
+  }
   const all = Promise.all(Array.from({ length: 10 }, () => get(agent, origin)))
   await vi.waitFor(() => expect(agent.pools.getStatus()[origin]).toMatchObject({ running: 2, queued: 8, size: 10 }))
   agent.configure({ connectionLimit: 4, proxy: '' })
-  open.shift()!()
+  await answerOne()
   await vi.waitFor(() => expect(agent.pools.getStatus()[origin]).toMatchObject({ connected: 4, running: 4, queued: 5 }))
   agent.configure({ connectionLimit: 1, proxy: '' })
-  for (let left = 9; left > 0; left--) {
-    await vi.waitFor(() => expect(open.length).toBeGreaterThan(0))
-    open.shift()!()
-  }
+  for (let left = 9; left > 0; left--) await answerOne()
   await all
   expect(agent.pools.getStatus()[origin]).toMatchObject({ free: 4, size: 0 })
   await agent.pools.remove(origin)

@@ -6,7 +6,10 @@ import { journey } from '../driver/journey.ts'
 journey('the window keeps its place, comes back when the program is started again, and ends it when closed', async ({ home, start, display }) => {
   await home.skipSetup({ locale: 'en' })
   const findWindow = () => display.xdotool('search', '--onlyvisible', '--name', '^Ostrel Launcher')
-  const getPlace = async () => display.xdotool('getwindowgeometry', '--shell', await findWindow())
+  const getPlace = async () => {
+    const [, ...place] = (await display.xdotool('getwindowgeometry', '--shell', await findWindow())).split('\n')
+    return place.join(' ')
+  }
 
   const control = (page: Page, operation: string) => page.evaluate((name) => (window as any).windowController[name](), operation)
 
