@@ -35,28 +35,39 @@ export default () =>
     const [program, ...args] = await launcher.call('LaunchService', 'generateArguments', request)
 
     const started = join(gameDirectory, 'started')
-    const measure = async (launch: () => Promise<unknown>) => {
-      const begin = Date.now()
-      await launch()
+    /** @param launch gives the time at which it began */
+    const measure = async (launch: () => Promise<number>) => {
+      const begin = await launch()
       const end = await timeOf(started)
       await rm(started)
       return end - begin
+    }
+    const launchByPage = async () => {
+      const begin = Date.now()
+      await launcher.call('LaunchService', 'launch', request)
+      return begin
+    }
+    // The shell tells the time: to start a program takes a process as large as this one much longer.
+    const launchByHand = async () => {
+      const { stdout } = await run('sh', ['-c', 'date +%s%3N; exec "$@"', 'sh', program, ...args], { cwd: gameDirectory })
+      return Number.parseInt(stdout)
     }
     const ours: number[] = []
     const byHand: number[] = []
     // In turn, so that whatever else the machine does meanwhile burdens both. The first launch also unpacks natives.
     for (let round = 0; round <= ROUNDS; round++) {
-      ours.push(await measure(() => launcher.call('LaunchService', 'launch', request)))
-      byHand.push(await measure(() => run(program, args, { cwd: gameDirectory })))
+      ours.push(await measure(launchByPage))
+      byHand.push(await measure(launchByHand))
     }
     await launcher.kill()
     await world.close()
-    const more = Math.round(median(ours.slice(1)) - median(byHand.slice(1)))
+    const [time, timeByHand] = [ours, byHand].map((times) => Math.round(median(times.slice(1))))
+    const more = time - timeByHand
     return [
       {
         what: "from the launch call to the game's first lines",
-        ours: `${Math.round(median(ours.slice(1)))} ms`,
-        beside: `${Math.round(median(byHand.slice(1)))} ms for the same command line by hand (${more} ms more)`,
+        ours: `${time} ms`,
+        beside: `${timeByHand} ms for the same command line by hand (${more} ms more)`,
         goal: `at most ${MOST_MORE} ms more`,
         isMet: more <= MOST_MORE,
       },
