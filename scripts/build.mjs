@@ -17,6 +17,9 @@ const parts = {
 /** Folders whose files the main program reads from its own folder as they are. */
 const copiedBesideMain = ['runtime/windows/icons']
 
+/** Packages that look for programs or modules in their own folder. The main program finds them where they are installed. */
+const packagesWithFiles = ['@jellybrick/dbus-next', '@napi-rs/keyring', 'create-desktop-shortcuts', 'open', 'systray2', 'x11']
+
 /** Changes to these concern every part. */
 const sourcesOfAll = ['package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs']
 
@@ -25,6 +28,8 @@ async function buildMain(outDir) {
   const workers = readdirSync(join(root, 'workers')).filter((name) => name.endsWith('Worker.ts'))
   await build({
     ...common,
+    // To read hundreds of small files of packages takes longer than all else that the start does.
+    ssr: { noExternal: true, external: packagesWithFiles },
     build: {
       outDir,
       ssr: true,

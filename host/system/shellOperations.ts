@@ -1,7 +1,6 @@
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setTimeout as sleep } from 'node:timers/promises'
-import open from 'open'
 import type { DesktopShellOperations } from '../DesktopHost.ts'
 import { runPowerShell, runProgram } from './runProgram.ts'
 import { getSessionBus } from './sessionBus.ts'
@@ -36,6 +35,7 @@ export const shellOperations: DesktopShellOperations = {
 
 /** Hands a path or an address to the program that the user has chosen for it. */
 async function openWithSystem(target: string): Promise<string> {
+  const { default: open } = await import('open')
   const child = await open(target)
   const refusal = new Promise<string>((resolve) => {
     child.once('error', (error) => resolve(error.message))

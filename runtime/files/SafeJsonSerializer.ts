@@ -5,8 +5,14 @@ import type { Logger } from '../logs/Logger.ts'
 const MAX_PASSES = 10_000
 const MAX_REPEATS = 4
 
-// Both options change the validated value in place: absent properties get their defaults, excluded ones go.
-const validator = new Ajv({ useDefaults: true, removeAdditional: true })
+const validator = new Ajv({
+  // Both change the validated value in place: absent properties get their defaults, excluded ones go.
+  useDefaults: true,
+  removeAdditional: true,
+  // The launcher waits for this at each start: its schemas are its own, and short work is done sooner than made shorter.
+  validateSchema: false,
+  code: { optimize: false },
+})
 
 export type SerializerLogger = Pick<Logger, 'warn' | 'error'>
 

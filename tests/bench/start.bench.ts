@@ -56,17 +56,15 @@ async function openEmptyWindow(home: Home, display: string): Promise<number> {
 }
 
 /** The moment at which the page first showed something. */
-const timeOfContent = (page: Page): Promise<number> =>
-  page.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        const observer = new PerformanceObserver((list) => {
-          const [paint] = list.getEntriesByName('first-contentful-paint')
-          if (paint) resolve(Math.round(performance.timeOrigin + paint.startTime))
-        })
-        observer.observe({ type: 'paint', buffered: true })
-      }),
-  )
+async function timeOfContent(page: Page): Promise<number> {
+  const getPaint = () => {
+    const [paint] = performance.getEntriesByName('first-contentful-paint')
+    return paint && Math.round(performance.timeOrigin + paint.startTime)
+  }
+  // Asked again and again: a window may begin with another page, which can answer nothing once it has gone.
+  const time = await page.waitForFunction(getPaint, { polling: 50 })
+  return (await time.jsonValue())!
+}
 
 async function readMemory(pid: number): Promise<number> {
   const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${pid}/status`, 'utf8'))!
