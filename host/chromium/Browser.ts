@@ -71,9 +71,9 @@ export class Browser {
     return this.child.pid!
   }
 
-  /** False as soon as the browser is lost, even if its process has yet to end. */
+  /** False as soon as the browser is lost, whether its process or the connection ends first. */
   get isRunning() {
-    return !this.connection._closed
+    return !this.connection._closed && !hasEnded(this.child)
   }
 
   /** Lets the running browser open an address in a window without bars, which is only possible by starting it again. */

@@ -205,13 +205,17 @@ test('the page learns where a dropped file lies, and that a file of its own lies
   expect(await window.evaluate(`Promise.all([file, new File([], 'own')].map(host.getPathForFile))`)).toEqual([path, ''])
 })
 
-test('when the browser is killed its windows are closed, and the next window starts it again', async () => {
+test('when the browser is killed its windows are closed, and the next window starts it again, even one on its way', async () => {
+  const kill = () => process.kill(Number(runOnDisplay('pgrep', '--oldest', '--full', `user-data-dir=${profile}`)), 'SIGKILL')
   const window = await open()
   const closed = vi.fn()
   window.on('closed', closed)
   const allClosed = new Promise<void>((resolve) => host.once('window-all-closed', resolve))
-  process.kill(Number(runOnDisplay('pgrep', '--oldest', '--full', `user-data-dir=${profile}`)), 'SIGKILL')
+  kill()
   await allClosed
   expect([closed.mock.calls.length, window.isDestroyed(), host.getWindows()]).toEqual([1, true, []])
-  expect(await (await open()).evaluate('document.title')).toBe('Page')
+  await open()
+  const next = open()
+  kill()
+  expect(await (await next).evaluate('document.title')).toBe('Page')
 })

@@ -111,8 +111,14 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async createWindow(options: WindowOptions): Promise<DesktopWindow> {
-    const { windows } = await this.getEngine()
-    return windows.open(options)
+    const { browser, windows } = await this.getEngine()
+    try {
+      return await windows.open(options)
+    } catch (error) {
+      if (browser.isRunning) throw error
+      // It was lost just then. Another one can do the same.
+      return (await this.getEngine()).windows.open(options)
+    }
   }
 
   getWindows(): ChromiumWindow[] {
