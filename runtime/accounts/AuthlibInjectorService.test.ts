@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { ProxyAgent } from 'undici'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { Settings } from '#shared/state/Settings'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
@@ -91,7 +91,7 @@ test('an install ends when the player does not want to wait', async () => {
   await service.abortAuthlibInjectorInstall()
   world.disturb(/jar$/, { delay: 60_000 }, 1)
   const install = service.getOrInstallAuthlibInjector()
-  await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  await expect.poll(() => tasks).toHaveLength(1)
   await service.abortAuthlibInjectorInstall()
   await expect(install).rejects.toMatchObject({ name: 'CancelledError' })
   expect(tasks).toHaveLength(1)
@@ -102,7 +102,7 @@ test('an install ends when the player does not want to wait', async () => {
   getHosts()
   world.disturb(/latest\.json/, { delay: 60_000 }, 1)
   const second = service.getOrInstallAuthlibInjector()
-  await vi.waitFor(() => expect(getHosts()).toEqual(['authlib-injector.yushi.moe']))
+  await expect.poll(getHosts).toEqual(['authlib-injector.yushi.moe'])
   await service.abortAuthlibInjectorInstall()
   await expect(second).rejects.toMatchObject({ name: 'AbortError' })
 })
