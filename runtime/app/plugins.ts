@@ -64,6 +64,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginFlights,
   pluginNetworkInterface,
   // pluginOfficialUserApi
+  // pluginOffineUser
   pluginHttpClientLogger,
   pluginUserTokenStorage,
   // pluginModrinthAccess
