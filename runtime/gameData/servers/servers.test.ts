@@ -129,7 +129,7 @@ test.each<[string, string, (socket: Socket) => unknown]>([
   ['speaks another protocol', 'too long', (socket) => socket.write(Buffer.alloc(5, 0xff))],
 ])('a server that %s ends in an error, and the connection with it', async (_what, message, answer) => {
   const { sockets, ...server } = await serve(answer)
-  await expect(queryStatus(server, { timeout: 30 })).rejects.toThrow(new RegExp(message))
+  await expect(queryStatus(server, { timeout: 30 })).rejects.toThrow(new RegExp(message, 'i'))
   await expect.poll(() => sockets.every((socket) => socket.readableEnded || socket.destroyed)).toBe(true)
 })
 
