@@ -14,4 +14,7 @@ keepContentInPlace()
 const app = createApp(MainWindow)
 reportFailures(app)
 app.component('TextComponent', TextComponent)
-app.use(uiKit).use(pageMessages).use(createMainRouter()).mount('#app')
+const router = createMainRouter()
+app.use(uiKit).use(pageMessages).use(router)
+// The window shows all of itself at once, and not its frame first.
+void router.isReady().finally(() => app.mount('#app'))

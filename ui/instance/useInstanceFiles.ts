@@ -24,6 +24,7 @@ export function useInstanceFiles(
     async () => (path.value ? service?.watchInstanceInstall(path.value) : undefined),
     InstanceInstallStatus,
   )
+  const isSlow = refDebounced(isValidating, STEADY)
   // Both by the path of the instance.
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
@@ -44,7 +45,7 @@ export function useInstanceFiles(
     instanceInstallStatus: state,
     /** The files that no source could supply. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
-    isValidating: refDebounced(isValidating, STEADY),
+    isValidating: computed(() => isValidating.value && isSlow.value),
     error,
     isResumingInstall: (path: string) => resuming.has(path),
     resumeInstall,

@@ -1,17 +1,20 @@
 import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
+import Home from '../home/Home.vue'
+import HomeActions from '../home/HomeActions.vue'
+import HomeLayout from '../home/HomeLayout.vue'
 
 /**
- * Every page of the main window. The code of a page is loaded when the page is first opened.
+ * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
  * These come with their pages: below "/" the parts of an instance (/save, /mods, /resourcepacks, /shaderpacks and
  * /base-setting), beside it /store, /setting, /me and /multiplayer.
  */
 const routes: RouteRecordRaw[] = [
   {
     path: '/',
-    component: () => import('../home/HomeLayout.vue'),
+    component: HomeLayout,
     redirect: '/home',
     children: [
-      { path: 'home', components: { default: () => import('../home/Home.vue'), actions: () => import('../home/HomeActions.vue') } },
+      { path: 'home', components: { default: Home, actions: HomeActions } },
     ],
   },
 ]
