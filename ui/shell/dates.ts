@@ -20,10 +20,16 @@ const UNIT_NAMES = {
 
 const WEEK = 7 * TimeUnit.Day
 
+/** Making one takes a hundred times as long as using it, which lists with a date in each row would feel. */
+const formats = new Map<string, Intl.DateTimeFormat>()
+
 /** Writes a date as people do in the system's language. */
-export function getLocalDateString(date: DateValue, options?: DateOptions): string {
+export function getLocalDateString(date: DateValue, options: DateOptions = {}): string {
+  const key = `${options.dateStyle} ${options.timeStyle}`
   try {
-    return new Intl.DateTimeFormat(undefined, options).format(new Date(date))
+    const format = formats.get(key) ?? new Intl.DateTimeFormat(undefined, options)
+    formats.set(key, format)
+    return format.format(new Date(date))
   } catch {
     return new Date(date).toLocaleString()
   }

@@ -1,0 +1,23 @@
+import type { Page } from 'puppeteer-core'
+import type { Measurement } from './Benchmark.ts'
+
+/** Scrolls from one end of a list to the other, and tells how long the window stood still at worst. */
+export async function measureScrolling(page: Page, list: string, what: string): Promise<Measurement> {
+  const frames = await page.$eval(list, scrollThrough)
+  const longest = Math.round(Math.max(...frames))
+  return { what: `the longest frame while ${what} scroll by`, ours: `${longest} ms`, goal: '50 ms', isMet: longest <= 50 }
+}
+
+/** Runs in the page. Gives the time that each frame took, in milliseconds. */
+async function scrollThrough(scroller: Element) {
+  const frame = () => new Promise<number>(requestAnimationFrame)
+  const times: number[] = []
+  let last = await frame()
+  for (let step = 0; step <= 300; step++) {
+    scroller.scrollTop = (scroller.scrollHeight * step) / 300
+    const now = await frame()
+    times.push(now - last)
+    last = now
+  }
+  return times
+}

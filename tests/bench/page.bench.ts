@@ -1,0 +1,50 @@
+import { readFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import type { Page } from 'puppeteer-core'
+import { Launcher } from '../driver/Launcher.ts'
+import { type Measurement, median } from './Benchmark.ts'
+import { withHome } from './withHome.ts'
+
+const ROUNDS = 5
+const FILES = join(import.meta.dirname, '../../dist/renderer/assets')
+
+/** How soon a player can use the window that has opened, and how much code that takes. */
+export default () =>
+  withHome(async (home, display): Promise<Measurement[]> => {
+    const times: number[] = []
+    let size = 0
+    // The first start makes the browser's profile and the first instance, which happens only once.
+    for (let round = 0; round <= ROUNDS; round++) {
+      const launcher = await Launcher.start({ home, display })
+      const page = await launcher.page()
+      times.push(await page.evaluate(getTimeOfInstance))
+      size = await measureScripts(page)
+      await launcher.quit()
+    }
+    const time = Math.round(median(times.slice(1)))
+    return [
+      { what: 'the first page, after its window has opened', ours: `${time} ms`, goal: '300 ms', isMet: time <= 300 },
+      { what: 'scripts of the first page, compressed', ours: `${Math.round(size / 1000)} kB`, goal: 'below 500 kB', isMet: size < 500_000 },
+    ]
+  })
+
+/** Runs in the page. Gives the time at which it showed the selected instance, whose name is the largest thing on it. */
+function getTimeOfInstance() {
+  return new Promise<number>((resolve) => {
+    const observer = new PerformanceObserver((list) => {
+      const entries = list.getEntries() as (PerformanceEntry & { element?: Element })[]
+      const name = entries.find(({ element }) => element?.tagName === 'H1')
+      if (name) resolve(name.startTime)
+    })
+    observer.observe({ type: 'largest-contentful-paint', buffered: true })
+  })
+}
+
+/** The size of all scripts that the page has loaded so far. */
+async function measureScripts(page: Page): Promise<number> {
+  const addresses = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  const names = new Set(addresses.filter((address) => address.endsWith('.js')).map((address) => basename(address)))
+  const sizes = await Promise.all([...names].map(async (name) => gzipSync(await readFile(join(FILES, name))).length))
+  return sizes.reduce((sum, size) => sum + size, 0)
+}
