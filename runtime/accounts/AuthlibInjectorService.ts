@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import type { AuthlibInjectorServiceMethods } from '#shared/services/AuthlibInjectorService'
 import { AuthlibInjectorServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
@@ -9,6 +8,7 @@ import { getApiSets } from '../download/mirrors.ts'
 import { AnyError } from '../errors/AnyError.ts'
 import { validateSha256 } from '../files/checksum.ts'
 import { replaceFile } from '../files/replaceFile.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { LibraryInfo } from '../game/libraries.ts'
 import { MinecraftFolder } from '../game/MinecraftFolder.ts'
 import { kDownloadOptions } from '../network/keys.ts'
@@ -54,7 +54,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     const { signal } = (this.#abort = new AbortController())
     try {
       const release = await this.#fetchRelease(signal)
-      await replaceFile(this.#cacheFile, Buffer.from(JSON.stringify(release)))
+      await replaceFile(this.#cacheFile, JSON.stringify(release))
       return await this.#install(release, signal)
     } catch (error) {
       if (error instanceof CancelledError) throw error
@@ -93,7 +93,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
 
   /** The version that was the latest when the launcher last asked. */
   async #readRelease(): Promise<Release | undefined> {
-    const release = await readFile(this.#cacheFile, 'utf8').then(JSON.parse).catch(() => undefined)
+    const release = await tryReadJson(this.#cacheFile)
     return isRelease(release) ? release : undefined
   }
 

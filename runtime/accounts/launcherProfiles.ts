@@ -1,8 +1,9 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
 import { normalizeUserId } from '#shared/accounts/normalizeUserId'
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import { isSystemError, EEXIST_ERROR } from '../files/presence.ts'
+import { handleOnlyExists } from '../files/presence.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { normalizeGameProfile } from './yggdrasil/gameProfiles.ts'
 
 // `launcher_profiles.json` belongs to the game's own launcher.
@@ -10,16 +11,12 @@ import { normalizeGameProfile } from './yggdrasil/gameProfiles.ts'
 /** Makes the file if there is none: the installers of some mod loaders refuse a folder without it. */
 export async function ensureLauncherProfile(path: string): Promise<void> {
   const content = { clientToken: '', profiles: {}, selectedUser: {}, authenticationDatabase: {}, settings: {} }
-  try {
-    await writeFile(path, JSON.stringify(content, undefined, 2), { flag: 'wx' })
-  } catch (error) {
-    if (!isSystemError(error, EEXIST_ERROR)) throw error
-  }
+  await writeFile(path, JSON.stringify(content, undefined, 2), { flag: 'wx' }).catch(handleOnlyExists)
 }
 
 /** The accounts that the file holds, with their tokens. */
 export async function readLauncherAccounts(path: string): Promise<{ user: UserProfile; accessToken: unknown }[]> {
-  const content = await readFile(path, 'utf8').then(JSON.parse).catch(() => undefined)
+  const content = await tryReadJson(path)
   const selected = content?.selectedUser?.profile
   return Object.entries(content?.authenticationDatabase ?? {}).flatMap(([id, account]) => {
     const { username, accessToken, profiles } = Object(account)

@@ -7,6 +7,7 @@ import type { DesktopHost } from '#host/DesktopHost'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { LauncherAppManager } from '../apps/LauncherAppManager.ts'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import { handleOnlyNotFound } from '../files/presence.ts'
 import { createLogger, LogEmitter, type Logger } from '../logs/Logger.ts'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { createLocalServer, listen } from '../protocol/localServer.ts'
@@ -232,11 +233,8 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
     }
     this.logger.log("Didn't find the start up url, try to load from config file.")
     const file = join(this.launcherAppManager.root, 'apps.json')
-    const content = await readFile(file, 'utf8').catch((error) => {
-      if (error.code === 'ENOENT') return '{}'
-      throw error
-    })
-    return JSON.parse(content).default
+    const content = await readFile(file, 'utf8').catch(handleOnlyNotFound)
+    return content && JSON.parse(content).default
   }
 
   /** Adds work that must be done before the program ends, such as saving a file or stopping a thread. */

@@ -1,8 +1,9 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { toFileName } from '../files/fileNames.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { createAppRecord, readAppRecord, writeAppRecord, type WebManifest } from './appRecord.ts'
 import { findManifestLink } from './findManifestLink.ts'
@@ -42,12 +43,8 @@ export class LauncherAppManager {
   }
 
   async getDefaultApp(): Promise<string> {
-    const content = await readFile(join(this.root, 'apps.json'), 'utf8').catch(() => '{}')
-    try {
-      return JSON.parse(content).default || this.app.builtinAppManifest.url
-    } catch {
-      return this.app.builtinAppManifest.url
-    }
+    const choice = await tryReadJson(join(this.root, 'apps.json'))
+    return choice?.default || this.app.builtinAppManifest.url
   }
 
   private async setDefaultApp(url: string) {

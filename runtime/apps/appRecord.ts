@@ -1,6 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import { ENOENT_ERROR, isSystemError } from '../files/presence.ts'
 
 const RECORD_FILE = 'app.tarqx'
 
@@ -41,9 +42,8 @@ export function toLine(text: string): string {
 
 /** The app in a folder, or nothing when there is none. */
 export async function readAppRecord(folder: string): Promise<LauncherAppManifest | undefined> {
-  const content = await readFile(join(folder, RECORD_FILE), 'utf8').catch((error: NodeJS.ErrnoException) => {
-    if (['ENOENT', 'ENOTDIR'].includes(error.code!)) return undefined
-    throw error
+  const content = await readFile(join(folder, RECORD_FILE), 'utf8').catch((error) => {
+    if (!isSystemError(error, ENOENT_ERROR, 'ENOTDIR')) throw error
   })
   return content === undefined ? undefined : JSON.parse(content)
 }

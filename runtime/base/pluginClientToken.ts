@@ -11,5 +11,5 @@ export async function pluginClientToken(app: LauncherApp) {
   const kept = await readFile(file, 'utf8').catch(() => '')
   const token = kept || randomUUID()
   app.registry.register(kClientToken, token).register(kIsNewClient, !kept)
-  if (!kept) await replaceFile(file, Buffer.from(token)).catch(app.getLogger('ClientToken').error)
+  if (!kept) await replaceFile(file, token).catch(app.getLogger('ClientToken').error)
 }

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path'
+import { handleOnlyNotFound } from '../files/presence.ts'
 import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
 import { ChecksumValidator, type DownloadValidator } from './validators.ts'
@@ -72,7 +73,7 @@ async function openWithFolder(path: string): Promise<OpenFile> {
   try {
     return await files.open(path, 'w+')
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    handleOnlyNotFound(error)
     await files.mkdir(dirname(path), { recursive: true })
     return files.open(path, 'w+')
   }

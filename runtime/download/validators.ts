@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { handleOnlyNotFound } from '../files/presence.ts'
 import { open } from '../files/zip.ts'
 import { digestFile } from './RunningDigest.ts'
 
@@ -44,11 +45,8 @@ export class ChecksumValidator implements DownloadValidator {
 
   async validate(destination: string, url?: string): Promise<void> {
     if (!this.checksum) return
-    const digest = await digestFile(destination, this.checksum.algorithm).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === 'ENOENT') return ''
-      throw error
-    })
-    this.compare(digest, destination, url)
+    const digest = await digestFile(destination, this.checksum.algorithm).catch(handleOnlyNotFound)
+    this.compare(digest ?? '', destination, url)
   }
 
   /** Like `validate`, for a file whose digest is already known. */

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from './presence.ts'
+import { handleOnlyExists, handleOnlyNotFound } from './presence.ts'
 
 /**
  * Copies a file or a folder with all it holds, and leaves every file that the destination already has.
@@ -16,7 +16,5 @@ export async function copyPassively(src: string, dest: string, filter: (path: st
     await Promise.all(names.map((name) => copyPassively(join(src, name), join(dest, name), filter)))
     return
   }
-  await copyFile(src, dest, constants.COPYFILE_EXCL).catch((error) => {
-    if (!isSystemError(error, EEXIST_ERROR)) throw error
-  })
+  await copyFile(src, dest, constants.COPYFILE_EXCL).catch(handleOnlyExists)
 }

@@ -14,6 +14,11 @@ export function handleOnlyNotFound(error: unknown): undefined {
   if (!isSystemError(error, ENOENT_ERROR)) throw error
 }
 
+/** For `catch`: leaves what is there already, and throws every other failure again. */
+export function handleOnlyExists(error: unknown): undefined {
+  if (!isSystemError(error, EEXIST_ERROR)) throw error
+}
+
 export function exists(path: string): Promise<boolean> {
   return access(path).then(
     () => true,

@@ -11,7 +11,7 @@ const writes = new Map<string, Promise<void>>()
  * @param overwrite whether to write over the old file when the system refuses to replace it, as Windows does
  * while another program has it open
  */
-export function replaceFile(path: string, content: Uint8Array, overwrite = false): Promise<void> {
+export function replaceFile(path: string, content: Uint8Array | string, overwrite = false): Promise<void> {
   const previous = writes.get(path) ?? Promise.resolve()
   const write = previous
     .catch(() => {})
@@ -23,7 +23,7 @@ export function replaceFile(path: string, content: Uint8Array, overwrite = false
   return write
 }
 
-async function replaceNow(path: string, content: Uint8Array, overwrite: boolean) {
+async function replaceNow(path: string, content: Uint8Array | string, overwrite: boolean) {
   await mkdir(dirname(path), { recursive: true })
   try {
     await writeFileAtomic(path, '', {

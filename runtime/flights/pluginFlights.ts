@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { kClientToken } from '../base/clientToken.ts'
 import { replaceFile } from '../files/replaceFile.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { FLIGHT_SERVICES } from '../network/services.ts'
 import { BUILTIN_FLIGHTS, kFlights, type Flights } from './flights.ts'
 
@@ -22,7 +22,7 @@ export async function provideFlights(app: LauncherApp, services: string[]) {
   const flights: Flights = { ...BUILTIN_FLIGHTS }
 
   async function load() {
-    const cached = await readFile(cacheFile, 'utf8').then(JSON.parse).catch(() => undefined)
+    const cached = await tryReadJson(cacheFile)
     Object.assign(flights, cached)
     const fetching = fetchFlights()
     if (!cached) await Promise.race([fetching, sleep(FIRST_FETCH_TIMEOUT)])
@@ -38,7 +38,7 @@ export async function provideFlights(app: LauncherApp, services: string[]) {
       if (response.status !== 200) throw new Error(`Failed to fetch flights: ${response.status}`)
       Object.assign(flights, await response.json())
       logger.log(`Fetched flights ${JSON.stringify(flights)}`)
-      await replaceFile(cacheFile, Buffer.from(JSON.stringify(flights)))
+      await replaceFile(cacheFile, JSON.stringify(flights))
     } catch (error) {
       logger.error(error as Error)
     }

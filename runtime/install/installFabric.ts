@@ -34,6 +34,6 @@ async function writeProfile({ minecraft, minecraftVersion, version, side, fetch 
   const path = side === 'server' ? folder.getVersionServerJson(id) : folder.getVersionJson(id)
   const names = [minecraftVersion, version].map(encodeURIComponent).join('/')
   const response = await fetch(`${service}/versions/loader/${names}/${side === 'server' ? 'server' : 'profile'}/json`)
-  await replaceFile(path, Buffer.from(JSON.stringify({ ...(await response.json()), id })))
+  await replaceFile(path, JSON.stringify({ ...(await response.json()), id }))
   return id
 }

@@ -25,7 +25,7 @@ export function installLiteloaderTask(record: LiteloaderVersion, location: Minec
       const parent = await readFile(path, 'utf8').catch(handleOnlyNotFound)
       if (parent === undefined) throw new AnyError('MissingVersionJson', '', undefined, { version, path })
       const manifest = buildVersionInfo(record, JSON.parse(parent))
-      await replaceFile(folder.getVersionJson(manifest.id), Buffer.from(JSON.stringify(manifest, null, 4)))
+      await replaceFile(folder.getVersionJson(manifest.id), JSON.stringify(manifest, null, 4))
       return manifest.id
     },
     { id: record.version },

@@ -72,5 +72,5 @@ async function writeServerProfile({ id, time, releaseTime }: ResolvedVersion, fo
     minimumLauncherVersion: 13,
     libraries: [],
   }
-  await replaceFile(folder.getVersionServerJson(id), Buffer.from(JSON.stringify(profile, null, 2)))
+  await replaceFile(folder.getVersionServerJson(id), JSON.stringify(profile, null, 2))
 }

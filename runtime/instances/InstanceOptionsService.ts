@@ -6,7 +6,7 @@ import { InstanceOptionsServiceKey } from '#shared/services/keys'
 import type { GameOptions } from '#shared/state/GameOptionsState'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { AnyError } from '../errors/AnyError.ts'
-import { EEXIST_ERROR, ENOENT_ERROR, exists, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
+import { ENOENT_ERROR, exists, handleOnlyExists, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
 import { Inject } from '../registry/Inject.ts'
 import { LauncherAppKey } from '../registry/keys.ts'
 import { AbstractService } from '../services/AbstractService.ts'
@@ -64,9 +64,7 @@ export class InstanceOptionsService extends AbstractService implements Pick<Inst
   /** The game would start in English. */
   async #writeLanguage(path: string) {
     const language = this.app.host.getLocale().replace('-', '_')
-    await writeFile(path, `lang:${language}\n`, { flag: 'wx' }).catch((error) => {
-      if (!isSystemError(error, EEXIST_ERROR)) throw error
-    })
+    await writeFile(path, `lang:${language}\n`, { flag: 'wx' }).catch(handleOnlyExists)
   }
 }
 

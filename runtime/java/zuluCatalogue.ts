@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { AnyError } from '../errors/AnyError.ts'
 import { replaceFile } from '../files/replaceFile.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { ZULU_BUILDS, ZULU_CATALOGUE } from '../network/services.ts'
 import { getJavaPlatform } from './javaPlatform.ts'
 import builtinCatalogue from './zuluBuilds.json' with { type: 'json' }
@@ -34,7 +34,7 @@ export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE)
   if (!response.ok) return
   const catalogue = await response.json()
   if (!isCatalogue(catalogue)) throw new AnyError('ZuluCatalogueError', `What ${address} gives is no list of Zulu builds`)
-  await replaceFile(getFile(app), Buffer.from(JSON.stringify(catalogue, null, 2)))
+  await replaceFile(getFile(app), JSON.stringify(catalogue, null, 2))
 }
 
 /** The build that stands in for one of the game's own runtimes on this system. */
@@ -54,9 +54,7 @@ const getFile = ({ appDataPath }: LauncherApp) => join(appDataPath, 'zulu.json')
 
 /** The list that was fetched last, unless the launcher itself has come with a newer one since. */
 async function readCatalogue(app: LauncherApp): Promise<ZuluCatalogue> {
-  const fetched = await readFile(getFile(app), 'utf8')
-    .then(JSON.parse)
-    .catch(() => undefined)
+  const fetched = await tryReadJson(getFile(app))
   const isNewer = isCatalogue(fetched) && Date.parse(fetched.modified) >= Date.parse(builtinCatalogue.modified)
   return isNewer ? fetched : builtinCatalogue
 }

@@ -1,7 +1,7 @@
 import { type ChildProcess, type SpawnOptions, spawn as spawnProcess } from 'node:child_process'
 import { mkdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { EEXIST_ERROR, isSystemError } from '../files/presence.ts'
+import { handleOnlyExists } from '../files/presence.ts'
 import { MinecraftFolder } from '../game/MinecraftFolder.ts'
 import { Version } from '../game/Version.ts'
 import { generateArguments } from './generateArguments.ts'
@@ -38,7 +38,5 @@ async function start([program, ...args]: string[], options: SpawnOptions, spawn:
 
 /** Makes one level only: without its parent, the path is likely wrong. */
 async function ensureFolder(path: string) {
-  await mkdir(path).catch((error) => {
-    if (!isSystemError(error, EEXIST_ERROR)) throw error
-  })
+  await mkdir(path).catch(handleOnlyExists)
 }

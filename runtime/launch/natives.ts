@@ -1,11 +1,13 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { joinErrors } from '../errors/joinErrors.ts'
 import { replaceBy } from '../files/links.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { resolveInside } from '../files/resolveInside.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { open, openEntryReadStream, walkEntriesGenerator, type Entry } from '../files/zip.ts'
 import { checksum, validateSha1 } from '../game/checksum.ts'
 import type { MinecraftFolder } from '../game/MinecraftFolder.ts'
@@ -68,19 +70,16 @@ async function unpackMissing(
     ),
     libraries: [...kept.libraries, ...unpacked.map(({ name }) => name)].sort(),
   }
-  await replaceFile(join(root, '.json'), Buffer.from(JSON.stringify(cache)))
+  await replaceFile(join(root, '.json'), JSON.stringify(cache))
 
   const failures = results.filter((result) => result.status === 'rejected').map(({ reason }) => reason)
-  if (failures.length === 1) throw failures[0]
-  if (failures.length) throw new AggregateError(failures, 'Some natives failed to extract')
+  if (failures.length) throw joinErrors(failures, () => 'Some natives failed to extract')
 }
 
 /** The part of the cache that still holds: the libraries whose files are all there, unchanged. */
 async function readIntactCache(root: string, wanted: Set<string>): Promise<NativesCache> {
   const nothing: NativesCache = { entries: [], libraries: [] }
-  const cache: Partial<NativesCache> = await readFile(join(root, '.json'), 'utf-8')
-    .then(JSON.parse)
-    .catch(() => nothing)
+  const cache: Partial<NativesCache> | undefined = await tryReadJson(join(root, '.json'))
   if (!Array.isArray(cache?.libraries) || !Array.isArray(cache.entries)) return nothing
   // A library that is no longer wanted may have left its files in place of another one's.
   if (!cache.libraries.every((name) => wanted.has(name))) return nothing

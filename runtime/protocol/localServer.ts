@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { isSystemError } from '../files/presence.ts'
 import type { LauncherProtocolHandler, ProtocolAnswer } from './LauncherProtocolHandler.ts'
 
 /** The names under which programs of this machine may address the server. */
@@ -48,7 +49,7 @@ async function tryToListen(server: Server, port: number): Promise<boolean> {
     return true
   } catch (error) {
     // Windows reserves ranges of ports for itself and refuses them with EACCES.
-    if (['EADDRINUSE', 'EACCES'].includes((error as NodeJS.ErrnoException).code!)) return false
+    if (isSystemError(error, 'EADDRINUSE', 'EACCES')) return false
     throw error
   }
 }

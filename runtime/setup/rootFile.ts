@@ -11,5 +11,5 @@ export async function readRoot(app: LauncherApp): Promise<string> {
 }
 
 export function writeRoot(app: LauncherApp, folder: string): Promise<void> {
-  return replaceFile(getRootFile(app), Buffer.from(folder))
+  return replaceFile(getRootFile(app), folder)
 }

@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readFile, rm } from 'node:fs/promises'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { fileTypeFromFile } from 'file-type'
 import { ThemeServiceKey } from '#shared/services/keys'
@@ -8,6 +8,7 @@ import type { LauncherApp } from '../app/LauncherApp.ts'
 import { AnyError } from '../errors/AnyError.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../files/presence.ts'
 import { replaceFile } from '../files/replaceFile.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { UnzipTask } from '../files/UnzipTask.ts'
 import { open, readAllEntries, readEntry, type Entry } from '../files/zip.ts'
 import { ZipTask } from '../files/ZipTask.ts'
@@ -39,13 +40,8 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   }
 
   async getTheme(name: string): Promise<ThemeFile | undefined> {
-    const text = await readFile(this.#getPath(`${name}.json`), 'utf8').catch(() => '')
-    try {
-      const theme = JSON.parse(text)
-      return typeof theme === 'object' && theme ? theme : undefined
-    } catch {
-      return undefined
-    }
+    const theme = await tryReadJson(this.#getPath(`${name}.json`))
+    return typeof theme === 'object' && theme ? theme : undefined
   }
 
   async setTheme(name: string, theme: ThemeFile) {
