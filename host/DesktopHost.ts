@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events'
+import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileDialogs'
 
 /** The folders that the system keeps for every program. */
 export type SystemFolder = 'appData' | 'home' | 'desktop' | 'downloads' | 'exe'
@@ -199,26 +200,6 @@ export interface DesktopTheme {
   source: 'dark' | 'light' | 'system'
 }
 
-export interface FileFilter {
-  name: string
-  extensions: string[]
-}
-
-export interface OpenDialogOptions {
-  title?: string
-  message?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[]
-}
-
-export interface SaveDialogOptions {
-  title?: string
-  message?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-}
-
 export interface QuestionOptions {
   title: string
   message: string
@@ -230,7 +211,7 @@ export interface QuestionOptions {
 /** The system's own dialogs. Given a window, a dialog stays above it. */
 export interface DesktopDialogs {
   showOpenDialog(options: OpenDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePaths: string[] }>
-  showSaveDialog(options: SaveDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePath?: string }>
+  showSaveDialog(options: FileDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePath?: string }>
   /** The chosen button's place; 0 when the dialog was closed. */
   showQuestion(options: QuestionOptions, parent?: DesktopWindow): Promise<{ response: number; checked: boolean }>
 }

@@ -1,4 +1,5 @@
-import type { OpenDialogOptions, QuestionOptions, SaveDialogOptions } from '../DesktopHost.ts'
+import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileDialogs'
+import type { QuestionOptions } from '../DesktopHost.ts'
 
 /** The window that a dialog belongs to, by the number that the system has given it. */
 interface Attachment {
@@ -9,6 +10,6 @@ interface Attachment {
 export interface SystemDialogs {
   /** The chosen paths; none when the user gave up. */
   open(options: OpenDialogOptions & Attachment): Promise<string[]>
-  save(options: SaveDialogOptions & Attachment): Promise<string | undefined>
+  save(options: FileDialogOptions & Attachment): Promise<string | undefined>
   ask(options: QuestionOptions & Attachment): Promise<{ isAgreed: boolean; isChecked: boolean }>
 }

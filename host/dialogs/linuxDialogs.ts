@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import type { FileFilter, OpenDialogOptions } from '../DesktopHost.ts'
+import type { FileFilter, OpenDialogOptions } from '#shared/windows/fileDialogs'
 import { runProgram } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 

@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path'
-import type { FileFilter } from '../DesktopHost.ts'
+import type { FileFilter } from '#shared/windows/fileDialogs'
 import { runPowerShell } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 

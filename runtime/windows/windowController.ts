@@ -1,4 +1,4 @@
-import type { OpenDialogOptions, SaveDialogOptions } from '#host/DesktopHost'
+import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileDialogs'
 import { WindowOperation } from '#shared/windows/WindowOperation'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
@@ -50,6 +50,6 @@ export function windowController(this: LauncherAppController) {
   this.handle('stop-find-in-page', ({ sender }) => sender.stopFindInPage())
   this.handle('dialog:showOpenDialog', ({ sender }, options: OpenDialogOptions = {}) =>
     host.dialogs.showOpenDialog(options, sender))
-  this.handle('dialog:showSaveDialog', ({ sender }, options: SaveDialogOptions = {}) =>
+  this.handle('dialog:showSaveDialog', ({ sender }, options: FileDialogOptions = {}) =>
     host.dialogs.showSaveDialog(options, sender))
 }

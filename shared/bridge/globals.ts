@@ -2,6 +2,7 @@ import type { LauncherAppManifest } from '../apps/LauncherAppManifest.ts'
 import type { ServiceKey } from '../services/ServiceKey.ts'
 import type { SetupPreset, MigrationProgress } from '../setup/gameDataFolder.ts'
 import type { TaskBatch, TaskPayload } from '../tasks/taskPayloads.ts'
+import type { FileDialogOptions, OpenDialogOptions } from '../windows/fileDialogs.ts'
 
 // What the launcher installs into a window before its page runs: the page's only way to the main process.
 
@@ -52,23 +53,6 @@ export interface WindowControllerEvents {
   maximize: [isMaximized: boolean]
   /** The window was minimised; tells whether it was maximised. */
   minimize: [isMaximized: boolean]
-}
-
-export interface FileFilter {
-  name: string
-  /** Without the dot. */
-  extensions: string[]
-}
-
-export interface FileDialogOptions {
-  title?: string
-  message?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-}
-
-export interface OpenDialogOptions extends FileDialogOptions {
-  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[]
 }
 
 /** Controls the page's own window, and what the desktop offers around it. */
