@@ -1,6 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { quoteForDesktopEntry } from '#shared/util/quoteForDesktopEntry'
 import { getProgramCommand } from './programCommand.ts'
 import { runProgram } from './runProgram.ts'
 
@@ -64,13 +65,4 @@ function createRegistryEntry(scheme: string, title: string): SchemeRegistration 
       (await add(key, '/v', 'URL Protocol', '/d', '')) &&
       (await add(commandKey, '/ve', '/d', command)),
   }
-}
-
-/** Desktop entries have rules of their own for blanks and signs in a command. */
-function quoteForDesktopEntry(part: string): string {
-  // Some simple desktops know nothing of quotes.
-  if (/^[\w./:=@+-]+$/.test(part)) return part
-  const quoted = part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')
-  // The whole line is read once more as a text, in which each backslash needs another one.
-  return `"${quoted.replaceAll('\\', '\\\\')}"`
 }

@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import createDesktopShortcut from 'create-desktop-shortcuts'
 import pngToIco from 'png-to-ico'
 import type { LaunchShortcutOptions } from '#shared/services/LaunchService'
+import { quoteForDesktopEntry } from '#shared/util/quoteForDesktopEntry'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { AnyError } from '../errors/AnyError.ts'
 import { toFileName } from '../files/fileNames.ts'
@@ -25,7 +26,7 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
     [isWindows ? 'windows' : 'linux']: {
       filePath: process.execPath,
       // That program is not the launcher itself: it has to be told what to run.
-      arguments: [process.argv[1], 'launch', userId, instancePath].map(isWindows ? quoteForWindows : quoteForLinux).join(' '),
+      arguments: [process.argv[1], 'launch', userId, instancePath].map(isWindows ? quoteForWindows : quoteForDesktopEntry).join(' '),
       outputPath: folder,
       name,
       icon: (await exists(icon)) ? icon : undefined,
@@ -41,10 +42,4 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
 /** As Windows programs take their arguments apart: backslashes only count in front of a quote. */
 export function quoteForWindows(word: string): string {
   return `"${word.replace(/(\\*)"/g, '$1$1\\"').replace(/\\+$/, '$&$&')}"`
-}
-
-/** As desktop entries are read: first the escapes of their texts, then "%" codes and the quotes of commands. */
-export function quoteForLinux(word: string): string {
-  const quoted = `"${word.replace(/["`$\\]/g, '\\$&')}"`
-  return quoted.replaceAll('%', '%%').replaceAll('\\', '\\\\').replaceAll('\n', '\\n')
 }
