@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { DownloadThreads } from '../download/DownloadThreads.ts'
 import { startDownloadThreads } from '../download/startDownloadThreads.ts'
@@ -38,8 +38,6 @@ export async function pluginNetworkInterface(app: LauncherApp) {
   follow()
   settings.subscribe('maxSocketsSet', follow).subscribe('httpProxySet', follow).subscribe('httpProxyEnabledSet', follow)
 }
-
-const isHttpUrl = (address: string) => /^https?:$/.test(tryParseUrl(address)?.protocol ?? '')
 
 function sumByOrigin(all: Record<string, PoolStatus>[]): Record<string, PoolStatus> {
   const sums: Record<string, PoolStatus> = {}
