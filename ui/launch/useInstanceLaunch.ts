@@ -5,6 +5,7 @@ import type { JavaRecord } from '#shared/java/JavaRecord'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import { AuthlibInjectorServiceKey, LaunchServiceKey, UserServiceKey } from '#shared/services/keys'
+import { createId } from '../shell/createId.ts'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { SettingsState } from '../shell/models/useSettingsState.ts'
 import { useService } from '../shell/services/useService.ts'
@@ -74,7 +75,7 @@ export function useInstanceLaunch(
 
   /** Launches what is selected now. The user may select something else meanwhile. */
   function launch(side: LaunchSide = 'client', overrides?: Partial<LaunchRequest>): Promise<void> {
-    const operationId = crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16)
+    const operationId = createId()
     return launches.run(key.value, operationId, async (launch) => {
       error.value = undefined
       try {

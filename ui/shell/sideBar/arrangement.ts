@@ -1,3 +1,5 @@
+import { createId } from '../createId.ts'
+
 /** Instances that the user put together. */
 export interface SideBarGroup {
   /** Never looks like a path. */
@@ -64,5 +66,3 @@ function changeGroups(entries: SideBarEntry[], change: (members: string[], group
     .map((entry) => (typeof entry === 'string' ? entry : { ...entry, instances: change(entry.instances, entry) }))
     .filter((entry) => typeof entry === 'string' || entry.instances.length > 0)
 }
-
-const createId = () => crypto.getRandomValues(new Uint32Array(1))[0].toString(16)
