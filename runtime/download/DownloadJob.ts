@@ -1,6 +1,6 @@
 import { joinErrors } from '../errors/joinErrors.ts'
 import { getWithRange, type Transfer } from './getWithRange.ts'
-import type { DefaultRangePolicy, Range } from './rangePolicy.ts'
+import type { DefaultRangePolicy, Range } from './DefaultRangePolicy.ts'
 
 /** One attempt to download a whole file from one address, in several parts at once when the server allows it. */
 export class DownloadJob {

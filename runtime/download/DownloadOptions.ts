@@ -1,6 +1,6 @@
 import type { Dispatcher } from 'undici'
 import type { DownloadThreads } from './DownloadThreads.ts'
-import type { DefaultRangePolicy } from './rangePolicy.ts'
+import type { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import type { Checksum, DownloadValidator } from './validators.ts'
 
 /** The settings that downloads share. */

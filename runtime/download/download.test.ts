@@ -7,7 +7,7 @@ import { World } from '#tests/world/World'
 import { NetworkAgent } from '../network/NetworkAgent.ts'
 import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
-import { DefaultRangePolicy } from './rangePolicy.ts'
+import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 
 const MiB = 1024 * 1024
 const sha1 = (hash: string) => ({ algorithm: 'sha1', hash })

@@ -9,7 +9,7 @@ import { DownloadJob } from './DownloadJob.ts'
 import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
 import { files } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
-import { DefaultRangePolicy } from './rangePolicy.ts'
+import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 
 const defaultAgent = getDefaultAgent()

@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 import { errors, type Dispatcher } from 'undici'
 import type { NoRetryOption } from '../network/retryDecision.ts'
 import type { OutputFile } from './OutputFile.ts'
-import type { Range } from './rangePolicy.ts'
+import type { Range } from './DefaultRangePolicy.ts'
 
 /** What the requests of one download share. */
 export interface Transfer {
