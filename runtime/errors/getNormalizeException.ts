@@ -28,7 +28,7 @@ export async function getNormalizeException(error: unknown): Promise<Exception<a
   if (error instanceof CancelledError) return new CancelledException({ type: 'cancelled' })
   if (error instanceof AggregateError && error.errors.length > 0) return getCommonException(error)
   if (!(error instanceof Error)) return undefined
-  const payload = isSystemError(error) ? getSystemFailure(error) : getHttpFailure(error)
+  const payload = isFromSystem(error) ? getSystemFailure(error) : getHttpFailure(error)
   return payload && new NetworkException(payload, error.message, { cause: error })
 }
 
@@ -41,7 +41,7 @@ async function getCommonException({ errors }: AggregateError): Promise<NetworkEx
   return isCommon ? first : undefined
 }
 
-function isSystemError(error: Error): error is NodeJS.ErrnoException {
+function isFromSystem(error: Error): error is NodeJS.ErrnoException {
   const { errno, code } = error as NodeJS.ErrnoException
   return typeof errno === 'number' && typeof code === 'string'
 }
