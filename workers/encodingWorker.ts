@@ -1,4 +1,4 @@
-import { decode, guessEncodingByBuffer } from '#runtime/launch/encoding'
+import { decode, guessEncodingByBuffer } from '#runtime/launch/output/encoding'
 import { serveWorker } from '#runtime/workers/serveWorker'
 
 serveWorker({ decode, guessEncodingByBuffer })

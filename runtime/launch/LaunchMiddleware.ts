@@ -1,7 +1,7 @@
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
-import type { ProcessExit } from './watchProcess.ts'
+import type { ProcessExit } from './output/watchProcess.ts'
 
 interface ClientTarget {
   side: 'client'

@@ -7,12 +7,12 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { buildGameJar, buildNativesJar, readGameReport } from '#tests/world/game/buildGame'
 import { exists } from '../files/presence.ts'
 import { Version } from '../game/Version.ts'
-import { decode, guessEncodingByBuffer } from './encoding.ts'
-import type { EncodingWorker } from './EncodingWorker.ts'
+import { decode, guessEncodingByBuffer } from './output/encoding.ts'
+import type { EncodingWorker } from './output/EncodingWorker.ts'
 import { launch, launchServer } from './launch.ts'
 import type { LaunchOption } from './LaunchOption.ts'
-import { OutputDecoder } from './OutputDecoder.ts'
-import { createMinecraftProcessWatcher } from './watchProcess.ts'
+import { OutputDecoder } from './output/OutputDecoder.ts'
+import { createMinecraftProcessWatcher } from './output/watchProcess.ts'
 
 let root: string
 

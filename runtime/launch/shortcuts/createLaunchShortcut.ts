@@ -4,11 +4,11 @@ import createDesktopShortcut from 'create-desktop-shortcuts'
 import pngToIco from 'png-to-ico'
 import type { LaunchShortcutOptions } from '#shared/services/LaunchService'
 import { quoteForDesktopEntry } from '#shared/util/quoteForDesktopEntry'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { AnyError } from '../errors/AnyError.ts'
-import { toFileName } from '../files/fileNames.ts'
-import { exists } from '../files/presence.ts'
-import { fetchPicture } from '../media/fetchPicture.ts'
+import type { LauncherApp } from '../../app/LauncherApp.ts'
+import { AnyError } from '../../errors/AnyError.ts'
+import { toFileName } from '../../files/fileNames.ts'
+import { exists } from '../../files/presence.ts'
+import { fetchPicture } from '../../media/fetchPicture.ts'
 
 /** Writes a shortcut that starts an instance without the launcher's window. */
 export async function createLaunchShortcut(app: LauncherApp, options: LaunchShortcutOptions): Promise<void> {

@@ -1,5 +1,5 @@
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import type { Logger } from '../logs/Logger.ts'
+import type { LauncherApp } from '../../app/LauncherApp.ts'
+import type { Logger } from '../../logs/Logger.ts'
 import { directLaunch } from './directLaunch.ts'
 
 /** Lets shortcuts start a game: `launch <userId> <instancePath>` on the command line, also of a launcher that runs. */

@@ -11,11 +11,11 @@ import {
   VersionServiceKey,
 } from '#shared/services/keys'
 import { findMatchedVersion } from '#shared/versions/loaderVersions'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { AnyError } from '../errors/AnyError.ts'
-import { readdirIfPresent } from '../files/presence.ts'
-import { kSettings } from '../registry/keys.ts'
-import { kFindService } from '../services/findService.ts'
+import type { LauncherApp } from '../../app/LauncherApp.ts'
+import { AnyError } from '../../errors/AnyError.ts'
+import { readdirIfPresent } from '../../files/presence.ts'
+import { kSettings } from '../../registry/keys.ts'
+import { kFindService } from '../../services/findService.ts'
 
 const DirectLaunchError = AnyError.make('DirectLaunchError')
 

@@ -1,4 +1,4 @@
-import type { InjectionKey } from '../registry/ObjectFactory.ts'
+import type { InjectionKey } from '../../registry/ObjectFactory.ts'
 
 /** Reads text in the encodings that games and systems use, on a thread of its own. */
 export interface EncodingWorker {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { createLazyWorker } from '../workers/createLazyWorker.ts'
+import type { LauncherApp } from '../../app/LauncherApp.ts'
+import { createLazyWorker } from '../../workers/createLazyWorker.ts'
 import { kEncodingWorker, type EncodingWorker } from './EncodingWorker.ts'
 
 /** Offers the worker that reads the output and the log files of games. */

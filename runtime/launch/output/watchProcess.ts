@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import type { Readable } from 'node:stream'
-import { isSystemError } from '../files/presence.ts'
+import { isSystemError } from '../../files/presence.ts'
 import { OutputReader } from './OutputReader.ts'
 
 /** How a game ended. */
