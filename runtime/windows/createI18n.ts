@@ -3,8 +3,6 @@ export interface MessageTable {
   [name: string]: string | MessageTable
 }
 
-export type I18n = ReturnType<typeof createI18n>
-
 /** Looks texts up in the table of the current language, and in the default one when that has no such text. */
 export function createI18n(tables: Record<string, MessageTable>, defaultLocale: string) {
   let locale = defaultLocale

@@ -63,7 +63,7 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
 }
 
 /** Reads what a geometry file holds; whatever is damaged counts as unknown. */
-export function parseGeometry(content: string): WindowGeometry {
+function parseGeometry(content: string): WindowGeometry {
   let stored: Partial<Record<keyof WindowGeometry, unknown>> = {}
   try {
     stored = JSON.parse(content) ?? {}
@@ -81,7 +81,7 @@ export function parseGeometry(content: string): WindowGeometry {
 }
 
 /** Whether a window lies wholly on one of the displays: one that was unplugged would keep it out of reach. */
-export function isOnDisplay({ x, y, width, height }: WindowGeometry, displays: Rectangle[]): boolean {
+function isOnDisplay({ x, y, width, height }: WindowGeometry, displays: Rectangle[]): boolean {
   if (x === null || y === null) return false
   return displays.some(
     (display) =>

@@ -2,7 +2,7 @@ import type { LaunchRequest } from '../launch/LaunchRequest.ts'
 import type { NetworkExceptionCode } from './NetworkExceptionCode.ts'
 
 /** A failure that a page explains to the user: `type` selects the message, the other fields fill it. */
-export class Exception<Payload extends { type: string } = { type: string }> extends Error {
+export class Exception<Payload extends { type: string } = GeneralExceptions> extends Error {
   /** The name of every exception of this kind. Stated, not taken from the class, which a bundler may rename. */
   static readonly exceptionName: string = 'Exception'
 

@@ -36,7 +36,7 @@ const CONSTANT_TAGS = [3, 4, 5, 6, 7, 8, 15, 16, 17]
 /** The descriptors of the types that have no name, by their sort. */
 const PRIMITIVES = 'VZCBSIFJD'
 
-export function showConstant(constant: Constant): string {
+function showConstant(constant: Constant): string {
   if (constant === undefined) return 'computed'
   if (typeof constant === 'string') return quote(constant)
   if (typeof constant === 'bigint') return `${constant}n`

@@ -83,7 +83,7 @@ export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): Cache
 })
 
 /** NeoForge for 1.21.1 begins with "21.1.", for 1.21 with "21.0.", and for 26.1 with "26.1.0.". */
-export function getNeoForgedPrefix(minecraft: string): string {
+function getNeoForgedPrefix(minecraft: string): string {
   const segments = [...minecraft.split('.'), '0', '0'].slice(0, 3)
   return `${(segments[0] === '1' ? segments.slice(1) : segments).join('.')}.`
 }
