@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { AnyError } from '../errors/AnyError.ts'
 import { fetchPicture } from '../media/fetchPicture.ts'
+import { getMediaUrl } from '../media/getMediaUrl.ts'
 import type { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 
 /**
@@ -14,7 +15,7 @@ export async function normalizeSkinData(address: string, protocol: LauncherProto
   }
   const isFile = url.protocol === 'file:'
   if (!isFile && url.host !== 'launcher') return address
-  const shown = isFile ? `http://launcher/media?path=${encodeURIComponent(fileURLToPath(url))}` : address
+  const shown = isFile ? getMediaUrl(fileURLToPath(url)) : address
   const picture = await fetchPicture(protocol, shown)
   if (!picture) throw new AnyError('SkinNotFoundError', `There is no picture at ${address}`)
   return picture

@@ -3,6 +3,7 @@ import type { InstanceScreenshotServiceMethods } from '#shared/services/Instance
 import { InstanceScreenshotServiceKey } from '#shared/services/keys'
 import type { LauncherApp } from '../app/LauncherApp.ts'
 import { exists, readdirIfPresent } from '../files/presence.ts'
+import { getMediaUrl } from '../media/getMediaUrl.ts'
 import { Inject } from '../registry/Inject.ts'
 import { LauncherAppKey } from '../registry/keys.ts'
 import { AbstractService } from '../services/AbstractService.ts'
@@ -17,7 +18,7 @@ export class InstanceScreenshotService extends AbstractService implements Instan
   async getScreenshots(instancePath: string) {
     const folder = join(instancePath, 'screenshots')
     const names = await readdirIfPresent(folder)
-    return names.map((name) => `http://launcher/media?path=${encodeURIComponent(join(folder, name))}`)
+    return names.map((name) => getMediaUrl(join(folder, name)))
   }
 
   async showScreenshot(url: string) {
