@@ -6,8 +6,8 @@ import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
 import type { LocalVersions } from '../shell/models/useLocalVersions.ts'
 import { useService } from '../shell/services/useService.ts'
+import { useAnswer } from '../shell/useAnswer.ts'
 import { getOtherRuntime } from './getOtherRuntime.ts'
-import { useAnswer } from './useAnswer.ts'
 
 export type InstanceVersion = ReturnType<typeof useInstanceVersion>
 export const kInstanceVersion: InjectionKey<InstanceVersion> = Symbol('InstanceVersion')
