@@ -20,16 +20,16 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../registry/ke
 import { AbstractService } from '../services/AbstractService.ts'
 import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
 import { createLaunchOption, createServerLaunchOption } from './createLaunchOptions.ts'
-import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
-import { kEncodingWorker, type EncodingWorker } from './output/EncodingWorker.ts'
 import { generateArguments } from './generateArguments.ts'
 import { generateArgumentsServer } from './generateArgumentsServer.ts'
-import { hideSecret } from './output/hideSecret.ts'
 import type { LaunchMiddleware, LaunchPayload, LaunchTarget } from './LaunchMiddleware.ts'
+import { kEncodingWorker, type EncodingWorker } from './output/EncodingWorker.ts'
+import { hideSecret } from './output/hideSecret.ts'
 import { OutputDecoder } from './output/OutputDecoder.ts'
-import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
-import { startProcess } from './startProcess.ts'
 import { createMinecraftProcessWatcher } from './output/watchProcess.ts'
+import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
+import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
+import { startProcess } from './startProcess.ts'
 
 /** How much of the error output is kept for the report at the end. */
 const MAX_ERROR_LOG = 1024 * 1024

@@ -5,9 +5,9 @@ import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
-import { Version } from '../game/Version.ts'
 import { MinecraftFolder } from '../game/MinecraftFolder.ts'
 import type { Platform } from '../game/platform.ts'
+import { Version } from '../game/Version.ts'
 import { checkNatives } from './natives.ts'
 
 const platform: Platform = { name: 'linux', version: '6.1.0', arch: 'x64' }
