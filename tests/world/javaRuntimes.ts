@@ -19,7 +19,7 @@ export async function serveJavaRuntimes(world: World) {
   const folder = await mkdtemp(join(tmpdir(), 'runtime-'))
   const name = 'zulu17.44.15-ca-jre17.0.8-linux_x64'
   try {
-    const options = ['--strip-debug', '--no-header-files', '--no-man-pages', '--compress=2']
+    const options = ['--strip-java-debug-attributes', '--no-header-files', '--no-man-pages', '--compress=2']
     await run('jlink', ['--add-modules', 'java.base', ...options, '--output', join(folder, name)])
     await run('tar', ['-czf', join(folder, 'runtime.tar.gz'), '-C', folder, name])
 
