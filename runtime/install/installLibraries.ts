@@ -4,7 +4,7 @@ import { getDownloadBaseOptions } from '../download/DownloadOptions.ts'
 import { joinUrl } from '../download/urls.ts'
 import { ZipValidator } from '../download/validators.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../game/MinecraftFolder.ts'
-import { MAVEN_CENTRAL } from '../network/services.ts'
+import { GAME_LIBRARIES } from '../network/services.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
 /** Fetches the libraries that are missing or damaged. */
@@ -41,5 +41,5 @@ export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folde
 export function resolveLibraryDownloadUrls(library: ResolvedLibrary, { libraryHost, mavenHost = [] }: InstallerOptions): string[] {
   const { path, url } = library.download
   const inMaven = (repository: string) => joinUrl(repository, path)
-  return [...new Set(libraryHost?.(library) ?? [...mavenHost.map(inMaven), url, inMaven(MAVEN_CENTRAL)])]
+  return [...new Set(libraryHost?.(library) ?? [...mavenHost.map(inMaven), url, inMaven(GAME_LIBRARIES)])]
 }

@@ -19,9 +19,6 @@ export const ZULU_CATALOGUE = ''
 /** Forge, and the libraries that only Forge uses. */
 export const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
 
-/** Most open-source Java libraries. */
-export const MAVEN_CENTRAL = 'https://repo1.maven.org/maven2/'
-
 /** The mod loader LiteLoader, in the layout of a Maven repository. */
 export const LITELOADER_RELEASES = 'https://repo.mumfrey.com/content/repositories/liteloader/'
 export const LITELOADER_SNAPSHOTS = 'https://dl.liteloader.com/versions/'
