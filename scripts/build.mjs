@@ -11,7 +11,7 @@ const dist = join(root, 'dist')
 const parts = {
   main: { sources: ['runtime', 'host', 'workers', 'classfile', 'shared'], build: buildMain },
   bridge: { sources: ['bridge', 'host/page', 'shared'], build: buildBridge },
-  renderer: { sources: ['ui', 'locales', 'shared'], build: buildPages },
+  renderer: { sources: ['ui', 'locales', 'shared', 'runtime/windows/icons'], build: buildPages },
 }
 
 /** Folders whose files the main program reads from its own folder as they are. */
@@ -21,7 +21,7 @@ const copiedBesideMain = ['runtime/windows/icons']
 const packagesWithFiles = ['@jellybrick/dbus-next', '@napi-rs/keyring', 'create-desktop-shortcuts', 'open', 'systray2', 'x11']
 
 /** Changes to these concern every part. */
-const sourcesOfAll = ['package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs']
+const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs']
 
 async function buildMain(outDir) {
   const { build } = await import('vite')
@@ -46,7 +46,7 @@ async function buildMain(outDir) {
       },
     },
   })
-  for (const folder of copiedBesideMain.filter((path) => existsSync(join(root, path)))) cpSync(join(root, folder), outDir, { recursive: true })
+  for (const folder of copiedBesideMain) cpSync(join(root, folder), outDir, { recursive: true })
 }
 
 /** The scripts that are installed into pages, each whole in itself: they run before the page and can load nothing. */
