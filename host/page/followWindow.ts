@@ -2,8 +2,7 @@ import type { Send } from './connectToHost.ts'
 
 /** Tells the host when the page stands, and when to look at the window again: browsers report neither moves nor resizes. */
 export function followWindow(send: Send) {
-  // The page has its ground by now. The window comes up while its scripts still run, since both take their time.
-  document.addEventListener('readystatechange', () => send({ type: 'ready' }), { once: true })
+  document.addEventListener('DOMContentLoaded', () => send({ type: 'ready' }))
 
   let last = ''
   const check = () => {
