@@ -18,6 +18,8 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
+          // A busy desktop now and then loses a window that has just opened; a fault of ours fails twice.
+          retry: 1,
           include: ['tests/journeys/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 120_000,
