@@ -1,10 +1,9 @@
 import { spawn, type ChildProcess, type StdioOptions } from 'node:child_process'
-import { lstat } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
 import { PipeTransport } from 'puppeteer-core/internal/node/PipeTransport.js'
+import { askBrowser } from './askBrowser.ts'
 
 export interface BrowserOptions {
   program: string
@@ -14,12 +13,7 @@ export interface BrowserOptions {
   windowClass: string
   /** Pages that may do what browsers otherwise allow to https alone. */
   trustedOrigins: string[]
-  /** Whether the browser opens a window with `FIRST_PAGE` as soon as it can. */
-  hasFirstWindow: boolean
 }
-
-/** An empty page. The browser takes no shorter address for a window without bars. */
-export const FIRST_PAGE = 'data:text/html,<title> </title>'
 
 /** The last two are the pipe over which a browser is steered. When this process ends they break, and the browser ends too. */
 const CHANNELS: StdioOptions = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe']
@@ -48,7 +42,6 @@ export class Browser {
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
         detached: process.platform !== 'win32',
       })
-      if (options.hasFirstWindow) void openFirstWindow(child, options)
       const failed = new Promise<never>((_resolve, reject) => child.once('error', reject))
       const transport = new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable)
       // Some requests last as long as a dialog is open, so none of them gets a time limit.
@@ -76,9 +69,10 @@ export class Browser {
     return !this.connection._closed && !hasEnded(this.child)
   }
 
-  /** Lets the running browser open an address in a window without bars, which is only possible by starting it again. */
-  openWindow(url: string) {
-    startAgain(this.child, this.options, url)
+  /** Opens an address in a window without bars. Browsers offer that only to whoever starts them, also once more. */
+  async openWindow(url: string) {
+    const args = [...getProfileFlags(this.options), `--app=${url}`]
+    if (!(await askBrowser(this.options.profile, args))) startAgain(this.child, this.options.program, args)
   }
 
   /** Lets the browser write what pages have stored before it ends. */
@@ -89,26 +83,14 @@ export class Browser {
   }
 }
 
-function startAgain(browser: ChildProcess, options: BrowserOptions, url: string) {
-  const child = spawn(options.program, [...getProfileFlags(options), `--app=${url}`], { stdio: CHANNELS })
+function startAgain(browser: ChildProcess, program: string, args: string[]) {
+  const child = spawn(program, args, { stdio: CHANNELS })
   // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
   const end = () => child.kill()
   if (hasEnded(browser)) end()
   browser.once('exit', end)
   child.once('exit', () => browser.off('exit', end))
   child.once('error', () => browser.off('exit', end))
-}
-
-/** Both starts take their time, but the browser takes in a second one long before it has finished its own. */
-async function openFirstWindow(browser: ChildProcess, options: BrowserOptions) {
-  const sign = join(options.profile, 'SingletonSocket')
-  // A browser that was killed has left such a sign too. File times are a little behind the clock.
-  const begin = Date.now() - 10
-  while (!hasEnded(browser)) {
-    const time = await lstat(sign).then(({ mtimeMs }) => mtimeMs, () => 0)
-    if (time >= begin) return startAgain(browser, options, FIRST_PAGE)
-    await sleep(5)
-  }
 }
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null

@@ -175,8 +175,6 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private async startEngine(): Promise<Engine> {
     const { name, trustedOrigin } = this.options
     const desktop = await X11Desktop.connect(name)
-    // An early window saves time, but only where the user does not see it empty.
-    const hasFirstWindow = !!desktop && !process.env.WAYLAND_DISPLAY
     const [answers, isDark, browser] = await Promise.all([
       AnswerServer.start(),
       isSystemDark(),
@@ -185,7 +183,6 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
         profile: join(this.getDataFolder(), 'browser'),
         windowClass: name,
         trustedOrigins: [trustedOrigin],
-        hasFirstWindow,
       }),
     ])
     this.theme.setSystemDark(isDark)
@@ -193,7 +190,6 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     const windows = new ChromiumWindows({
       browser,
       desktop,
-      hasFirstWindow,
       getPageProgram: ({ bridge }) => this.getPageProgram(bridge),
       taskbar: createTaskbar(name, browser.pid),
       onCreated: async (window) => {

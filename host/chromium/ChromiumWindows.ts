@@ -1,19 +1,15 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { Mutex } from 'async-mutex'
 import type { Protocol } from 'puppeteer-core'
 import { CDPSessionEvent, type CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
-import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import type { WindowOptions } from '../DesktopHost.ts'
 import type { Taskbar } from '../taskbar/createTaskbar.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
-import { FIRST_PAGE, type Browser } from './Browser.ts'
+import type { Browser } from './Browser.ts'
 import { ChromiumWindow } from './ChromiumWindow.ts'
 
 export interface ChromiumWindowsParts {
   browser: Browser
   desktop?: X11Desktop
-  /** Whether the browser has a window already that waits for its first use. */
-  hasFirstWindow: boolean
   /** The program that runs in the pages of a window before anything else. */
   getPageProgram(options: WindowOptions): Promise<string>
   taskbar: Taskbar
@@ -38,9 +34,6 @@ interface ExpectedWindow {
 /** How long the browser may take to open a window. */
 const OPEN_TIMEOUT = 30_000
 
-/** After this time it is quicker to open another window. */
-const FIRST_TIMEOUT = 5000
-
 /** What a page must be allowed so that it can be the face of a desktop program. */
 const PERMISSIONS: Protocol.Browser.PermissionType[] = ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications']
 
@@ -51,14 +44,11 @@ export class ChromiumWindows {
   /** The pages of windows that nobody asked for. They must not even load. */
   readonly refused = new Set<string>()
   private expected?: ExpectedWindow
-  /** The window with which the browser has started, until it is used. */
-  private first?: PromiseSignal<Page>
   /** One window after the other, or their pages and their places on the desktop could be mixed up. */
   private readonly opening = new Mutex()
   private readonly preparations = new Map<string, Promise<void>>()
 
   constructor(private readonly parts: ChromiumWindowsParts) {
-    if (parts.hasFirstWindow) this.first = createPromiseSignal()
     const { connection } = parts.browser
     connection.on('Target.attachedToTarget', ({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) => {
       void this.receive(connection.session(sessionId)!, targetInfo)
@@ -75,7 +65,7 @@ export class ChromiumWindows {
       const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
       try {
         // Whichever comes first: the window, or the reason why there will be none.
-        await Promise.race([opened, this.request(options.url)])
+        await Promise.race([opened, this.parts.browser.openWindow(options.url)])
         return await opened
       } finally {
         clearTimeout(timer)
@@ -90,9 +80,7 @@ export class ChromiumWindows {
 
   private async receive(session: CDPSession, { type, targetId, url }: Protocol.Target.TargetInfo) {
     const page = { session, target: targetId }
-    if (type === 'page' && url === FIRST_PAGE && this.first) {
-      this.first.resolve(page)
-    } else if (type === 'page' && this.expected && url === new URL(this.expected.options.url).href) {
+    if (type === 'page' && this.expected && url === new URL(this.expected.options.url).href) {
       this.adopt(page, this.expected)
     } else if (type === 'page') {
       this.refused.add(targetId)
@@ -101,16 +89,6 @@ export class ChromiumWindows {
       // The developer tools, and workers of pages, only wait to be let go.
       await session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     }
-  }
-
-  /** Lets the browser open the window that is expected. */
-  private async request(url: string) {
-    const first = this.first && (await Promise.race([this.first, sleep(FIRST_TIMEOUT, undefined, { ref: false })]))
-    this.first = undefined
-    if (!first) return this.parts.browser.openWindow(url)
-    await this.adopt(first, this.expected!)
-    // The empty page leaves no trace to which the user could go back.
-    await first.session.send('Runtime.evaluate', { expression: `location.replace(${JSON.stringify(url)})` })
   }
 
   /** Makes the window that was asked for from a page. */
