@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { kGameDataPath, kTempDataPath } from '../registry/keys.ts'
+import { kGameDataPath, kSettings, kTempDataPath } from '../registry/keys.ts'
 import { LauncherApp, type LauncherAppPlugin } from './LauncherApp.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
@@ -63,12 +63,15 @@ test('the main window waits until it is known where the games live', async () =>
 
 test('on a first start the window asks, and an unusable answer is replaced by the own data folder', async () => {
   const { app, controller, handlers } = build()
+  const invalidGameDataPathSet = vi.fn()
+  app.registry.register(kSettings, { invalidGameDataPathSet } as never)
   const started = app.start()
   await vi.waitFor(() => expect(controller.activate).toHaveBeenCalledWith(manifest, true))
   await writeFile(join(folder, 'file'), '')
   handlers.get('bootstrap')!({}, join(folder, 'file/games'))
   await started
   expect((await app.registry.get(kTempDataPath))('a')).toBe(join(folder, 'tarq/temp/a'))
+  await vi.waitFor(() => expect(invalidGameDataPathSet.mock.calls).toEqual([['bad']]))
 })
 
 test('the program ends once everything is saved, however often and by whomever it is asked to', async () => {

@@ -35,6 +35,7 @@ export interface LauncherAppEvents {
   'service-call-end': [service: string, method: string, duration: number, success: boolean]
   /** A state that is made on demand is ready. */
   'service-state-init': [id: string]
+  /** An update's file comes from a mirror. */
   'download-cdn': [kind: string, file: string]
 }
 
@@ -175,6 +176,7 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
       this.logger.warn(`Fail to use ${gamePath} as the game data folder`, error)
       await this.registerGamePath(this.appDataPath)
     }
+    void this.reportInvalidGamePath(gamePath)
   }
 
   private async registerUrlScheme() {
@@ -186,16 +188,17 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
   private async registerGamePath(path: string) {
     await mkdir(path, { recursive: true })
     this.gamePath = path
-    void this.reportInvalidGamePath(path)
     // Read at each call, since the first registration of a key stays: the fallback only changes `gamePath`.
     this.registry.register(kGameDataPath, (...parts) => join(this.gamePath, ...parts))
     await mkdir(join(path, 'temp'), { recursive: true })
     this.registry.register(kTempDataPath, (...parts) => join(this.gamePath, 'temp', ...parts))
   }
 
+  /** Lets the user know why the folder of their choice cannot hold the game data. */
   private async reportInvalidGamePath(path: string) {
     const problem = await validateDirectory(this.platform, path)
-    if (problem) (await this.registry.get(kSettings)).invalidGameDataPathSet(problem)
+    // A folder in use is never empty, and holds all that marks it only once a game is installed.
+    if (problem && problem !== 'exists') (await this.registry.get(kSettings)).invalidGameDataPathSet(problem)
   }
 
   /** Opens the main window as soon as the data folder is settled, or a first start is known. */

@@ -40,11 +40,11 @@ export async function validateDirectory(
     const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
     await writeFile(probe, '.')
     await unlink(probe)
+    if (await isExistedTarqDir(folder)) return
+    return (await readdirIfPresent(folder)).length > 0 ? 'exists' : undefined
   } catch (error) {
     return isSystemError(error, 'EACCES') ? 'noperm' : 'bad'
   }
-  if (await isExistedTarqDir(folder)) return
-  return (await readdirIfPresent(folder)).length > 0 ? 'exists' : undefined
 }
 
 function isWindowsSystemPlace(folder: string): boolean {

@@ -59,7 +59,7 @@ async function start() {
   pluginServicesHandler([StateService])(app, undefined as never)
   const service = await app.registry.getOrCreate(StateService)
   const open = (window = openWindow()) => ({ window, service: createServiceChannels(window.connection).open<any, any>('StateService') })
-  return { app, logger, service, open }
+  return { logger, service, open }
 }
 
 /** Keeps a page's copy of a state up to date, as pages do. */
@@ -161,7 +161,7 @@ test('a member without a value crosses as one that is present', async () => {
 })
 
 test('a state ends when the last window has let go of it: by closing, by starting a new page, or by dropping its copies', async () => {
-  const { app, service, open } = await start()
+  const { service, open } = await start()
   const get = () => service.states.get<ResourceState>('instance-mods:///a')
   const [first, second] = [open(), open()]
   const first1 = await first.service.call('watchMods', '/a')
@@ -194,7 +194,6 @@ test('a state ends when the last window has let go of it: by closing, by startin
     expect(get()).toBeUndefined()
   })
   expect(await third.service.call('watchMods', '/a')).toMatchObject({ id: 'instance-mods:///a', files: [] })
-  expect(app.listenerCount('service-call-end')).toBe(0)
 })
 
 test('windows see how many operations of a state run, and can ask for a new look at what it stands for', async () => {

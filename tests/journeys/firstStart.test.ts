@@ -14,6 +14,7 @@ journey('a new player who agrees to everything presses Enter three times', async
   }
   await launcher.see('Minecraft')
   expect(await readFile(join(home.data, 'root'), 'utf8')).toBe(home.games)
+  expect((await launcher.call('BaseService', 'getSettings')).invalidGameDataPath).toBeUndefined()
   await launcher.quit()
   expect(await home.readJson('setting.json')).toMatchObject({ locale: 'en', theme: 'system' })
 })
