@@ -1,4 +1,4 @@
-import { until, useLocalStorage } from '@vueuse/core'
+import { useLocalStorage } from '@vueuse/core'
 import { computed, ref, watch, type InjectionKey } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 import { InstanceServiceKey } from '#shared/services/keys'
@@ -23,7 +23,8 @@ export function useInstances({ findRelease }: LatestMinecraftVersion) {
   /** For the next start. Another window has a selection of its own. */
   const lastSelected = useLocalStorage('selectedInstancePath', '', { listenToStorageChanges: false, writeDefaults: false })
 
-  void until(state).toBeTruthy().then(selectAtStart)
+  // A full disk can keep the first instance from being made. The state is then loaded again when the window gets the focus.
+  watch(state, (state) => state && !selectedInstance.value && selectAtStart().catch((failure) => (error.value = failure)))
   async function selectAtStart() {
     const last = lastSelected.value
     const isThere = instances.value.some(({ path }) => path === last) || (last && !(await validateInstancePath(last)))
