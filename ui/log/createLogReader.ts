@@ -21,13 +21,16 @@ export function createLogReader(records: LogRecord[]) {
     lines = 1
   }
 
+  function addEvent() {
+    add(parseLogEvent(unfinishedEvent.trim()))
+    unfinishedEvent = ''
+  }
+
   function readLine(line: string) {
     const previous = records[last]
     if (unfinishedEvent || EVENT_START.test(line)) {
       unfinishedEvent += `${line}\n`
-      if (!EVENT_END.test(line)) return
-      add(parseLogEvent(unfinishedEvent.trim()))
-      unfinishedEvent = ''
+      if (EVENT_END.test(line)) addEvent()
     } else if (line.startsWith('[') || !previous) {
       add(parseLogLine(line))
     } else if (lines === MAX_LINES) {
@@ -44,10 +47,11 @@ export function createLogReader(records: LogRecord[]) {
       unfinishedLine = lines.pop()!
       for (const line of lines) readLine(line.endsWith('\r') ? line.slice(0, -1) : line)
     },
-    /** The game has ended, perhaps in the middle of a line. */
+    /** The game has ended, perhaps in the middle of a message. */
     end() {
       if (unfinishedLine) readLine(unfinishedLine)
       unfinishedLine = ''
+      if (unfinishedEvent) addEvent()
     },
   }
 }

@@ -26,14 +26,16 @@ test('cuts the streams of a game into messages, wherever the pieces end', () => 
 \tat Main.main(Main.java:1)]]></log4j:Throwable>
 </log4j:`)
   stdout.read('Event>\n<Alex> hi\n[2] [main/WARN]: unfinished')
-  stderr.read('Use another one\n')
+  stderr.read('Use another one\n<log4j:Event level="FATAL">\n  <log4j:Message><![CDATA[No mem')
   stdout.end()
+  stderr.end()
 
   expect(records.map(({ level, content }) => [level, content])).toEqual([
     ['info', 'Old graphics card\nUse another one'],
     ['info', ' first\n\tsecond line'],
     ['error', 'Cannot load\njava.io.IOException\n\tat Main.main(Main.java:1)\n<Alex> hi'],
     ['warn', ' unfinished'],
+    ['fatal', 'No mem'],
   ])
 })
 

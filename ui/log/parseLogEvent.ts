@@ -1,6 +1,7 @@
 import type { LogRecord } from './LogRecord.ts'
 
-const SECTION = /<!\[CDATA\[([^]*?)\]\]>/g
+/** The last one has no end when the game ended in the middle of it. */
+const SECTION = /<!\[CDATA\[([^]*?)(?:\]\]>|$)/g
 
 /** Reads a message that the game's logger wrote as XML: its text, and below it the trace of an error. */
 export function parseLogEvent(xml: string): LogRecord {
