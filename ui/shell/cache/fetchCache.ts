@@ -60,7 +60,7 @@ export async function getCachedByKey<Data>(
   fetcher: CachedFetch<Data>['fetcher'],
   cache: LocalStorageCache,
   dedupingInterval: number,
-  { abortSignal, ttl }: { abortSignal?: AbortSignal; ttl?: number } = {},
+  { abortSignal = AbortSignal.timeout(TIMEOUT), ttl }: { abortSignal?: AbortSignal; ttl?: number } = {},
 ): Promise<Data> {
   if (!key) throw new Error('Key is required')
   const entry = cache.get(key)
