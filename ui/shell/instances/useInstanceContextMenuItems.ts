@@ -4,6 +4,8 @@ import type { Instance } from '#shared/instances/Instance'
 import { BaseServiceKey, InstanceServiceKey } from '#shared/services/keys'
 import { useDialog } from '../dialogs/useDialog.ts'
 import type { ContextMenuItem } from '../menus/useContextMenu.ts'
+import { useLocaleError } from '../notifications/useLocaleError.ts'
+import { useNotifier } from '../notifications/useNotifier.ts'
 import { useService } from '../services/useService.ts'
 
 /** What can be done to an instance wherever it is shown, for `v-context-menu`. */
@@ -12,6 +14,12 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { showItemInDirectory } = useService(BaseServiceKey)
   const { duplicateInstance } = useService(InstanceServiceKey)
   const { show: showDeleteDialog } = useDialog('delete-instance')
+  const { notify } = useNotifier()
+  const describe = useLocaleError()
+
+  /** A copy can lack files, which nobody would notice before they are needed. */
+  const duplicate = (path: string) =>
+    duplicateInstance(path).catch((error) => notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) }))
 
   return () => {
     if (!instance.value) return []
@@ -20,7 +28,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     return [
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
-      { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicateInstance(path) },
+      { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
     ]
   }
 }
