@@ -29,6 +29,9 @@ export function createMainRouter() {
     window.open(address, 'browser')
     return false
   })
-  router.afterEach(({ fullPath }) => void (document.title = `Ostrel Launcher - ${fullPath}`))
+  router.afterEach(({ fullPath, query, params }, { fullPath: from }) => {
+    document.title = `Ostrel Launcher - ${fullPath}`
+    console.log('Router changed:', { from, to: fullPath, query, params })
+  })
   return router
 }

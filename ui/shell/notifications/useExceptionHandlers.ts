@@ -37,6 +37,7 @@ export function useExceptionHandlers(): ExceptionHandlers {
 export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionHandlers, reason: any): boolean {
   const entry = exceptionHandlers.get(reason?.name)
   if (entry?.handlers.length && isExceptionOf(entry.kind, reason)) {
+    console.log(`Found exception handler for exception ${reason.name}`)
     for (const handle of entry.handlers) handle(reason.exception)
     return true
   }
