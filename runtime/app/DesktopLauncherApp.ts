@@ -37,13 +37,14 @@ export class DesktopLauncherApp extends LauncherApp {
     this.host.on('second-instance', (args) => {
       const last = args.at(-1)
       if (last?.startsWith(`${LAUNCHER_NAME}://`)) this.openLink(last)
-      else this.emit('second-instance', args)
+      else this.emit('second-instance', [process.execPath, ...args])
     })
     return super.setup()
   }
 
   /** Follows a link to the launcher that the user opened elsewhere. */
   private openLink(url: string) {
+    void this.controller.showMainWindow()
     this.protocol.handle({ url }).catch(this.logger.error)
   }
 }

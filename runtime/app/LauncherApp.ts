@@ -27,7 +27,7 @@ import { getUrlFromArguments } from './startupUrl.ts'
 export interface LauncherAppEvents {
   /** The last window has closed. */
   'window-all-closed': []
-  /** The program was started again, not with an address of its own scheme. */
+  /** The program was started again, not with an address of its own scheme. The program is the first argument. */
   'second-instance': [args: string[]]
   /** The main window starts to load its page. */
   'app-booted': [manifest: LauncherAppManifest]

@@ -52,12 +52,13 @@ journey('the shortcut of a player whom no server knows starts the game', async (
   const user = { id, username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles: {}, selectedProfile: '' }
   await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [id]: user } }))
   await goOn()
-  const launcher = await start({ args: ['launch', id, request.gameDirectory] })
-  const text = await vi.waitFor(async () => {
-    const text = await readFile(list, 'utf8')
-    expect(text).toMatch(/ Main/)
-    return text
-  }, 30_000)
-  expect(text).not.toContain('-javaagent')
+  const args = ['launch', id, request.gameDirectory]
+  const countGames = async () => (await readFile(list, 'utf8').catch(() => '')).split(' Main').length - 1
+  const launcher = await start({ args })
+  await expect.poll(countGames, { timeout: 30_000 }).toBe(1)
+  // The launcher that runs already takes the next one.
+  await start({ args })
+  await expect.poll(countGames, { timeout: 30_000 }).toBe(2)
+  expect(await readFile(list, 'utf8')).not.toContain('-javaagent')
   await launcher.quit()
 })

@@ -30,10 +30,12 @@ journey('the window keeps its place, comes back when the program is started agai
   await control(page, 'maximize')
   await expect.poll(getPlace).toBe(place)
 
-  await control(page, 'hide')
-  await expect(findWindow()).rejects.toThrow()
-  expect(await (await start()).exited()).toBe(0)
-  await expect.poll(getPlace).toBe(place)
+  for (const args of [[], ['tarq://launcher/nowhere']]) {
+    await control(page, 'hide')
+    await expect(findWindow()).rejects.toThrow()
+    expect(await (await start({ args })).exited()).toBe(0)
+    await expect.poll(getPlace).toBe(place)
+  }
 
   await display.xdotool('windowactivate', '--sync', await findWindow(), 'key', 'alt+F4')
   expect(await launcher.exited()).toBe(0)
