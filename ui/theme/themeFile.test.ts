@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ThemeFile } from '#shared/themes/ThemeFile'
 import { DEFAULT_COLORS, getDefaultTheme } from './Theme.ts'
-import { deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
+import { completeSurfaces, deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
 
 const song = { url: 'http://launcher/theme-media/song.ogg', type: 'audio', mimeType: 'audio/ogg' }
 
@@ -42,6 +42,7 @@ test('finds the theme of older releases', () => {
   const theme = deserializeTheme(readLegacyTheme(storage, true)!)
   expect(theme).toMatchObject({ name: 'mine', dark: true, backgroundMusic: [song], blur: { appBar: 7 } })
   expect(theme.colors.lightPrimaryColor).toBe('#123456')
+  expect(completeSurfaces(theme).colors).toEqual({ ...theme.colors, lightBackground: '#FFFFFFFF' })
   delete kept.themes
   expect(readLegacyTheme(storage, true)).toBeUndefined()
 })

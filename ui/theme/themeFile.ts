@@ -1,5 +1,6 @@
 import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/themes/ThemeFile'
-import { DEFAULT_COLORS, type Theme } from './Theme.ts'
+import { withAlpha } from './colors.ts'
+import { DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
 
 /** Only colours and addresses of this kind are taken from a theme, because others have written it. */
 const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
@@ -59,6 +60,12 @@ export function deserializeTheme(file: ThemeFile): Theme {
       sideBar: number(settings.blurSidebar),
     },
   }
+}
+
+/** Says of the colours of surfaces how much shines through them. The first releases knew only opaque ones. */
+export function completeSurfaces(theme: Theme): Theme {
+  const complete = ([key, color]: [string, string]) => [key, /(BarColor|Background|CardColor)$/.test(key) ? withAlpha(color) : color]
+  return { ...theme, colors: Object.fromEntries(Object.entries(theme.colors).map(complete)) as ThemeColors }
 }
 
 /**

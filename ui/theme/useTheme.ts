@@ -5,7 +5,7 @@ import type { Settings } from '#shared/state/Settings'
 import { uiKit } from '../kit/uiKit.ts'
 import { useService } from '../shell/services/useService.ts'
 import { type ColorName, DEFAULT_COLORS, getDefaultTheme, type Theme, type ThemeColors } from './Theme.ts'
-import { deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
+import { completeSurfaces, deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
 import { useThemeLook } from './useThemeLook.ts'
 
 export type ThemeModel = ReturnType<typeof useTheme>
@@ -35,7 +35,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) 
     selectedThemeName,
     async (name) => {
       const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
-      if (file && name === selectedThemeName.value) currentTheme.value = deserializeTheme(file)
+      if (file && name === selectedThemeName.value) currentTheme.value = completeSurfaces(deserializeTheme(file))
     },
     { immediate: true },
   )

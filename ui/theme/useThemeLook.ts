@@ -1,5 +1,6 @@
 import { watch, watchEffect, type Ref } from 'vue'
 import { uiKit } from '../kit/uiKit.ts'
+import { isSameColor, layOver } from './colors.ts'
 import { type ColorName, DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
 
 /** The colours of the kit that a theme can set. */
@@ -21,12 +22,15 @@ export function useThemeLook(theme: Ref<Theme>) {
 
   const getColor = (mode: 'dark' | 'light', name: ColorName) => {
     const key: keyof ThemeColors = `${mode}${name}`
-    return theme.value.colors[key] === DEFAULT_COLORS[key] ? undefined : theme.value.colors[key]
+    return isSameColor(theme.value.colors[key], DEFAULT_COLORS[key]) ? undefined : theme.value.colors[key]
   }
   watchEffect(() => {
     for (const mode of ['dark', 'light'] as const) {
+      const own = ownColors[mode]
+      const ground = layOver(own.background!, getColor(mode, 'Background') ?? own.background!)
       for (const [name, color] of Object.entries(KIT_COLORS)) {
-        themes.value[mode]!.colors[name] = getColor(mode, color) ?? ownColors[mode][name]!
+        // Menus and dialogs have these colours too: what lies behind them must not shine through.
+        themes.value[mode]!.colors[name] = layOver(ground, getColor(mode, color) ?? own[name]!)
       }
     }
   })

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { isSameColor, layOver } from './colors.ts'
+
+test('a translucent colour mixes with its ground', () => {
+  expect(['#ffffff', '#FFFFFFFF', '#ffffff00', '#ffffff80'].map((color) => layOver('#000010', color))).toEqual([
+    '#ffffff',
+    '#ffffff',
+    '#000010',
+    '#808088',
+  ])
+})
+
+test('a colour without alpha is opaque', () => {
+  expect([isSameColor('#ffffff', '#FFFFFFFF'), isSameColor('#ffffff', '#ffffff80')]).toEqual([true, false])
+})
