@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { parseShaderOptions } from '#shared/instances/shaderOptions'
-import type { InstanceOptionsServiceMethods, ShaderOptions } from '#shared/services/InstanceOptionsService'
+import { parseShaderOptions, type ShaderOptions } from '#shared/instances/shaderOptions'
+import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
 import { InstanceOptionsServiceKey } from '#shared/services/keys'
 import type { GameOptions } from '#shared/state/GameOptionsState'
 import type { LauncherApp } from '../app/LauncherApp.ts'
@@ -42,11 +42,11 @@ export class InstanceOptionsService extends AbstractService implements Pick<Inst
     return parseShaderOptions(await readFile(join(instancePath, 'optionsshaders.txt'), 'utf8').catch(() => ''))
   }
 
-  async getIrisShaderOptions(instancePath: string): Promise<ShaderOptions> {
+  async getIrisShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>> {
     return readModOptions(instancePath, 'iris.properties')
   }
 
-  async getOculusShaderOptions(instancePath: string): Promise<ShaderOptions> {
+  async getOculusShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>> {
     return readModOptions(instancePath, 'oculus.properties')
   }
 
@@ -74,7 +74,7 @@ async function hasDefaultOptions(instancePath: string): Promise<boolean> {
   return (await Promise.all(files.map(exists))).includes(true)
 }
 
-async function readModOptions(instancePath: string, name: string): Promise<ShaderOptions> {
+async function readModOptions(instancePath: string, name: string): Promise<Partial<ShaderOptions>> {
   requireString(instancePath)
   return parseProperties((await readFile(join(instancePath, 'config', name), 'utf8').catch(handleOnlyNotFound)) ?? '')
 }

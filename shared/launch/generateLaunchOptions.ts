@@ -2,7 +2,7 @@ import type { UserProfile } from '../accounts/UserProfile.ts'
 import { LaunchException } from '../exceptions/Exception.ts'
 import type { Instance } from '../instances/Instance.ts'
 import type { GlobalLaunchSettings } from '../state/Settings.ts'
-import { tryParseUrl } from '../util/tryParseUrl.ts'
+import { isHttpUrl } from '../util/isHttpUrl.ts'
 import type { LaunchRequest, LaunchSide, YggdrasilAgent } from './LaunchRequest.ts'
 
 export interface LaunchOptions extends GlobalLaunchSettings {
@@ -81,9 +81,9 @@ function getMemoryForMods(modCount: number): number {
 /** The game only knows the official authentication server; an agent leads it to any other. */
 async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
   const server = user.authority
+  const isDisabled = instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector
   // Offline players join these when the launcher has a server for them: where there is none, the agent ends the game.
-  const isServer = /^https?:$/.test(tryParseUrl(server)?.protocol ?? '')
-  if (options.dry || !isServer || (instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector)) return undefined
+  if (options.dry || isDisabled || !isHttpUrl(server)) return undefined
   try {
     const jar = await options.track(
       options.token,

@@ -67,7 +67,8 @@ test('a record that lacks what it must have goes, the others stay', () => {
 
   const user = { id: 'u', username: 'a', invalidated: false, expiredAt: 1, profiles: {}, selectedProfile: '', homeAccountId: 'h' }
   const broken = { ...user, profiles: { p: { id: 'p', name: 'P' } } }
-  expect(read(UserSchema, { users: { a: { id: 'a' }, b: broken, c: user } })).toEqual({ users: { b: user, c: user } })
+  const users = { 'x://a@dev': { id: 'a' }, 'x://b@dev': broken, 'x://c@dev': user }
+  expect(read(UserSchema, { users })).toEqual({ users: { 'x://b@dev': user, 'x://c@dev': user } })
 })
 
 test('an authentication server gets the description that it did not give', () => {

@@ -1,8 +1,6 @@
+import type { ShaderOptions } from '../instances/shaderOptions.ts'
 import type { GameOptions, GameOptionsState } from '../state/GameOptionsState.ts'
 import type { SharedState } from '../state/StateClass.ts'
-
-/** Options by name; without a pack, `shaderPack` is empty or absent. */
-export type ShaderOptions = Record<string, string | undefined> & { shaderPack?: string }
 
 export interface EditShaderOptions {
   instancePath: string
@@ -18,9 +16,9 @@ export interface InstanceOptionsServiceMethods {
   /** Those of OptiFine. */
   getShaderOptions(instancePath: string): Promise<ShaderOptions>
   editShaderOptions(options: EditShaderOptions): Promise<void>
-  getIrisShaderOptions(instancePath: string): Promise<ShaderOptions>
+  getIrisShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>>
   editIrisShaderOptions(options: EditShaderOptions): Promise<void>
-  getOculusShaderOptions(instancePath: string): Promise<ShaderOptions>
+  getOculusShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>>
   editOculusShaderOptions(options: EditShaderOptions): Promise<void>
 
   getServerProperties(instancePath: string): Promise<Record<string, string>>
