@@ -17,7 +17,8 @@ const KIT_COLORS: Record<string, ColorName> = {
 /** Lets the window look as its theme says. What the theme leaves as it is in a new one keeps the launcher's own look. */
 export function useThemeLook(theme: Ref<Theme>) {
   const { themes, change, global } = uiKit.theme
-  const ownColors = { dark: { ...themes.value.dark!.colors }, light: { ...themes.value.light!.colors } }
+  const copyColors = (mode: string) => ({ ...themes.value[mode]!.colors }) as Record<string, string>
+  const ownColors = { dark: copyColors('dark'), light: copyColors('light') }
   const root = document.documentElement.style
 
   const getColor = (mode: 'dark' | 'light', name: ColorName) => {
