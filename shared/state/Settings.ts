@@ -39,7 +39,8 @@ export interface SettingsData extends GlobalLaunchSettings {
   autoDownload: boolean
   autoInstallOnAppQuit: boolean
   allowPrerelease: boolean
-  apiSetsPreference: '' | 'bmcl' | 'mojang' | (string & {})
+  /** The download source to try first: the name of a mirror, or "mojang" for the official one. Empty: the nearer one. */
+  apiSetsPreference: string
   apiSets: ApiSet[]
   allowTurn: boolean
   httpProxy: string
@@ -136,8 +137,7 @@ export class Settings implements SettingsData {
   autoInstallOnAppQuit = false
   autoDownload = false
   enableDedicatedGPUOptimization = true
-  /** The name of the download source to try first; empty for no preference. */
-  apiSetsPreference: SettingsData['apiSetsPreference'] = ''
+  apiSetsPreference = ''
   apiSets: ApiSet[] = [{ name: 'bmcl', url: BMCL_MIRROR_URL }]
   online = false
   allowTurn = false
@@ -227,7 +227,7 @@ export class Settings implements SettingsData {
     if (typeof updateInfo === 'object') this.updateInfo = updateInfo
   }
 
-  apiSetsPreferenceSet(apiSetsPreference: SettingsData['apiSetsPreference']) {
+  apiSetsPreferenceSet(apiSetsPreference: string) {
     this.apiSetsPreference = apiSetsPreference
   }
 
