@@ -238,6 +238,7 @@ test('the taskbar follows the active task alone, and a user who looks elsewhere 
   emitter.emit('update', '', Object.assign(active, { progress: 51 }))
   emitter.emit('update', '', Object.assign(active, { progress: 300 }))
   emitter.emit('update', '', Object.assign(active, { progress: 0, total: 0 }))
+  emitter.emit('update', '', Object.assign(active, { total: -1 }))
   expect(setProgressBar.mock.calls.flat()).toEqual([0.25, 0.26, -1])
 
   emitter.emit('success', '', active)

@@ -244,6 +244,7 @@ export class LauncherAppController {
     return {
       bridge: 'main',
       icon: this.getIcon('icon'),
+      userAgent: this.app.userAgent,
       onMessage: (channel, args, sender) => {
         const handler = this.handlers.get(channel)
         if (!handler) throw new Error(`Nothing in the launcher answers "${channel}"`)

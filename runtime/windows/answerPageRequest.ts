@@ -33,7 +33,9 @@ export async function answerPageRequest(
   if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
 
   const requestHeaders = withLowerCaseNames(headers)
-  requestHeaders['user-agent'] = `${requestHeaders['user-agent'] ?? ''} ${app.userAgent}`.trim()
+  const userAgent = requestHeaders['user-agent'] ?? ''
+  // The page of a window names the launcher itself; what it embeds, and its workers, name only the browser.
+  if (!userAgent.includes(app.userAgent)) requestHeaders['user-agent'] = `${userAgent} ${app.userAgent}`.trim()
   const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body })
   const answerHeaders = withLowerCaseNames(answer.headers)
   // A page of another site that is embedded must not read the user's pictures, nor what only this machine can reach.

@@ -24,7 +24,7 @@ export async function taskProgressPlugin(this: LauncherAppController) {
     void this.app.host.showNotification({
       title: this.i18n.t(title),
       body: this.i18n.t('task.continue'),
-      icon: this.app.builtinAppManifest.iconSets?.dockIcon,
+      icon: this.app.builtinAppManifest.iconSets?.darkDockIcon,
       onClick: () => this.requireFocus(),
     })
   }
@@ -39,8 +39,7 @@ export async function taskProgressPlugin(this: LauncherAppController) {
   emitter.on('cancel', end())
 }
 
-/** The done part of a task, or -1 when it has no measure. */
-function getProgress({ progress, total }: Pick<BaseTask, 'progress' | 'total'>): number {
-  const part = progress / total
-  return part >= 0 && part <= 1 ? part : -1
+/** The done part of a task, or -1 while that is not known. */
+function getProgress({ progress, total }: BaseTask): number {
+  return total > 0 && progress <= total ? progress / total : -1
 }
