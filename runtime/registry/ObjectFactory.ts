@@ -16,7 +16,6 @@ interface Entry {
 }
 
 const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key === 'function'
-const nameOf = (key: RegistryKey<unknown>) => (isClass(key) ? key.name : String(key))
 
 /** Where the parts of the main process offer what they have and ask for what they need, in any order. */
 export class ObjectFactory {
@@ -71,7 +70,7 @@ export class ObjectFactory {
       if (!key) {
         throw new AnyError(
           'ObjectRegistryError',
-          `Fail to get [${position}](${nameOf(key as never)}) param type for ${nameOf(type)} since it's not registered`,
+          `Fail to get [${position}](${key}) param type for ${type.name} since it's not registered`,
         )
       }
       values.push(await this.getOrCreate(key))

@@ -95,8 +95,8 @@ class LazyThread {
   private async send(worker: Worker, request: WorkerRequest): Promise<any> {
     // An iteration that began in a thread which is gone cannot go on in the next one.
     if (worker !== this.worker) throw new AnyError('WorkerExitError', 'The worker thread ended')
-    clearTimeout(this.idleTimer)
     worker.postMessage(request)
+    clearTimeout(this.idleTimer)
     const signal = createPromiseSignal<any>()
     this.pending.set(request.id, signal)
     return signal.promise

@@ -1,5 +1,3 @@
-import type { SerializedError } from '../errors/getSerializedError.ts'
-
 /** One call of a worker's method, or one step of a method that gives its results one by one. */
 export interface WorkerRequest {
   type: string
@@ -9,5 +7,5 @@ export interface WorkerRequest {
   close?: boolean
 }
 
-/** The text tells that nothing is in flight. */
-export type WorkerReply = { id: number; result: unknown } | { id: number; error: SerializedError | SerializedError[] | unknown } | 'idle'
+/** Errors are sent as plain records. The text tells that nothing is in flight. */
+export type WorkerReply = { id: number; result: unknown } | { id: number; error: unknown } | 'idle'
