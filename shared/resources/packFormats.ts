@@ -1,3 +1,5 @@
+import type { ResourcePackMetadata } from './ResourceMetadata.ts'
+
 /** The game versions that each format of resource packs suits, as version ranges. */
 export const packFormatVersionRanges: Readonly<Record<number, string | undefined>> = {
   1: '[1.6, 1.9)',
@@ -14,4 +16,10 @@ export const packFormatVersionRanges: Readonly<Record<number, string | undefined
   13: '[1.19.4]',
   15: '[1.20.0,1.20.1]',
   18: '[1.20.2]',
+}
+
+/** The game versions that a resource pack suits, "[*]" for all. A pack that says nothing of itself has the format 3. */
+export function getPackVersionRange(pack?: ResourcePackMetadata): string {
+  const format = pack ? (pack.format ?? pack.pack_format) : 3
+  return packFormatVersionRanges[format] ?? '[*]'
 }
