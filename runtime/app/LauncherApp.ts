@@ -4,9 +4,10 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import type { DesktopHost } from '#host/DesktopHost'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import type { Environment } from '#shared/services/BaseService'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { LauncherAppManager } from '../apps/LauncherAppManager.ts'
-import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import { handleOnlyNotFound } from '../files/presence.ts'
 import { createLogger, LogEmitter, type Logger } from '../logs/Logger.ts'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
@@ -39,11 +40,8 @@ export interface LauncherAppEvents {
   'download-cdn': [kind: string, file: string]
 }
 
-export interface Platform {
-  os: 'windows' | 'osx' | 'linux'
-  osRelease: string
-  arch: string
-}
+/** The system that the launcher runs on. */
+export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>
 
 /** A function of the application object, called once while it is built, that adds one feature. */
 export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest) => unknown
@@ -53,8 +51,7 @@ export interface LauncherAppParts {
   host: DesktopHost
   shell: Shell
   builtinAppManifest: LauncherAppManifest
-  /** How the program was installed. */
-  env: 'appimage' | 'appx' | 'raw'
+  env: Environment['env']
   plugins: LauncherAppPlugin[]
   createSecretStorage(app: LauncherApp): SecretStorage
   createController(app: LauncherApp): LauncherAppController
@@ -72,7 +69,7 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly shell: Shell
   readonly secretStorage: SecretStorage
   readonly builtinAppManifest: LauncherAppManifest
-  readonly env: LauncherAppParts['env']
+  readonly env: Environment['env']
   readonly platform: Platform = {
     os: SYSTEM_NAMES[process.platform] ?? 'linux',
     osRelease: release(),

@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import { getDiskInfo as queryDisks } from 'node-disk-info'
 import type { Drive } from '#shared/setup/gameDataFolder'
 
-/** In what the library counts, in bytes: it passes on what the system's tool says. */
+/** The bytes in one unit of the library's sizes: it passes on what the system's own tool says. */
 const UNIT = ({ linux: 1024, darwin: 512 } as Record<string, number>)[process.platform] ?? 1
 
 /** The drives of this machine. Takes seconds on some, and blocks the thread meanwhile. */
