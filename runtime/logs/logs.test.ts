@@ -12,6 +12,7 @@ import { kLogRoot } from './keys.ts'
 import { createLogger, LogEmitter } from './Logger.ts'
 import { maskSecrets } from './maskSecrets.ts'
 import { pluginLogConsumer } from './pluginLogConsumer.ts'
+import { installStackFormat } from './stackFormat.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -82,6 +83,16 @@ test('an error tells its causes, a group its members, an exception what it carri
   expect(group.match(/^\w+: \w+$/gm)).toEqual(['Error: a', 'Error: b'])
   expect(getMessageFromError(new LaunchException({ type: 'launchBadVersion', version: '1.7' }))).toContain('"version":"1.7"')
   expect(getMessageFromError(undefined)).toBe('undefined')
+})
+
+test('a stack does not tell where the program and its packages are installed', () => {
+  const before = Error.prepareStackTrace
+  installStackFormat(7)
+  const [head, ...frames] = new TypeError('wrong').stack!.split('\n')
+  Error.prepareStackTrace = before
+  expect([head, frames[0]]).toEqual(['TypeError: wrong', expect.stringMatching(/^    at \/7\/runtime\/logs\/logs\.test\.ts:\d+:\d+$/)])
+  expect(frames.join()).toContain('/7/node_modules/')
+  expect(frames.join()).not.toContain(process.cwd())
 })
 
 test('no secret gets into a log, however it is written', () => {

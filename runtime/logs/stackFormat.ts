@@ -1,5 +1,9 @@
-/** Where the program lies; its bundled modules all lie in this folder. */
-const programFolder = new URL('.', import.meta.url).href
+import { fileURLToPath } from 'node:url'
+
+/** Where the program lies, with its packages. */
+const programFolder = new URL('../..', import.meta.url)
+/** Some modules are known by their address, others by their path. */
+const folderNames = [programFolder.href, fileURLToPath(programFolder)]
 
 /** Lets the stacks of this thread's errors name the program's files without telling where it is installed. */
 export function installStackFormat(build = 0) {
@@ -13,5 +17,6 @@ function formatFrame(frame: NodeJS.CallSite, build: number): string {
   const text = String(frame)
   const file = frame.getFileName()
   if (!file || frame.isNative()) return text
-  return text.replace(file, () => file.replace(programFolder, `/${build}/`).replaceAll('\\', '/'))
+  const shortened = folderNames.reduce((name, folder) => name.replace(folder, `/${build}/`), file)
+  return text.replace(file, () => shortened.replaceAll('\\', '/'))
 }
