@@ -8,7 +8,8 @@ import { World } from '../world/World.ts'
 
 const press = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
 /** Presses the button that starts the game, once it says this and means it. */
-const play = (page: Page, text: string) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click()
+const play = (page: Page, text: string, count = 1) =>
+  page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click({ count, delay: 100 })
 
 journey('a new player installs the game, plays it, reads its log, and goes on with Fabric', async ({ home, start }) => {
   const world = await World.start()
@@ -23,7 +24,8 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
 
     /** Plays until the log is there, and gives what the game has said at its very start. */
     async function playOnce() {
-      await play(page, 'Launch')
+      // Many start programs with a double click.
+      await play(page, 'Launch', 2)
       const log = await launcher.page(/logger\.html/)
       await log.locator('::-p-text(Reloading ResourceManager)').wait()
       const text = await log.$eval('body', (body) => body.innerText)

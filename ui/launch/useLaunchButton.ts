@@ -92,7 +92,7 @@ export function useLaunchButton() {
   let isPreparing = false
   async function onClick() {
     if (look.value.loading) return void (await until(() => look.value.loading).toBe(false))
-    // The second half of a double click.
+    // What was asked for first comes first.
     if (isPreparing) return
     isPreparing = true
     await prepareClick().finally(() => (isPreparing = false))
