@@ -15,7 +15,7 @@ export async function followInstruction(
   { install, installLoaders, provideJava }: Installer,
   { installService, versionService, read }: InstallerTools,
 ): Promise<string | undefined> {
-  const { instance, runtime, version, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex, assets } = instruction
+  const { instance, runtime, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex, assets } = instruction
   const { minecraft } = runtime
 
   if (!resolvedVersion) {
@@ -24,7 +24,7 @@ export async function followInstruction(
     return id
   }
 
-  if (jar) await installService.installMinecraftJar(version || minecraft, 'client')
+  if (jar) await installService.installMinecraftJar(resolvedVersion, 'client')
   const java = await provideJava(await versionService.resolveLocalVersion(resolvedVersion), instance)
 
   if (profile) {
