@@ -15,6 +15,9 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
 /** So many reasons are enough to understand. */
 const MANY = 3
 
+/** Some servers answer with a whole page, which would fill the window. In characters. */
+const LONG = 200
+
 /** Says what went wrong, in the user's language where there is a message for it. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error) return ''
@@ -36,5 +39,5 @@ function describeNetworkException(exception: NetworkExceptions, translate: Trans
   if (key) return translate(key)
   if (exception.type !== 'httpException') return undefined
   if (exception.statusCode === 404) return translate('errors.NotFoundError')
-  return `${exception.code ?? ''} ${exception.statusCode} ${JSON.stringify(exception.body)}`
+  return `${exception.code ?? ''} ${exception.statusCode} ${JSON.stringify(exception.body).slice(0, LONG)}`
 }
