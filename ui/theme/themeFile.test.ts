@@ -19,11 +19,12 @@ test('a theme comes back from its file as it was, zeros too', () => {
 
 test('of the themes of others, only colours and the files of the launcher count', () => {
   const evil = { url: 'https://example.com/font.woff2', type: 'font', mimeType: 'font/woff2' }
+  const sly = { ...song, url: 'http://launcher/theme-media/../media?path=/home' }
   const theme = deserializeTheme({
     name: 'pretty',
     ui: 'tamblore',
     version: 1,
-    assets: { font: evil, backgroundImage: evil, backgroundMusic: [evil, song] },
+    assets: { font: evil, backgroundImage: evil, backgroundMusic: [evil, sly, song] },
     colors: { darkPrimaryColor: '#ABCDEF', darkErrorColor: 'red; background: url(//example.com)' },
     settings: { fontSize: '1px} body{' as never },
   })

@@ -4,7 +4,11 @@ import { DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
 
 /** Only colours and addresses of this kind are taken from a theme, because others have written it. */
 const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
-const isOwnMedia = (media?: ThemeMedia) => typeof media?.url === 'string' && media.url.startsWith(THEME_MEDIA_ADDRESS)
+function isOwnMedia(media?: ThemeMedia) {
+  const url = typeof media?.url === 'string' ? media.url : ''
+  // A folder could be "..", and then the address is that of any file.
+  return url.startsWith(THEME_MEDIA_ADDRESS) && !/[/\\]/.test(url.slice(THEME_MEDIA_ADDRESS.length))
+}
 
 /** @param isDark how the window looks now, for a theme that leaves it to the settings */
 export function serializeTheme(theme: Theme, isDark: boolean): ThemeFile {
