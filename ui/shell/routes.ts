@@ -29,9 +29,11 @@ export function createMainRouter() {
     window.open(address, 'browser')
     return false
   })
-  router.afterEach(({ fullPath, query, params }, { fullPath: from }) => {
+  router.afterEach(({ fullPath, query, params }, { fullPath: from }, failure) => {
+    if (failure) return
     document.title = `Ostrel Launcher - ${fullPath}`
-    console.log('Router changed:', { from, to: fullPath, query, params })
+    // As text, because the launcher's log files hold nothing else.
+    console.log('Router changed:', JSON.stringify({ from, to: fullPath, query, params }))
   })
   return router
 }
