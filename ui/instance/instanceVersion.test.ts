@@ -81,6 +81,7 @@ function setUp() {
   })
 
   const javas = ref<JavaRecord[]>([{ path: '/java17', version: '17', majorVersion: 17, valid: true }])
+  const isFindingJavas = ref(false)
   const selected = ref('/one')
   const app = createApp({})
   const cache = { get: () => ({ data: { data: MANIFEST }, createdAt: Date.now() }) }
@@ -90,20 +91,21 @@ function setUp() {
       const { instance } = useInstance(selected, instances)
       const local = { versions, servers: ref([]), ready: ref(true) } as never
       const version = useInstanceVersion(instance, local)
-      const install = useInstanceVersionInstall({ selectedInstance: selected, instances } as never, version, local, { all: javas } as never)
+      const context = { all: javas, isValidating: isFindingJavas } as never
+      const install = useInstanceVersionInstall({ selectedInstance: selected, instances } as never, version, local, context)
       return { version, install }
     }),
   )!
   /** What was called since the last time. */
   const takeCalls = () => calls.splice(0)
   const edit = (path: string, change: object) => state.instanceEdit({ path, ...change })
-  return { ...models, selected, versions, javas, broken, gate, addInstance, edit, takeCalls }
+  return { ...models, selected, versions, javas, isFindingJavas, broken, gate, addInstance, edit, takeCalls }
 }
 
 const settle = () => vi.advanceTimersByTimeAsync(2000)
 
 test('looks at an instance once, and again only when its version changes', async () => {
-  const { install, edit, takeCalls, javas } = setUp()
+  const { install, edit, takeCalls, javas, isFindingJavas } = setUp()
   expect(install.loading.value).toBe(true)
   await settle()
   expect(takeCalls()).toEqual(['resolve 1.20.1', 'diagnose 1.20.1'])
@@ -117,6 +119,10 @@ test('looks at an instance once, and again only when its version changes', async
 
   edit('/one', { name: 'renamed', lastAccessDate: 5 })
   javas.value = []
+  isFindingJavas.value = true
+  await settle()
+  expect(install.instruction.value).toBeUndefined()
+  isFindingJavas.value = false
   await settle()
   expect(takeCalls()).toEqual([])
   expect(install.instruction.value?.java).toMatchObject({ majorVersion: 17 })

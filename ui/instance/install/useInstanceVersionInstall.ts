@@ -28,7 +28,7 @@ export function useInstanceVersionInstall(
   { selectedInstance: path, instances }: Instances,
   { resolvedVersion, isValidating, refreshResolvedVersion }: InstanceVersion,
   { versions, servers }: LocalVersions,
-  { all: javas }: JavaContext,
+  { all: javas, isValidating: isFindingJavas }: JavaContext,
 ) {
   const diagnoseService = useService(DiagnoseServiceKey)
   const { editInstance } = useService(InstanceServiceKey)
@@ -102,7 +102,8 @@ export function useInstanceVersionInstall(
     },
   )
 
-  const loading = computed(() => isValidating.value || diagnosis.isPending.value)
+  // Until the runtimes are known, it would seem that there is none.
+  const loading = computed(() => isValidating.value || isFindingJavas.value || diagnosis.isPending.value)
   /** Empty while it is being found out. */
   const instruction = computed<InstallInstruction | undefined>(() => {
     const resolved = resolvedVersion.value
