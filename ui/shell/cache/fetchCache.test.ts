@@ -32,10 +32,12 @@ beforeEach(() => {
 
 test('a value is fetched again once it is no longer fresh, and a failure is never kept', async () => {
   const config = createFetchCacheConfig()
-  const fetcher = vi.fn(async () => ['1.20'])
+  const fetcher = vi.fn(async (_signal?: AbortSignal) => ['1.20'])
   const get = () => getCached({ key: '/versions', fetcher }, config)
 
   expect([await get(), await get(), fetcher.mock.calls.length]).toEqual([['1.20'], ['1.20'], 1])
+  // A server may never answer.
+  expect(fetcher.mock.calls[0][0]).toBeInstanceOf(AbortSignal)
   vi.setSystemTime(10 * MINUTE)
   fetcher.mockRejectedValueOnce(new Error('offline'))
   await expect(get()).rejects.toThrow('offline')
