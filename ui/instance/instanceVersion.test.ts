@@ -187,6 +187,26 @@ test('never shows what one instance lacks as if it were of another', async () =>
   expect(takeCalls().filter((call) => call.startsWith('diagnose')).length).toBeLessThanOrEqual(3)
 })
 
+test('sees that an instance has what was installed for another one', async () => {
+  const { install, selected, gate, addInstance, broken } = setUp()
+  addInstance('/three', { runtime: { minecraft: '1.20.1' } })
+  broken.set('1.20.1', [{ type: 'missing', library: { groupId: 'org.lwjgl' } }])
+  await settle()
+  const opened = createPromiseSignal()
+  gate.resolve = opened
+  const fix = install.fix()
+  await vi.advanceTimersByTimeAsync(1)
+  gate.resolve = undefined
+  selected.value = '/three'
+  await settle()
+  expect(install.instruction.value).toMatchObject({ instance: '/three', libriares: [{}] })
+  opened.resolve()
+  await settle()
+  await fix
+  expect(install.instruction.value).toMatchObject({ instance: '/three' })
+  expect(install.instruction.value?.libriares).toBeUndefined()
+})
+
 test('corrects what a record says of the version that it names, and not what is only written otherwise', async () => {
   const { version, selected, addInstance, versions, takeCalls } = setUp()
   versions.value = [...versions.value, { ...EMPTY_VERSION, id: 'mine', minecraft: '1.20.1', fabric: '0.15.11' }]

@@ -127,11 +127,11 @@ export function useInstanceVersionInstall(
         // The files that describe the version may have changed as well.
         if (selected === path.value) await refreshResolvedVersion()
       })
-      // Only now, because it needs the lock too. Another version is looked at anyway.
-      if (selected === path.value && !diagnosis.isPending.value) await diagnosis.refresh()
     } finally {
       fixing.delete(selected)
     }
+    // Only now, because it needs the lock too. By now another instance may be selected, which has lacked the same files.
+    if (!diagnosis.isPending.value) await diagnosis.refresh()
   }
 
   return {
