@@ -17,7 +17,7 @@ import { kDownloadOptions } from '../network/keys.ts'
 import { kGameDataPath, kSettings } from '../registry/keys.ts'
 import { ServiceStateManager } from '../state/ServiceStateManager.ts'
 import { kTaskExecutor } from '../tasks/keys.ts'
-import type { BaseTask } from '../tasks/BaseTask.ts'
+import { CancelledError, type BaseTask } from '../tasks/BaseTask.ts'
 import { InstallService } from './InstallService.ts'
 
 let world: World
@@ -138,6 +138,14 @@ test('a forced install fetches good files, too, and keeps them when that fails',
   await service.installLibraries(libraries, '1.12.2', true)
   expect(warn).toHaveBeenCalledWith('An error ocurred during install libraries:', expect.anything())
   expect(await diagnose('1.12.2')).toEqual([])
+})
+
+test('who installs step by step hears when one is cancelled', async () => {
+  world.disturb(/client.jar/, { delay: 600_000 }, 1)
+  const install = service.installMinecraft(entryOf('1.12.2'))
+  await vi.waitFor(() => expect(getRequests()).toContain('client.jar'))
+  void tasks[0]!.cancel()
+  await expect(install).rejects.toThrow(CancelledError)
 })
 
 test('a server is installed without the files of the player', async () => {

@@ -28,7 +28,7 @@ import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../
 import { AbstractService } from '../services/AbstractService.ts'
 import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
 import { Lock } from '../services/Lock.ts'
-import type { BaseTask } from '../tasks/BaseTask.ts'
+import { CancelledError, type BaseTask } from '../tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../tasks/keys.ts'
 import { installAssetsTask, installResolvedAssetsTask } from './installAssets.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
@@ -202,11 +202,12 @@ export class InstallService extends AbstractService implements Omit<InstallServi
     return this.submit(install.setName(name, { id: version, version }))
   }
 
-  /** For work whose failure shows at its task alone. */
+  /** For work whose failure shows at its task alone. Only who cancels it must be heard: they do not want the next step. */
   async #try(message: string, work: () => Promise<unknown>) {
     try {
       await work()
     } catch (error) {
+      if (error instanceof CancelledError) throw error
       this.warn(message, error)
     }
   }

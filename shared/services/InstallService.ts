@@ -90,7 +90,7 @@ export interface LiteloaderVersion {
   libraries: LibraryEntry[]
 }
 
-/** Installs everything that belongs into the game data folder. Progress shows as tasks. */
+/** Installs everything that belongs into the game data folder. Progress shows as tasks; a cancelled one fails its call. */
 export interface InstallServiceMethods {
   /** A failure shows at the task alone. */
   installMinecraft(version: MinecraftVersionEntry, side?: LaunchSide): Promise<void>
