@@ -127,11 +127,12 @@ export function useInstanceVersionInstall(
         // The files that describe the version may have changed as well.
         if (selected === path.value) await refreshResolvedVersion()
       })
+      // Only now, because it needs the lock too. By now another instance may be selected, which has lacked the same files.
+      const diagnosed = diagnosis.isPending.value ? undefined : diagnosis.refresh()
+      if (selected === path.value) await diagnosed
     } finally {
       fixing.delete(selected)
     }
-    // Only now, because it needs the lock too. By now another instance may be selected, which has lacked the same files.
-    if (!diagnosis.isPending.value) await diagnosis.refresh()
   }
 
   return {
