@@ -8,10 +8,12 @@ export type SystemFolder = 'appData' | 'home' | 'desktop' | 'downloads' | 'exe'
 export interface DesktopHostEvents {
   /** The last open window has closed, or the program that shows them has ended. */
   'window-all-closed': []
-  /** The program was started again while it runs; the arguments are those of the second start. */
+  /** The program was started again while it runs; the arguments are those of the second start, without the program itself. */
   'second-instance': [args: string[]]
   /** The system asks the program to open an address of its own scheme. */
   'open-url': [url: string]
+  /** The desktop has begun to open a window. This takes it a moment, in which the program has nothing to wait for. */
+  'window-opening': []
   /** A window was made, by the program or by a page; its page has not run yet. */
   'window-created': [window: DesktopWindow]
   /** The system changed between light and dark colours, or the program forced one of them. */
@@ -32,7 +34,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   getPath(folder: SystemFolder): string
   /** The user's language, such as "en-GB". */
   getLocale(): string
-  /** Settles once windows can be made. */
+  /** Settles once the desktop can be asked for anything. The first window may still take its time. */
   whenReady(): Promise<void>
   /** Closes every window, then ends the process with code 0. */
   quit(): void

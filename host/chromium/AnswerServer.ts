@@ -8,16 +8,21 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { PageResponse } from '../DesktopHost.ts'
 
+/** The host under which the browser finds answers that it may keep. Their addresses are the same at every start. */
+export const LASTING_HOST = 'lasting.answers'
+
 /**
  * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole
  * and in text form, which holds up every window and breaks the channel from 100 MB on.
  */
 export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
+  /** What the browser may keep: files that never change. Of scripts it also keeps the compiled form. */
+  private readonly lasting = new Map<string, PageResponse & { body: ReadStream }>()
 
   private constructor(
     private readonly server: Server,
-    private readonly port: number,
+    readonly port: number,
   ) {
     server.on('request', (request, response) => void this.answer(request, response))
   }
@@ -33,8 +38,16 @@ export class AnswerServer {
   /** The address at which the browser finds an answer, once. Other programs cannot guess it. */
   offer(answer: PageResponse): string {
     const name = randomUUID()
-    this.answers.set(name, answer)
+    this.answers.set(name, { ...answer, headers: { ...answer.headers, 'cache-control': 'no-store' } })
     return `http://127.0.0.1:${this.port}/${name}`
+  }
+
+  /** The address of an answer that the browser may keep. It only asks for the answer when it has it no more. */
+  offerLasting(url: string, answer: PageResponse & { body: ReadStream }): string {
+    answer.body.destroy()
+    const path = `/${encodeURIComponent(url)}`
+    this.lasting.set(path, answer)
+    return `http://${LASTING_HOST}${path}`
   }
 
   close() {
@@ -42,10 +55,17 @@ export class AnswerServer {
     this.server.closeAllConnections()
   }
 
-  private async answer(request: IncomingMessage, response: ServerResponse) {
-    const name = request.url!.slice(1)
+  private takeAnswer(path: string): PageResponse | undefined {
+    const lasting = this.lasting.get(path)
+    if (lasting) return { ...lasting, body: createReadStream(lasting.body.path) }
+    const name = path.slice(1)
     const answer = this.answers.get(name)
     this.answers.delete(name)
+    return answer
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse) {
+    const answer = this.takeAnswer(request.url!)
     if (!answer) {
       response.writeHead(404).end()
       return

@@ -13,10 +13,26 @@ export interface BrowserOptions {
   windowClass: string
   /** Pages that may do what browsers otherwise allow to https alone. */
   trustedOrigins: string[]
+  /** Where the browser finds hosts that no name server knows. */
+  hosts: Record<string, string>
 }
 
 /** The last two are the pipe over which a browser is steered. When this process ends they break, and the browser ends too. */
 const CHANNELS: StdioOptions = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe']
+
+const DISABLED_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'AutofillServerCommunication',
+  // Would ask the user before a page gets a long answer, which comes from a server on this machine.
+  'LocalNetworkAccessChecks',
+  // Compiles the scripts of the first page anew at each start, although the browser has kept them compiled.
+  'BackgroundResourceFetch',
+  // Keeps a new page from painting its ground, for which the window waits.
+  'PaintHolding',
+  'PaintHoldingCrossOrigin',
+]
 
 /** How long a browser that still holds the profile may take to end, as after a relaunch. */
 const PROFILE_TIMEOUT = 10_000
@@ -132,10 +148,8 @@ function getStartFlags(options: BrowserOptions): string[] {
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     '--metrics-recording-only',
-    // The last of these would ask the user before a page gets a long answer, which comes from a server on this machine.
-    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,LocalNetworkAccessChecks',
-    // Every long answer has an address of its own, so that none of them would ever be found in the cache again.
-    '--disk-cache-size=1',
+    `--disable-features=${DISABLED_FEATURES.join(',')}`,
+    `--host-resolver-rules=${Object.entries(options.hosts).map(([host, place]) => `MAP ${host} ${place}`).join(',')}`,
     // Its store of passwords would ask the user for the key of the system's keyring.
     '--password-store=basic',
     '--use-mock-keychain',

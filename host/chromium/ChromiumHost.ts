@@ -21,8 +21,8 @@ import { isSystemDark } from '../system/theme.ts'
 import { getSchemeRegistration } from '../system/urlScheme.ts'
 import { createTaskbar } from '../taskbar/createTaskbar.ts'
 import { createTray } from '../tray/createTray.ts'
-import { X11Desktop } from '../x11/X11Desktop.ts'
-import { AnswerServer } from './AnswerServer.ts'
+import type { X11Desktop } from '../x11/X11Desktop.ts'
+import { AnswerServer, LASTING_HOST } from './AnswerServer.ts'
 import { Browser } from './Browser.ts'
 import { ChromiumTheme } from './ChromiumTheme.ts'
 import type { ChromiumWindow } from './ChromiumWindow.ts'
@@ -64,6 +64,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private readonly notifications = new PageNotifications()
   private readonly pagePrograms = new Map<string, Promise<string>>()
   private requestHandler: PageRequestHandler = async () => ({ status: 404, headers: {} })
+  private desktop?: Promise<X11Desktop | undefined>
   private starting?: Promise<Engine>
   private engine?: Engine
   private hasShownWindows = false
@@ -74,7 +75,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async whenReady() {
-    await this.getEngine()
+    await this.getDesktop()
   }
 
   async quit() {
@@ -126,7 +127,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async getDisplays(): Promise<Rectangle[]> {
-    const { desktop } = await this.getEngine()
+    const desktop = await this.getDesktop()
     return process.platform === 'linux' ? (desktop?.getDisplays() ?? []) : getDisplays()
   }
 
@@ -172,26 +173,38 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     }))
   }
 
+  private getDesktop(): Promise<X11Desktop | undefined> {
+    return (this.desktop ??= this.meetDesktop())
+  }
+
+  private async meetDesktop(): Promise<X11Desktop | undefined> {
+    // Loaded only now, because the browser is to start before anything else.
+    const { X11Desktop } = await import('../x11/X11Desktop.ts')
+    const [desktop, isDark] = await Promise.all([X11Desktop.connect(this.options.name), isSystemDark()])
+    this.theme.setSystemDark(isDark)
+    return desktop
+  }
+
   private async startEngine(): Promise<Engine> {
     const { name, trustedOrigin } = this.options
-    const desktop = await X11Desktop.connect(name)
-    const [answers, isDark, browser] = await Promise.all([
-      AnswerServer.start(),
-      isSystemDark(),
+    const answers = await AnswerServer.start()
+    const [browser, desktop] = await Promise.all([
       Browser.start({
         program: findBrowser(),
         profile: join(this.getDataFolder(), 'browser'),
         windowClass: name,
         trustedOrigins: [trustedOrigin],
+        hosts: { [LASTING_HOST]: `127.0.0.1:${answers.port}` },
       }),
+      this.getDesktop(),
     ])
-    this.theme.setSystemDark(isDark)
 
     const windows = new ChromiumWindows({
       browser,
       desktop,
       getPageProgram: ({ bridge }) => this.getPageProgram(bridge),
       taskbar: createTaskbar(name, browser.pid),
+      onOpening: () => this.emit('window-opening'),
       onCreated: async (window) => {
         this.notifications.add(window)
         this.emit('window-created', window)
@@ -201,11 +214,14 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
         if (!windows.all.size) this.emit('window-all-closed')
       },
     })
-    await new PageRequests(browser, windows, answers, () => this.requestHandler).start()
-    await browser.connection.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+    await Promise.all([
+      new PageRequests(browser, windows, answers, () => this.requestHandler).start(),
+      browser.connection.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+    ])
 
     void browser.ended.then(() => {
       desktop?.close()
+      this.desktop = undefined
       answers.close()
     })
     this.hasShownWindows = true

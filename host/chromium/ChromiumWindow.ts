@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { format } from 'node:util'
 import type { Protocol } from 'puppeteer-core'
 import type { CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
 import type { ConsoleMessage, DesktopWindow, DesktopWindowEvents, Rectangle, WindowOptions } from '../DesktopHost.ts'
@@ -113,7 +114,8 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   async focus() {
     const { browser, native, target } = this.parts
     if (native) await native.desktop.activate(native.window)
-    else await browser.connection.send('Target.activateTarget', { targetId: target })
+    // The desktop gives the keyboard to the window, and the browser gives it to the page.
+    await browser.connection.send('Target.activateTarget', { targetId: target })
   }
 
   async close() {
@@ -218,8 +220,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   private forwardConsole() {
     const { session } = this.parts
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
-      const text = args.map(({ value, description }) => (value === undefined ? description : String(value))).join(' ')
-      this.emit('console', { level: CONSOLE_LEVELS[type] ?? 'info', text })
+      this.emit('console', { level: CONSOLE_LEVELS[type] ?? 'info', text: format(...args.map(describe)) })
       // The browser keeps every object that a page has printed until it is told that nobody looks at it.
       if (args.some(({ objectId }) => objectId)) session.send('Runtime.releaseObjectGroup', { objectGroup: 'console' }).catch(() => {})
     })
@@ -227,6 +228,13 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
       this.emit('console', { level: 'error', text: exception?.description ?? text })
     })
   }
+}
+
+/** What a page has printed. Of an object only a part is known, but that says more than its class. */
+function describe({ value, description, subtype, preview }: Protocol.Runtime.RemoteObject): unknown {
+  if (!preview || subtype === 'error') return value ?? description ?? subtype
+  const members = preview.properties.map(({ name, value }) => (subtype === 'array' ? value : `${name}: ${value}`))
+  return `${description} { ${members.join(', ')} }`
 }
 
 /** Requests never carry the part of an address that only the page itself reads. */

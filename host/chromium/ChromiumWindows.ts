@@ -13,6 +13,8 @@ export interface ChromiumWindowsParts {
   /** The program that runs in the pages of a window before anything else. */
   getPageProgram(options: WindowOptions): Promise<string>
   taskbar: Taskbar
+  /** Called when the browser has begun to open a window. */
+  onOpening(): void
   /** Called for every window before its page runs. */
   onCreated(window: ChromiumWindow): Promise<void>
   onClosed(window: ChromiumWindow): void
@@ -64,8 +66,9 @@ export class ChromiumWindows {
       const opened = new Promise<ChromiumWindow>((resolve, reject) => (this.expected = { options, resolve, reject }))
       const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
       try {
+        const requested = this.parts.browser.openWindow(options.url).then(this.parts.onOpening)
         // Whichever comes first: the window, or the reason why there will be none.
-        await Promise.race([opened, this.parts.browser.openWindow(options.url)])
+        await Promise.race([opened, requested])
         return await opened
       } finally {
         clearTimeout(timer)
@@ -123,7 +126,7 @@ export class ChromiumWindows {
       resolve(window)
       // Whoever asked for the window gets to add listeners before its page runs.
       await new Promise(setImmediate)
-      await session.send('Runtime.runIfWaitingForDebugger')
+      session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     } catch (error) {
       // The user may have closed the window before it was finished.
       this.remove(target)

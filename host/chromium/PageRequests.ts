@@ -69,9 +69,12 @@ export class PageRequests {
   private async send({ requestId, request }: Protocol.Fetch.RequestPausedEvent, answer: PageResponse) {
     const { connection } = this.browser
     const { status, headers, body } = answer
-    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) {
+    const url = isLasting(answer)
+      ? this.answers.offerLasting(request.url, answer)
+      : (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) && this.answers.offer(answer)
+    if (url) {
       // The page does not notice that the answer comes from elsewhere.
-      await connection.send('Fetch.continueRequest', { requestId, url: this.answers.offer(answer), method: 'GET' })
+      await connection.send('Fetch.continueRequest', { requestId, url, method: 'GET' })
       return
     }
     const bytes = body instanceof Readable ? await buffer(body) : Buffer.from((body as string | Uint8Array) ?? '')
@@ -115,6 +118,11 @@ function getOwnHeaders(headers: Record<string, string>): Record<string, string> 
   // The length of packed bytes is not the length of what the page gets.
   const dropped = names.includes('content-encoding') ? [...TRANSPORT_HEADERS, 'content-length'] : TRANSPORT_HEADERS
   return Object.fromEntries(Object.entries(headers).filter(([name]) => !dropped.includes(name.toLowerCase())))
+}
+
+/** Whether the answer is a file that will never change, so that the browser may keep it for later starts. */
+function isLasting(answer: PageResponse): answer is PageResponse & { body: ReadStream } {
+  return answer.body instanceof ReadStream && !!answer.headers['cache-control']?.includes('immutable')
 }
 
 async function getLength({ headers, body }: PageResponse): Promise<number> {

@@ -65,7 +65,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   /** Gives the new window its place and size. Where it can be hidden, it stays so until `show`. */
   async place() {
     const { width, height, maximized, show } = this.options
-    await this.sendBounds(this.hasPlace ? this.normalBounds : { width, height })
+    await this.sendBounds(this.hasPlace && !this.native ? this.normalBounds : { width, height })
     if (this.native) {
       this.hidden = true
       this.state = maximized ? 'maximized' : 'normal'
@@ -109,7 +109,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   }
 
   async restore() {
-    if (this.state === 'minimized') await this.goThrough(['normal', this.restoredState])
+    if (this.state !== 'minimized') return
+    const { restoredState } = this
+    await this.requestState('normal')
+    // Most desktops bring a window back as it was, which need not be the normal state.
+    await this.waitForState((state) => state !== 'minimized')
+    await this.look()
+    await this.changeState(restoredState)
   }
 
   setFocused(focused: boolean) {
@@ -165,12 +171,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
 
   private async showNative({ desktop, window }: NativeWindow) {
     const isMaximized = this.isMaximized()
+    desktop.release(window)
     // While it was hidden, the window lost its frame, and with it its place and state.
     await this.sendState('normal')
     if (this.hasPlace) await this.sendBounds(this.normalBounds)
     if (!this.maximizable) await desktop.forbidMaximize(window)
     await desktop.show(window, { ...this.getLimits(), isPlaced: this.hasPlace }, isMaximized)
-    await this.waitForState(isMaximized ? 'maximized' : 'normal')
+    await this.waitForState((state) => state === (isMaximized ? 'maximized' : 'normal'))
     this.hasPlace = true
   }
 
@@ -185,14 +192,18 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   }
 
   private async sendState(windowState: State) {
-    await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
-    await this.waitForState(windowState)
+    await this.requestState(windowState)
+    await this.waitForState((state) => state === windowState)
   }
 
-  /** Settles once the window has come to the state, or has been given the time for it. */
-  private async waitForState(windowState: State) {
+  private async requestState(windowState: State) {
+    await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
+  }
+
+  /** Settles once the window has come to such a state, or has been given the time for it. */
+  private async waitForState(isReached: (state?: State) => boolean) {
     const deadline = Date.now() + CHANGE_TIMEOUT
-    while (Date.now() < deadline && (await this.readBounds())?.windowState !== windowState) await sleep(10)
+    while (Date.now() < deadline && !isReached((await this.readBounds())?.windowState)) await sleep(10)
   }
 
   private async sendBounds({ x: left, y: top, width, height }: Partial<Rectangle>) {

@@ -1,8 +1,11 @@
 import type { Send } from './connectToHost.ts'
 
+/** How long a page that stands may take to paint. */
+const PAINT_TIMEOUT = 300
+
 /** Tells the host when the page stands, and when to look at the window again: browsers report neither moves nor resizes. */
 export function followWindow(send: Send) {
-  document.addEventListener('DOMContentLoaded', () => send({ type: 'ready' }))
+  whenPainted(() => send({ type: 'ready' }))
 
   let last = ''
   const check = () => {
@@ -26,4 +29,14 @@ export function followWindow(send: Send) {
   const reportTheme = () => send({ type: 'theme', isDark: dark.matches })
   dark.addEventListener('change', reportTheme)
   reportTheme()
+}
+
+/** A window that comes up before its page has painted is white for a moment. */
+function whenPainted(callback: () => void) {
+  new PerformanceObserver((_entries, observer) => {
+    observer.disconnect()
+    callback()
+  }).observe({ type: 'paint' })
+  // Some pages have nothing to paint, and none paints while its window is hidden.
+  document.addEventListener('DOMContentLoaded', () => setTimeout(callback, document.hidden ? 0 : PAINT_TIMEOUT))
 }

@@ -16,6 +16,12 @@ export interface SizeHints {
   aspectRatio?: number
 }
 
+/** In the screen's own pixels. */
+interface Place {
+  x: number
+  y: number
+}
+
 interface X11DesktopEvents {
   /** A window was moved, resized, minimized, maximized or brought back. */
   changed: [window: number]
@@ -23,9 +29,6 @@ interface X11DesktopEvents {
   /** A window of a page is there, still hidden. */
   arrived: []
 }
-
-/** Far enough outside of every screen, and still within the 16 bits of a place. */
-const OUT_OF_SIGHT = { x: -20_000, y: 0 }
 
 /** How long a page's window may take to appear after its page. It is normally there before; on Wayland it may never come. */
 const ARRIVAL_TIMEOUT = process.env.WAYLAND_DISPLAY ? 300 : 5000
@@ -45,8 +48,8 @@ const ATOM = 4
  */
 export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   private readonly arrivals: number[] = []
-  /** The windows that must not be seen when the browser shows them for the first time. */
-  private readonly caught = new Set<number>()
+  /** New windows that lie out of sight until they are to be seen. */
+  private readonly caught = new Map<number, Place>()
   /** The windows that the window manager has put into its frames. */
   private readonly framed = new Set<number>()
   private readonly atoms = new Map<string, Promise<number>>()
@@ -91,13 +94,21 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     return window
   }
 
+  /** Hides a new window from where it lies out of sight. From now on it is an ordinary hidden window. */
+  release(window: number) {
+    const place = this.caught.get(window)
+    if (!place) return
+    this.caught.delete(window)
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
+    this.client.UnmapWindow(window)
+    this.client.ConfigureWindow(window, place)
+  }
+
   async show(window: number, hints: SizeHints, isMaximized: boolean) {
     this.setSizeHints(window, hints)
     // A window manager forgets the state of a hidden window, and reads it again when the window comes.
     const states = isMaximized ? ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] : []
     this.client.ChangeProperty(0, window, await this.getAtom('_NET_WM_STATE'), ATOM, 32, await this.getAtoms(states))
-    // The window manager may have passed over the browser's own wish to show the window while it was caught.
-    if (this.caught.delete(window)) this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
     const shown = this.whenShown(window)
     this.client.MapWindow(window)
     await shown
@@ -184,14 +195,15 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
 
   private follow(event: Event) {
     const { name, wid: window } = event
-    if (name === 'CreateNotify' && !event.overrideRedirect) void this.catchPageWindow(window)
-    else if (name === 'MapNotify' && this.caught.delete(window)) {
-      this.client.UnmapWindow(window)
-      this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
-    } else if (name === 'ReparentNotify') {
+    if (name === 'CreateNotify' && !event.overrideRedirect) void this.catchPageWindow(window, event)
+    else if (name === 'ReparentNotify') {
       if (event.parent === this.root) this.framed.delete(window)
       else this.framed.add(window)
-      if (this.framed.has(window) && this.caught.delete(window)) this.hideFramed(window)
+      // The window manager was quicker than the catch, so that the window was seen for a moment.
+      if (this.framed.has(window) && this.caught.has(window)) {
+        this.release(window)
+        this.hide(window)
+      }
     } else if (name === 'DestroyNotify') {
       this.caught.delete(window)
       this.framed.delete(window)
@@ -203,7 +215,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   }
 
   /** Keeps a page's window from being seen before its page stands. The browser shows it some 100 ms after making it. */
-  private async catchPageWindow(window: number) {
+  private async catchPageWindow(window: number, { x, y }: Place) {
     for (let attempt = 0; attempt < 100; attempt++) {
       const [name, windowClass] = (await this.getText(window, WM_CLASS)).split('\0')
       if (!windowClass) {
@@ -213,23 +225,18 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
       const role = await this.getText(window, await this.getAtom('WM_WINDOW_ROLE'))
       // Dialogs have other roles; the developer tools carry the profile's path in their name.
       if (windowClass !== this.windowClass || role !== 'pop-up' || name.includes('(')) return
-      if (this.framed.has(window)) this.hideFramed(window)
+      if (this.framed.has(window)) this.hide(window)
       else {
-        this.caught.add(window)
+        this.caught.set(window, { x, y })
         // Out of the window manager's hands, it neither gets a frame nor an entry on the taskbar for a moment.
         this.client.ChangeWindowAttributes(window, { overrideRedirect: true })
-        this.client.ConfigureWindow(window, OUT_OF_SIGHT)
+        // One pixel stays in the last corner of the screen: pages of which nothing can be seen do not paint.
+        this.client.ConfigureWindow(window, { x: this.screen.width - 1, y: this.screen.height - 1 })
       }
       this.arrivals.push(window)
       this.emit('arrived')
       return
     }
-  }
-
-  /** On a busy machine the window manager can be quicker than the catch. Then the window is seen for a moment. */
-  private hideFramed(window: number) {
-    this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
-    this.hide(window)
   }
 
   /** How many pixels of the screen the browser takes for one of a page. */

@@ -6,6 +6,8 @@ declare module 'x11' {
     name: string
     /** The window that the event is about. */
     wid: number
+    x: number
+    y: number
     width: number
     height: number
     overrideRedirect: boolean

@@ -61,6 +61,9 @@ export interface LauncherAppParts {
 /** How long the end of the program may take: for saving what is open, and again for the desktop to let go. */
 const QUIT_TIMEOUT = 10_000
 
+/** Nobody waits for the system to know the launcher's links, and telling it would hold up the first page. */
+const SCHEME_DELAY = 3000
+
 const SYSTEM_NAMES: Record<string, Platform['os']> = { win32: 'windows', darwin: 'osx' }
 
 /** The root of the main process. It runs the plugins once while it is built; `start` opens the first window. */
@@ -164,7 +167,6 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit())
 
     this.logger.log(`Boot from ${this.appDataPath}`)
-    void this.registerUrlScheme()
     await mkdir(this.appDataPath, { recursive: true })
     const gamePath = await findGameDataFolder(this, this.isFirstStart)
     try {
@@ -203,6 +205,7 @@ export class LauncherApp extends EventEmitter<LauncherAppEvents> {
     this.logger.log(`cwd: ${process.cwd()}. env: production`)
     const manifest = await this.chooseLauncherApp()
     await this.controller.activate(manifest, await this.isFirstStart)
+    setTimeout(() => this.registerUrlScheme(), SCHEME_DELAY).unref()
     this.logger.log(`Current launcher core version is ${this.version}.`)
     this.logger.log('App booted')
   }

@@ -18,6 +18,7 @@ import { pluginGFW } from '../network/pluginGFW.ts'
 import { pluginHttpClientLogger } from '../network/pluginHttpClientLogger.ts'
 import { pluginNetworkInterface } from '../network/pluginNetworkInterface.ts'
 import { pluginResourceWorker } from '../resources/pluginResourceWorker.ts'
+import { pluginFirstServices } from '../services/pluginFirstServices.ts'
 import { pluginServicesHandler } from '../services/pluginServicesHandler.ts'
 import { pluginSettings } from '../settings/pluginSettings.ts'
 import { pluginSetup } from '../setup/pluginSetup.ts'
@@ -55,6 +56,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginMmcModpackHandler
   pluginClientToken,
   pluginServicesHandler(definedServices),
+  pluginFirstServices,
   // pluginTelemetry
   pluginLogConsumer,
   pluginSettings,

@@ -41,6 +41,9 @@ import {
 } from './probeJava.ts'
 import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
 
+/** To run each known runtime keeps the machine busy, which the first page needs more. */
+const REFRESH_DELAY = 2000
+
 const JAVA_8: JavaVersion = { majorVersion: 8, component: 'jre-legacy' }
 
 @ExposeServiceKey(JavaServiceKey)
@@ -123,9 +126,10 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.state.javaUpdate(all)
     this.state.subscribeAll(() => (this.#written = this.#file.write({ all: this.state.all }).catch(this.error)))
     setupZuluCache(this.app).catch(this.warn)
-    const refresh = this.#refresh().catch(this.error)
+    const refresh = () => this.#refresh().catch(this.error)
     // Whoever sees an empty list installs a Java, so it has to be true.
-    if (all.length === 0) await refresh
+    if (all.length === 0) await refresh()
+    else setTimeout(refresh, REFRESH_DELAY).unref()
   }
 
   #find(path: string) {

@@ -29,7 +29,8 @@ journey('instances stand where the user puts them, and one is always chosen', as
   for (const name of ['Castle', 'Village', 'Island']) await first.call('InstanceService', 'createInstance', { name })
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Castle', 'Village', 'Island'])
 
-  await expect.poll(() => page.evaluate(() => screenX)).toBeGreaterThan(0)
+  // Until the window has its place, the mouse would miss it.
+  await expect.poll(() => page.evaluate(() => screenX + outerWidth)).toBeLessThan(1280)
   await drag(page, display, 'Island', 'Minecraft', 0.9)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle', 'Village'])
   await drag(page, display, 'Village', 'Castle', 0.6)

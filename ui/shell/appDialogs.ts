@@ -10,12 +10,9 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),
 }
 
-const pageHasPainted = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
-
-/** These wait for something to tell, so they are there from the start, as soon as the first page is. */
+/** These wait for something to tell, so they are there from the start. */
 export const watchfulDialogs: Component[] = [
-  () => import('../launchDialogs/AppGameExitDialog.vue'),
-  () => import('../launchDialogs/AppLaunchBlockedDialog.vue'),
-  () => import('../launchDialogs/AppInstallSkipDialog.vue'),
-].map((load) => defineAsyncComponent(() => pageHasPainted().then(load)))
-
+  defineAsyncComponent(() => import('../launchDialogs/AppGameExitDialog.vue')),
+  defineAsyncComponent(() => import('../launchDialogs/AppLaunchBlockedDialog.vue')),
+  defineAsyncComponent(() => import('../launchDialogs/AppInstallSkipDialog.vue')),
+]
