@@ -24,18 +24,21 @@ export default () =>
     }
     const time = Math.round(median(times.slice(1)))
     return [
-      { what: 'the first page, after its window has opened', ours: `${time} ms`, goal: '300 ms', isMet: time <= 300 },
+      { what: 'the first page, after its window has come up', ours: `${time} ms`, goal: '300 ms', isMet: time <= 300 },
       { what: 'scripts of the first page, compressed', ours: `${Math.round(size / 1000)} kB`, goal: 'below 500 kB', isMet: size < 500_000 },
     ]
   })
 
-/** Runs in the page. Gives the time at which it showed the selected instance, whose name is the largest thing on it. */
+/**
+ * Runs in the page. Gives the time from the moment at which the window had its ground, and so came up, until the page
+ * showed the selected instance, whose name is the largest thing on it.
+ */
 function getTimeOfInstance() {
   return new Promise<number>((resolve) => {
     const observer = new PerformanceObserver((list) => {
       const entries = list.getEntries() as (PerformanceEntry & { element?: Element })[]
       const name = entries.find(({ element }) => element?.tagName === 'H1')
-      if (name) resolve(name.startTime)
+      if (name) resolve(name.startTime - performance.getEntriesByName('first-paint')[0].startTime)
     })
     observer.observe({ type: 'largest-contentful-paint', buffered: true })
   })

@@ -13,7 +13,10 @@ export function useInstanceGroups({ instances, ready }: Instances) {
   watch(
     instances,
     (instances) => {
-      if (ready.value) entries.value = synchronise(entries.value, instances.map(({ path }) => path))
+      if (!ready.value) return
+      const inStep = synchronise(entries.value, instances.map(({ path }) => path))
+      // The side bar measures every entry when the arrangement is replaced, if only by its equal.
+      if (JSON.stringify(inStep) !== JSON.stringify(entries.value)) entries.value = inStep
     },
     { immediate: true },
   )
