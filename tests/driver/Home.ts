@@ -37,7 +37,7 @@ export class Home {
   /** A program that starts the system's browser in a way that lets tests steer it. */
   async createBrowser(): Promise<string> {
     const program = this.path('browser.sh')
-    await this.write(program, `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 --disable-backgrounding-occluded-windows "$@"\n`)
+    await this.write(program, `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 "$@"\n`)
     await chmod(program, 0o755)
     return program
   }

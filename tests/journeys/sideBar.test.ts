@@ -13,6 +13,8 @@ async function drag(page: Page, display: Display, from: string, to: string, shar
       const { left, top, width, height } = entry.getBoundingClientRect()
       return [Math.round(screenX + left + width / 2), Math.round(screenY + top + height * share)]
     }, share)
+  // What was moved before glides to its place.
+  await page.waitForFunction(() => !document.querySelector('nav')!.getAnimations({ subtree: true }).length)
   const [x, y] = await getPlace(to, share)
   await display.xdotool('mousemove', ...(await getPlace(from, 0.5)), 'mousedown', 1)
   for (const offset of [20, 10, 0]) await display.xdotool('mousemove', '--sync', x, y + offset, 'sleep', 0.1)
