@@ -208,6 +208,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     this.emit('ready-to-show')
     // The user may close the window at this very moment.
     if (this.options.show !== false) this.show().catch(() => {})
+    else this.frame.putAway()
   }
 
   private async getFilePath(id: number): Promise<string> {

@@ -62,7 +62,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   isMinimized = () => this.state === 'minimized'
   isFullScreen = () => this.state === 'fullscreen'
 
-  /** Gives the new window its place and size. Where it can be hidden, it stays so until `show`. */
+  /** Gives the new window its size and place; the place only with `show` where the window can be out of sight until then. */
   async place() {
     const { width, height, maximized, show } = this.options
     await this.sendBounds(this.hasPlace && !this.native ? this.normalBounds : { width, height })
@@ -71,6 +71,11 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
       this.state = maximized ? 'maximized' : 'normal'
     } else if (show === false) await this.hide()
     else if (maximized) await this.changeState('maximized')
+  }
+
+  /** Takes a new window off the screen that is not to be shown yet. */
+  putAway() {
+    this.native?.desktop.release(this.native.window)
   }
 
   async getBounds(): Promise<Rectangle> {
