@@ -99,7 +99,8 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     const place = this.caught.get(window)
     if (!place) return
     this.caught.delete(window)
-    this.client.ChangeWindowAttributes(window, { overrideRedirect: false })
+    // Without a background of its own, the window does not flash in the desktop's colours before it is drawn.
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: false, backgroundPixmap: 0 })
     this.client.UnmapWindow(window)
     this.client.ConfigureWindow(window, place)
   }

@@ -23,7 +23,7 @@ declare module 'x11' {
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void
     GetProperty(del: 0, window: number, name: number, type: number, offset: number, length: number, callback: Callback<{ data: Buffer }>): void
     ChangeProperty(mode: 0, window: number, name: number, type: number, format: number, data: number[]): void
-    ChangeWindowAttributes(window: number, values: { eventMask?: number; overrideRedirect?: boolean }, callback?: Callback): void
+    ChangeWindowAttributes(window: number, values: { eventMask?: number; overrideRedirect?: boolean; backgroundPixmap?: number }, callback?: Callback): void
     ConfigureWindow(window: number, values: { x?: number; y?: number }): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
