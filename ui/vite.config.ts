@@ -2,23 +2,11 @@ import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import messages from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig } from 'vite'
 import vuetify, { transformAssetUrls } from 'vite-plugin-vuetify'
 
 /** One entry for each window: every HTML file of this folder. */
 const pages = readdirSync(import.meta.dirname).filter((name) => name.endsWith('.html'))
-
-/** Lets a page paint its ground before its styles are there. The host shows the window then, and the page need not wait for that. */
-const paintGroundFirst: Plugin = {
-  name: 'paint-ground-first',
-  transformIndexHtml: {
-    order: 'post',
-    handler(html) {
-      const styles = html.match(/ *<link rel="stylesheet".*\n/g) ?? []
-      return styles.reduce((rest, style) => rest.replace(style, ''), html).replace('  </body>', () => `${styles.join('')}  </body>`)
-    },
-  },
-}
 
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
@@ -28,7 +16,6 @@ export default defineConfig({
     // Takes only those parts of the kit that templates name.
     vuetify(),
     // Some texts hold markup; where they are shown as markup, their arguments are escaped.
-    paintGroundFirst,
     messages({ include: resolve(import.meta.dirname, '../locales/*.yaml'), strictMessage: false }),
   ],
   build: {

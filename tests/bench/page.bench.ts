@@ -4,6 +4,7 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from 'puppeteer-core'
 import { Launcher } from '../driver/Launcher.ts'
 import { type Measurement, median } from './Benchmark.ts'
+import { getFirstPageTimes } from './firstPage.ts'
 import { withHome } from './withHome.ts'
 
 const ROUNDS = 5
@@ -18,7 +19,8 @@ export default () =>
     for (let round = 0; round <= ROUNDS; round++) {
       const launcher = await Launcher.start({ home, display })
       const page = await launcher.page()
-      times.push(await page.evaluate(getTimeOfInstance))
+      const { window, instance } = await page.evaluate(getFirstPageTimes)
+      times.push(instance - window)
       size = await measureScripts(page)
       await launcher.quit()
     }
@@ -28,21 +30,6 @@ export default () =>
       { what: 'scripts of the first page, compressed', ours: `${Math.round(size / 1000)} kB`, goal: 'below 500 kB', isMet: size < 500_000 },
     ]
   })
-
-/**
- * Runs in the page. Gives the time from the moment at which the window had its ground, and so came up, until the page
- * showed the selected instance, whose name is the largest thing on it.
- */
-function getTimeOfInstance() {
-  return new Promise<number>((resolve) => {
-    const observer = new PerformanceObserver((list) => {
-      const entries = list.getEntries() as (PerformanceEntry & { element?: Element })[]
-      const name = entries.find(({ element }) => element?.tagName === 'H1')
-      if (name) resolve(name.startTime - performance.getEntriesByName('first-paint')[0].startTime)
-    })
-    observer.observe({ type: 'largest-contentful-paint', buffered: true })
-  })
-}
 
 /** The size of all scripts that the page has loaded so far. */
 async function measureScripts(page: Page): Promise<number> {

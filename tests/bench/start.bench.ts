@@ -7,6 +7,7 @@ import type { Home } from '../driver/Home.ts'
 import { Launcher } from '../driver/Launcher.ts'
 import { startProcess } from '../driver/startProcess.ts'
 import { type Measurement, median } from './Benchmark.ts'
+import { getFirstPageTimes } from './firstPage.ts'
 import { withHome } from './withHome.ts'
 
 const ROUNDS = 3
@@ -21,7 +22,8 @@ export default () =>
     for (let round = 0; round <= ROUNDS; round++) {
       const begin = Date.now()
       const launcher = await Launcher.start({ home, display })
-      ours.push((await timeOfContent(await launcher.page())) - begin)
+      const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
+      ours.push(Math.round(instance - begin))
       await sleep(1000)
       memory = await readMemory(launcher.pid)
       await launcher.quit()
@@ -61,7 +63,6 @@ async function timeOfContent(page: Page): Promise<number> {
     const [paint] = performance.getEntriesByName('first-contentful-paint')
     return paint && Math.round(performance.timeOrigin + paint.startTime)
   }
-  // Asked again and again: a window may begin with another page, which can answer nothing once it has gone.
   const time = await page.waitForFunction(getPaint, { polling: 50 })
   return (await time.jsonValue())!
 }

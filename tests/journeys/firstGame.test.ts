@@ -36,6 +36,8 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
       await log.close()
       return readGameReport(text).properties['sun.java.command']
     }
+    const getColor = () => page.$eval('#launch-button', (button) => getComputedStyle(button).backgroundColor)
+    await expect.poll(getColor, { message: 'the strong button of the page' }).toBe('rgb(47, 116, 184)')
     await play(page, 'Install')
     expect(await playOnce()).toMatch(/^net\.minecraft/)
 
