@@ -18,7 +18,7 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
-          // A busy desktop now and then loses a window that has just opened; a fault of ours fails twice.
+          // A whole desktop takes part, and a machine that stalls for a moment must not fail the run. A fault of ours fails twice.
           retry: 1,
           include: ['tests/journeys/**/*.test.ts'],
           testTimeout: 180_000,
