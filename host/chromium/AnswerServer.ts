@@ -8,8 +8,11 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { PageResponse } from '../DesktopHost.ts'
 
-/** The host under which the browser finds answers that it may keep. Their addresses are the same at every start. */
-export const LASTING_HOST = 'lasting.answers'
+/**
+ * The host under which the browser finds answers that it may keep, at addresses that are the same at every start. Names
+ * that end so are reached past any proxy of the system.
+ */
+export const LASTING_HOST = 'lasting.localhost'
 
 /**
  * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole

@@ -22,6 +22,8 @@ const pages: Record<string, string> = {}
 beforeAll(async () => {
   display = await startDisplay()
   vi.stubEnv('DISPLAY', display.name)
+  // Nothing answers there: the browser must reach the launcher past the system's proxy.
+  vi.stubEnv('http_proxy', 'http://127.0.0.1:9')
   for (const name of ['XDG_CONFIG_HOME', 'XDG_CACHE_HOME']) vi.stubEnv(name, folder)
   const input = join(import.meta.dirname, '../page/main.ts')
   const output = { format: 'iife', entryFileNames: 'host.js' } as const
@@ -34,6 +36,9 @@ beforeAll(async () => {
     const { pathname, host: name } = new URL(url)
     if (name === 'api.test') {
       return { status: 200, headers: { 'access-control-allow-origin': '*' }, body: `${method} ${headers['x-key']} ${body?.toString('hex')}` }
+    }
+    if (pathname === '/kept') {
+      return { status: 200, headers: { 'cache-control': 'max-age=1000, immutable' }, body: createReadStream(join(folder, 'kept')) }
     }
     if (pathname === '/film') return { status: 200, headers: {}, body: createReadStream(join(folder, 'film')) }
     return { status: 200, headers: { 'content-type': 'text/html' }, body: pages[pathname] ?? '<title>Page</title>' }
@@ -185,6 +190,15 @@ test('long answers arrive whole, and players get the part of a film that they as
   const part = await window.evaluate(`fetch('/film', { headers: { range: 'bytes=252-254' } })
     .then(async (answer) => [answer.status, answer.headers.get('content-range'), ...new Uint8Array(await answer.arrayBuffer())])`)
   expect(part).toEqual([206, 'bytes 252-254/300000', 1, 2, 3])
+})
+
+test('the browser keeps a file that is said never to change', async () => {
+  const window = await open()
+  const read = () => window.evaluate("fetch('/kept').then((answer) => answer.text())")
+  writeFileSync(join(folder, 'kept'), 'first')
+  expect(await read()).toBe('first')
+  writeFileSync(join(folder, 'kept'), 'second')
+  expect(await read()).toBe('first')
 })
 
 test('pages may ask other origins with any method and header', async () => {
