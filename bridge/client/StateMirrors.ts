@@ -15,10 +15,23 @@ interface Mirror {
   readonly type: StateClass
   /** Always as new as the last push. */
   readonly state: any
-  /** The listeners of each copy that the page holds. They live as long as the copy, not longer. */
-  readonly copies: Set<WeakRef<Emitter>>
+  readonly copies: Set<WeakRef<CopyListeners>>
   /** Whether the page holds no copy any more, and the main process has been told. */
   isReleased: boolean
+}
+
+/** The listeners of a copy that the page holds. They live as long as the copy, not longer. */
+class CopyListeners extends Emitter {
+  constructor(private readonly copy: object) {
+    super()
+  }
+
+  /** Tells of a mutation. Until the page listens, which may be some time after it got the copy, the copy itself is kept up to date. */
+  tell(type: StateClass, { name, payload }: Commit) {
+    if (!this.hasListeners('*') && type.mutations.includes(name)) (type.prototype as any)[name].call(this.copy, payload)
+    this.emit(name, payload)
+    this.emit('*', name, payload)
+  }
 }
 
 interface Commit {
@@ -34,7 +47,7 @@ export class StateMirrors {
   private readonly mirrors = new Map<string, Mirror>()
   /** Pushes that overtook the answer which brings their state. */
   private readonly early = new Map<string, Commit[]>()
-  private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<Emitter> }>(
+  private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<CopyListeners> }>(
     ({ id, mirror, copy }) => {
       mirror.copies.delete(copy)
       if (mirror.copies.size > 0) return
@@ -89,7 +102,7 @@ export class StateMirrors {
 
   private createCopy(id: string, mirror: Mirror): object {
     const copy = structuredClone({ ...mirror.state })
-    const listeners = new Emitter()
+    const listeners = new CopyListeners(copy)
     const mutations = mirror.type.mutations.map((name) => [
       name,
       (...args: unknown[]) => void this.connection.invoke('commit', id, name, ...args),
@@ -105,13 +118,9 @@ export class StateMirrors {
   }
 }
 
-function applyCommit({ type, state, copies }: Mirror, { name, payload }: Commit) {
-  for (const reference of copies) {
-    // A copy for each: the page keeps parts of it in its own record and changes them by later mutations.
-    const own = structuredClone(payload)
-    const listeners = reference.deref()
-    listeners?.emit(name, own)
-    listeners?.emit('*', name, own)
-  }
+function applyCommit({ type, state, copies }: Mirror, commit: Commit) {
+  const { name, payload } = commit
+  // A copy for each: the page keeps parts of it in its own record and changes them by later mutations.
+  for (const listeners of copies) listeners.deref()?.tell(type, { name, payload: structuredClone(payload) })
   if (type.mutations.includes(name)) state[name](payload)
 }

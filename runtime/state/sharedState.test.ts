@@ -92,7 +92,13 @@ test('copies in all windows stay equal to the record, whoever changes it and whe
     else if (choice === 4) writer.instanceMove({ from: path, to: `/games/${10 + step}` })
     else writer.instanceEdit({ path, ...edits[random(edits.length)], runtime: { minecraft: `1.${random(20)}`, forge: `${random(9)}` } })
     // Asked for in the middle of changes, by a window that may hold it already.
-    if (step % 50 === 0) void clients[random(2)]!.service.call('getInstances').then((copy) => copies.push(replay(copy, InstanceState)))
+    if (step % 50 === 0) {
+      void clients[random(2)]!.service.call('getInstances').then(async (copy) => {
+        // Some pages are still busy when a state arrives.
+        if (step % 100 === 0) await settle()
+        copies.push(replay(copy, InstanceState))
+      })
+    }
     if (random(3) === 0) await new Promise((resolve) => setImmediate(resolve))
   }
   await settle()

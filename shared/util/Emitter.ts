@@ -21,6 +21,10 @@ export class Emitter {
     return this
   }
 
+  hasListeners(event: string): boolean {
+    return !!this.listeners.get(event)?.length
+  }
+
   removeAllListeners() {
     this.listeners.clear()
   }

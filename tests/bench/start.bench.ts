@@ -10,7 +10,9 @@ import { type Measurement, median } from './Benchmark.ts'
 import { getFirstPageTimes } from './firstPage.ts'
 import { withHome } from './withHome.ts'
 
-const ROUNDS = 3
+/** The first start makes the browser's profile, and by the third the browser has kept the compiled scripts. */
+const FIRST_ROUNDS = 2
+const ROUNDS = 5
 
 /** How long a user waits for the window, and what the main process takes then. */
 export default () =>
@@ -18,8 +20,7 @@ export default () =>
     const ours: number[] = []
     const empty: number[] = []
     let memory = 0
-    // The first start of each makes its profile, which happens only once.
-    for (let round = 0; round <= ROUNDS; round++) {
+    for (let round = 0; round < FIRST_ROUNDS + ROUNDS; round++) {
       const begin = Date.now()
       const launcher = await Launcher.start({ home, display })
       const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
@@ -30,7 +31,7 @@ export default () =>
       empty.push(await openEmptyWindow(home, display))
     }
 
-    const [wait, least] = [median(ours.slice(1)), median(empty.slice(1))]
+    const [wait, least] = [median(ours.slice(FIRST_ROUNDS)), median(empty.slice(FIRST_ROUNDS))]
     return [
       {
         what: 'window usable',

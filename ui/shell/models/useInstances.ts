@@ -1,11 +1,19 @@
 import { useLocalStorage } from '@vueuse/core'
 import { computed, ref, watch, type InjectionKey } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
+import type { InstanceServiceMethods } from '#shared/services/InstanceService'
 import { InstanceServiceKey } from '#shared/services/keys'
 import { useService } from '../services/useService.ts'
 import { useSharedState } from '../services/useSharedState.ts'
 import { InstancesPageState } from './InstancesPageState.ts'
 import type { LatestMinecraftVersion } from './useLatestMinecraftVersion.ts'
+
+declare global {
+  interface Window {
+    /** The instances, as `index.html` has asked for them. */
+    firstInstances?: ReturnType<InstanceServiceMethods['getSharedInstancesState']>
+  }
+}
 
 export type Instances = ReturnType<typeof useInstances>
 export const kInstances: InjectionKey<Instances> = Symbol('Instances')
@@ -14,7 +22,12 @@ export const kInstances: InjectionKey<Instances> = Symbol('Instances')
 export function useInstances({ findRelease }: LatestMinecraftVersion) {
   const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } =
     useService(InstanceServiceKey)
-  const { state, isValidating, error } = useSharedState(getSharedInstancesState, InstancesPageState, { shallow: true })
+  const { state, isValidating, error } = useSharedState(fetchInstances, InstancesPageState, { shallow: true })
+  function fetchInstances() {
+    const first = window.firstInstances
+    window.firstInstances = undefined
+    return first ?? getSharedInstancesState()
+  }
   const instances = computed(() => state.value?.instances ?? [])
   const ready = computed(() => !!state.value)
 
