@@ -232,4 +232,9 @@ test('when the browser is killed its windows are closed, and the next window sta
   const next = open()
   kill()
   expect(await (await next).evaluate('document.title')).toBe('Page')
+
+  // Whoever opens a window at once is quicker than the news that the browser's process has ended.
+  const reopened = new Promise<ChromiumWindow>((resolve) => host.once('window-all-closed', () => resolve(open())))
+  kill()
+  expect((await reopened).nativeId).toBeTruthy()
 })

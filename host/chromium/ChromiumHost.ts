@@ -47,7 +47,6 @@ export interface ChromiumHostOptions {
 interface Engine {
   browser: Browser
   windows: ChromiumWindows
-  desktop?: X11Desktop
 }
 
 /** The desktop, with windows that an installed browser shows. */
@@ -86,6 +85,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   /** Closes every window, and the browser with them. */
   async close() {
     await this.engine?.browser.close()
+    const desktop = await this.desktop
+    desktop?.close()
   }
 
   exit(code: number) {
@@ -219,13 +220,9 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       browser.connection.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ])
 
-    void browser.ended.then(() => {
-      desktop?.close()
-      this.desktop = undefined
-      answers.close()
-    })
+    void browser.ended.then(() => answers.close())
     this.hasShownWindows = true
-    return (this.engine = { browser, windows, desktop })
+    return (this.engine = { browser, windows })
   }
 
   private getPageProgram(bridge = 'none'): Promise<string> {

@@ -55,9 +55,13 @@ export class ChromiumWindows {
     connection.on('Target.attachedToTarget', ({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) => {
       void this.receive(connection.session(sessionId)!, targetInfo)
     })
-    void parts.browser.ended.then(() => this.expected?.reject(new Error('The browser that shows the windows has ended')))
-    parts.desktop?.on('changed', (changed) => {
+    const followDesktop = (changed: number) => {
       for (const window of this.all.values()) window.followDesktop(changed)
+    }
+    parts.desktop?.on('changed', followDesktop)
+    void parts.browser.ended.then(() => {
+      parts.desktop?.off('changed', followDesktop)
+      this.expected?.reject(new Error('The browser that shows the windows has ended'))
     })
   }
 

@@ -62,7 +62,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   isMinimized = () => this.state === 'minimized'
   isFullScreen = () => this.state === 'fullscreen'
 
-  /** Gives the new window its size and place; the place only with `show` where the window can be out of sight until then. */
+  /** Gives the new window its size and place. Where it can be kept out of sight, it gets its place with `show`. */
   async place() {
     const { width, height, maximized, show } = this.options
     await this.sendBounds(this.hasPlace && !this.native ? this.normalBounds : { width, height })
