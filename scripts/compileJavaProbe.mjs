@@ -1,11 +1,11 @@
-// Compiles runtime/java/probe/JavaProxy.java into the text that the launcher carries, since users have no compiler.
+// Compiles runtime/game/java/probe/JavaProxy.java into the text that the launcher carries, since users have no compiler.
 // Run it after a change of the class; it needs javac.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
-const folder = resolve(import.meta.dirname, '../runtime/java/probe')
+const folder = resolve(import.meta.dirname, '../runtime/game/java/probe')
 const output = mkdtempSync(join(tmpdir(), 'probe-'))
 try {
   const options = ['--release', '8', '-Xlint:-options', '-g:none', '-d', output]

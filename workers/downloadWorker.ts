@@ -1,5 +1,5 @@
 import { workerData } from 'node:worker_threads'
-import { createDownloadThread } from '#runtime/download/downloadThread'
-import { serveWorker } from '#runtime/workers/serveWorker'
+import { serveWorker } from '#runtime/core/workers/serveWorker'
+import { createDownloadThread } from '#runtime/network/download/downloadThread'
 
 serveWorker(createDownloadThread(workerData.userAgent))

@@ -1,4 +1,4 @@
-import { decode, guessEncodingByBuffer } from '#runtime/launch/output/encoding'
-import { serveWorker } from '#runtime/workers/serveWorker'
+import { serveWorker } from '#runtime/core/workers/serveWorker'
+import { decode, guessEncodingByBuffer } from '#runtime/game/launch/output/encoding'
 
 serveWorker({ decode, guessEncodingByBuffer })

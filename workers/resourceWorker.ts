@@ -1,5 +1,5 @@
+import { serveWorker } from '#runtime/core/workers/serveWorker'
 import { checksumSync } from '#runtime/resources/checksumSync'
 import type { FileToRead } from '#runtime/resources/gatherChecksums'
-import { serveWorker } from '#runtime/workers/serveWorker'
 
 serveWorker({ checksumAll: (files: FileToRead[]) => files.map((file) => checksumSync(...file)) })

@@ -1,4 +1,4 @@
-import { getDiskInfo } from '#runtime/setup/getDiskInfo'
-import { serveWorker } from '#runtime/workers/serveWorker'
+import { getDiskInfo } from '#runtime/app/setup/getDiskInfo'
+import { serveWorker } from '#runtime/core/workers/serveWorker'
 
 serveWorker({ getDiskInfo })

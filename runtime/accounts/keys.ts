@@ -1,5 +1,5 @@
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import type { InjectionKey } from '../registry/ObjectFactory.ts'
+import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
 import type { AccountSystem } from './AccountSystem.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 

@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url'
-import { AnyError } from '../errors/AnyError.ts'
-import { fetchPicture } from '../media/fetchPicture.ts'
-import { getMediaUrl } from '../media/getMediaUrl.ts'
-import type { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+import { AnyError } from '../core/errors/AnyError.ts'
+import { fetchPicture } from '../core/media/fetchPicture.ts'
+import { getMediaUrl } from '../core/media/getMediaUrl.ts'
+import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 
 /**
  * A skin or a cape as servers take it: a picture of this machine as it is, one of the internet by its address.

@@ -1,8 +1,8 @@
 import { AUTHORITY_DEV, AUTHORITY_MICROSOFT, AUTHORITY_MOJANG } from '#shared/accounts/authorities'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { LAUNCHER_NAME } from '../app/launcherName.ts'
-import type { SecretStorage } from '../secrets/SecretStorage.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { LAUNCHER_NAME } from '../core/launcherName.ts'
+import type { SecretStorage } from '../core/secrets/SecretStorage.ts'
 import { kUserTokenStorage, type UserTokenStorage } from './keys.ts'
 
 /** Keeps the access tokens of the accounts, apart from everything else that is known of them. */

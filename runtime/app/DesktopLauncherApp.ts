@@ -1,15 +1,15 @@
 import { join } from 'node:path'
 import type { DesktopHost } from '#host/DesktopHost'
-import { createBuiltinAppManifest } from '../apps/builtinAppManifest.ts'
-import { createKeyringKey } from '../secrets/createKeyringKey.ts'
-import { EncryptedSecretStorage } from '../secrets/EncryptedSecretStorage.ts'
-import { noUpdater } from '../update/noUpdater.ts'
+import { LauncherApp } from '../core/LauncherApp.ts'
+import { LAUNCHER_NAME } from '../core/launcherName.ts'
+import { createKeyringKey } from '../core/secrets/createKeyringKey.ts'
+import { EncryptedSecretStorage } from '../core/secrets/EncryptedSecretStorage.ts'
 import { answerPageRequest } from '../windows/answerPageRequest.ts'
+import { createBuiltinAppManifest } from '../windows/apps/builtinAppManifest.ts'
 import { LauncherAppController } from '../windows/LauncherAppController.ts'
 import { createDesktopShell } from './createDesktopShell.ts'
-import { LauncherApp } from './LauncherApp.ts'
-import { LAUNCHER_NAME } from './launcherName.ts'
 import { definedPlugins } from './plugins.ts'
+import { noUpdater } from './update/noUpdater.ts'
 
 /** The built pages lie beside the folder of the main program. */
 const PAGE_FOLDER = join(import.meta.dirname, '../renderer')

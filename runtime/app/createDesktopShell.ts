@@ -1,6 +1,6 @@
 import type { DesktopHost } from '#host/DesktopHost'
+import type { Shell } from '../core/Shell.ts'
 import { isDirectory } from '../files/presence.ts'
-import type { Shell } from './Shell.ts'
 
 export function createDesktopShell({ shell }: DesktopHost): Shell {
   return {

@@ -1,8 +1,8 @@
 import { createDesktopHost } from '#host/createDesktopHost'
 import packageFile from '../../package.json' with { type: 'json' }
-import { installStackFormat } from '../logs/stackFormat.ts'
+import { installStackFormat } from '../core/stackFormat.ts'
 import { getInternalPageUrl } from '../windows/internalPages.ts'
-import { LAUNCHER_NAME } from './launcherName.ts'
+import { LAUNCHER_NAME } from '../core/launcherName.ts'
 
 installStackFormat()
 const host = createDesktopHost({

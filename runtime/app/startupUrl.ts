@@ -1,4 +1,4 @@
-import type { Logger } from '../logs/Logger.ts'
+import type { Logger } from '../core/logs/Logger.ts'
 
 /** The launcher page that the command line names: as "--url=<address>" or as "tarq://launcher/app?url=<address>". */
 export function getUrlFromArguments(args: string[], logger: Logger): string | undefined {

@@ -1,6 +1,6 @@
 import { Ajv, type ErrorObject, type ValidateFunction } from 'ajv'
-import { AnyError } from '../errors/AnyError.ts'
-import type { Logger } from '../logs/Logger.ts'
+import { AnyError } from '../core/errors/AnyError.ts'
+import type { Logger } from '../core/logs/Logger.ts'
 
 const MAX_PASSES = 10_000
 const MAX_REPEATS = 4

@@ -5,10 +5,10 @@ import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
 import { TaskState } from '#shared/tasks/TaskState'
 import { createTestFolder } from '#tests/support/folders'
+import { UnzipTask } from '../core/tasks/UnzipTask.ts'
+import { ZipTask } from '../core/tasks/ZipTask.ts'
 import { isSameFile } from './isSameFile.ts'
-import { UnzipTask } from './UnzipTask.ts'
 import { filterEntries, getEntriesRecord, open, readAllEntries, readEntry, walkEntriesGenerator, type Entry } from './zip.ts'
-import { ZipTask } from './ZipTask.ts'
 
 const root = createTestFolder()
 const at = (...parts: string[]) => join(root, ...parts)

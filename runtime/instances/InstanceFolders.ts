@@ -1,9 +1,9 @@
 import { mkdir, rename } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
+import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
 import { EEXIST_ERROR, exists, isSystemError, readdirEnsured } from '../files/presence.ts'
 import { isInside } from '../files/resolveInside.ts'
-import type { PathResolver } from '../registry/keys.ts'
 
 /** The launcher's own folder of instances. Each folder in it is named after its instance. */
 export class InstanceFolders {

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import type { Instance } from '#shared/instances/Instance'
 import { InstanceSchema } from '#shared/schemas/instance'
+import type { Logger } from '../core/logs/Logger.ts'
 import { createSafeIO, type SafeIO } from '../files/safeFile.ts'
-import type { Logger } from '../logs/Logger.ts'
 import { createInstanceRecord } from './createInstanceRecord.ts'
 
 /** The file in each instance folder that holds the settings of the instance. */

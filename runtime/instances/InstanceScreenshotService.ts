@@ -1,13 +1,13 @@
 import { join } from 'node:path'
 import type { InstanceScreenshotServiceMethods } from '#shared/services/InstanceScreenshotService'
 import { InstanceScreenshotServiceKey } from '#shared/services/keys'
-import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { getMediaUrl } from '../core/media/getMediaUrl.ts'
+import { Inject } from '../core/registry/Inject.ts'
+import { LauncherAppKey } from '../core/registry/keys.ts'
+import { AbstractService } from '../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { exists, readdirIfPresent } from '../files/presence.ts'
-import { getMediaUrl } from '../media/getMediaUrl.ts'
-import { Inject } from '../registry/Inject.ts'
-import { LauncherAppKey } from '../registry/keys.ts'
-import { AbstractService } from '../services/AbstractService.ts'
-import { ExposeServiceKey } from '../services/ExposeServiceKey.ts'
 
 @ExposeServiceKey(InstanceScreenshotServiceKey)
 export class InstanceScreenshotService extends AbstractService implements InstanceScreenshotServiceMethods {

@@ -1,6 +1,6 @@
 import type { GameExit, GameStart } from '#shared/services/LaunchService'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { LaunchService } from '../launch/LaunchService.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceService } from './InstanceService.ts'
 
 /** Remembers when each instance was last played, and for how long in all. */

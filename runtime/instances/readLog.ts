@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { constants, createGunzip } from 'node:zlib'
-import type { EncodingWorker } from '../launch/output/EncodingWorker.ts'
+import type { EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
 
 /** About 20,000 lines. Mods can fill logs of gigabytes, which would hold up every window on their way to one. */
 const MAX_SIZE = 2 * 1024 * 1024

@@ -1,4 +1,4 @@
-import type { InjectionKey } from '../registry/ObjectFactory.ts'
+import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
 
 export type NetworkRegion = 'cn' | 'global'
 

@@ -1,4 +1,4 @@
-import { DefaultRangePolicy } from '../download/DefaultRangePolicy.ts'
+import { DefaultRangePolicy } from './download/DefaultRangePolicy.ts'
 import type { NetworkAgent } from './NetworkAgent.ts'
 
 /** Splits large files so that one of them takes a quarter of the connections at most. */

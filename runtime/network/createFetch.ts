@@ -1,7 +1,7 @@
 import type { Dispatcher } from 'undici'
 import { NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
-import { getNormalizeException } from '../errors/getNormalizeException.ts'
+import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
 
 /** Headers by which the browser of a page speaks of itself; other sites would take them for the launcher's. */
 const PAGE_HEADERS = ['origin', 'sec-ch-ua', 'sec-ch-ua-mobile', 'sec-ch-ua-platform']

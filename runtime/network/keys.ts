@@ -1,6 +1,6 @@
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import type { DownloadOptions } from '../download/DownloadOptions.ts'
-import type { InjectionKey } from '../registry/ObjectFactory.ts'
+import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
+import type { DownloadOptions } from './download/DownloadOptions.ts'
 
 /** What pages may see and do about the connections of downloads. */
 export interface NetworkInterface {

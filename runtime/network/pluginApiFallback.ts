@@ -1,4 +1,4 @@
-import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
 import { CURSEFORGE_API, CURSEFORGE_API_KEY } from './services.ts'
 
 /** Adds the launcher's key to what pages ask of CurseForge. */

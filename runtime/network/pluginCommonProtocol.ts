@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import type { ProtocolContext } from '../protocol/LauncherProtocolHandler.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import type { ProtocolContext } from '../core/protocol/LauncherProtocolHandler.ts'
 
 /** Headers that belong to one connection: the next one gets its own. */
 const CONNECTION_HEADERS = ['connection', 'content-length', 'host', 'keep-alive', 'te', 'trailer', 'transfer-encoding', 'upgrade']

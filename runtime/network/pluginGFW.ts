@@ -1,5 +1,5 @@
 import { Client } from 'undici'
-import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
 import { GFW, kGFW, type NetworkRegion } from './GFW.ts'
 import { SITE_INSIDE_REGION, SITES_OUTSIDE_REGION } from './services.ts'
 

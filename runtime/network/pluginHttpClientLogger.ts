@@ -1,7 +1,7 @@
 import { subscribe } from 'node:diagnostics_channel'
 import type { DiagnosticsChannel } from 'undici'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { maskHeaders } from '../logs/maskSecrets.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { maskHeaders } from '../core/logs/maskSecrets.ts'
 
 type Events = {
   'request:create': DiagnosticsChannel.RequestCreateMessage

@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
-import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+import { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 import { pluginCommonProtocol } from './pluginCommonProtocol.ts'
 import { detectRegion } from './pluginGFW.ts'
 

@@ -1,4 +1,4 @@
-import type { InjectionKey } from '../registry/ObjectFactory.ts'
+import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
 
 /** Reads many or large files on a thread of its own. */
 export interface ResourceWorker {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import type { LauncherApp } from '../app/LauncherApp.ts'
-import { createLazyWorker } from '../workers/createLazyWorker.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { createLazyWorker } from '../core/workers/createLazyWorker.ts'
 import { gatherChecksums, type FileToRead } from './gatherChecksums.ts'
 import { kResourceWorker } from './ResourceWorker.ts'
 

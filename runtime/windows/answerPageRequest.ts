@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { PageRequest, PageResponse } from '#host/DesktopHost'
-import type { LauncherApp } from '../app/LauncherApp.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
 import { resolveInside } from '../files/resolveInside.ts'
 import { HOST } from './internalPages.ts'
 

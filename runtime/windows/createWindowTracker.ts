@@ -1,8 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DesktopWindow, Rectangle } from '#host/DesktopHost'
-import type { LauncherApp } from '../app/LauncherApp.ts'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import type { LauncherApp } from '../core/LauncherApp.ts'
 
 /** How long a burst of moves and resizes is gathered before it is written. */
 const WRITE_DELAY = 1000

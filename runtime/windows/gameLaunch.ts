@@ -1,5 +1,5 @@
 import type { LaunchServiceEvents, LaunchServiceMethods } from '#shared/services/LaunchService'
-import { LaunchService } from '../launch/LaunchService.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 import { keepGameOutput } from './gameOutput.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 

@@ -1,4 +1,4 @@
-import { kSettings } from '../registry/keys.ts'
+import { kSettings } from '../core/registry/keys.ts'
 import { interfaceLanguages } from './interfaceLanguages.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 

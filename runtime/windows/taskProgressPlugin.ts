@@ -1,5 +1,5 @@
-import type { BaseTask } from '../tasks/BaseTask.ts'
-import { kTasks } from '../tasks/keys.ts'
+import type { BaseTask } from '../core/tasks/BaseTask.ts'
+import { kTasks } from '../core/tasks/keys.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** Shows how far the active task is on the taskbar, and tells its end to a user who looks elsewhere. */

@@ -1,5 +1,5 @@
 import type { Theme } from '#shared/state/Settings'
-import { kSettings } from '../registry/keys.ts'
+import { kSettings } from '../core/registry/keys.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** Gives all windows the colours that the settings ask for. */

@@ -1,6 +1,6 @@
 import type { TrayOptions } from '#host/DesktopHost'
-import { BaseService } from '../base/BaseService.ts'
-import { kSettings } from '../registry/keys.ts'
+import { BaseService } from '../app/BaseService.ts'
+import { kSettings } from '../core/registry/keys.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** Puts the launcher into the system tray, with a menu in the language of the settings. */

@@ -6,7 +6,7 @@ import { promisify } from 'node:util'
 import { API_LEVEL_5 } from '#classfile/apiLevel'
 import { ClassReader } from '#classfile/ClassReader'
 import { ClassVisitor } from '#classfile/ClassVisitor'
-import { openFileSystem } from '#runtime/gameData/fileSystem/openFileSystem'
+import { openFileSystem } from '#runtime/formats/fileSystem/openFileSystem'
 import { DEBIAN_JARS, extractJavaClasses } from '../classfile/corpus.ts'
 import { compare, type Measurement } from './Benchmark.ts'
 

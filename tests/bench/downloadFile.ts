@@ -1,4 +1,4 @@
-import { DownloadTask } from '#runtime/download/DownloadTask'
+import { DownloadTask } from '#runtime/network/download/DownloadTask'
 import { NetworkAgent } from '#runtime/network/NetworkAgent'
 import { RangePolicy } from '#runtime/network/RangePolicy'
 

@@ -2,10 +2,10 @@ import { EventEmitter } from 'node:events'
 import { parse, stringify } from 'devalue'
 import { vi } from 'vitest'
 import type { Connection } from '#bridge/connection'
-import type { LauncherApp } from '#runtime/app/LauncherApp'
-import { LauncherAppKey } from '#runtime/registry/keys'
-import { ObjectFactory } from '#runtime/registry/ObjectFactory'
-import { MutexManager } from '#runtime/services/MutexManager'
+import type { LauncherApp } from '#runtime/core/LauncherApp'
+import { LauncherAppKey } from '#runtime/core/registry/keys'
+import { ObjectFactory } from '#runtime/core/registry/ObjectFactory'
+import { MutexManager } from '#runtime/core/services/MutexManager'
 
 const copy = <Value>(value: Value): Value => parse(stringify(value))
 const later = () => new Promise((resolve) => setImmediate(resolve))

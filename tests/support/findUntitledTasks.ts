@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parse } from 'yaml'
-import type { BaseTask } from '#runtime/tasks/BaseTask'
-import { TaskGroup } from '#runtime/tasks/TaskGroup'
+import type { BaseTask } from '#runtime/core/tasks/BaseTask'
+import { TaskGroup } from '#runtime/core/tasks/TaskGroup'
 
 const texts = parse(readFileSync(join(import.meta.dirname, '../../locales/en.yaml'), 'utf8'))
 

@@ -1,6 +1,6 @@
 import type { GameProfile } from '#shared/accounts/UserProfile'
-import { joinUrl } from '../../download/urls.ts'
-import { maskSecrets } from '../../logs/maskSecrets.ts'
+import { maskSecrets } from '../../core/logs/maskSecrets.ts'
+import { joinUrl } from '../../network/download/urls.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 
 export interface YggdrasilLogin {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { YggdrasilApi } from '#shared/accounts/YggdrasilApi'
 import { YggdrasilSchema } from '#shared/schemas/yggdrasil'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
-import type { LauncherApp } from '../../app/LauncherApp.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
 import { isSameServer, loadYggdrasilApiProfile } from './loadYggdrasilApiProfile.ts'
 

@@ -1,5 +1,5 @@
-import type { LauncherApp } from '../../app/LauncherApp.ts'
-import { kClientToken } from '../../base/clientToken.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { kClientToken } from '../../core/registry/clientToken.ts'
 import { kUserTokenStorage, kYggdrasilAccountSystem, kYggdrasilSeriveRegistry } from '../keys.ts'
 import { YggdrasilAccountSystem } from './YggdrasilAccountSystem.ts'
 import { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'

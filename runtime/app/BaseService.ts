@@ -1,0 +1,168 @@
+import { createReadStream } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { arch, freemem, platform, release, totalmem, type, version } from 'node:os'
+import { join } from 'node:path'
+import { MigrationException } from '#shared/exceptions/Exception'
+import type { BaseServiceEvents, BaseServiceMethods, Environment } from '#shared/services/BaseService'
+import { BaseServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { kLogRoot } from '../core/logs/keys.ts'
+import { kClientToken } from '../core/registry/clientToken.ts'
+import { Inject } from '../core/registry/Inject.ts'
+import { kGameDataPath, kSettings, LauncherAppKey } from '../core/registry/keys.ts'
+import { AbstractService } from '../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
+import { Singleton } from '../core/services/Singleton.ts'
+import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
+import { ZipTask } from '../core/tasks/ZipTask.ts'
+import { validateDirectory } from '../files/validateDirectory.ts'
+import { kGFW } from '../network/GFW.ts'
+import { kNetworkInterface } from '../network/keys.ts'
+import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
+
+@ExposeServiceKey(BaseServiceKey)
+export class BaseService extends AbstractService implements BaseServiceMethods {
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+  ) {
+    super(app, async () => void this.checkUpdate())
+  }
+
+  getSettings() {
+    return this.app.registry.get(kSettings)
+  }
+
+  async getEnvironment(): Promise<Environment> {
+    const { platform, env, version, build } = this.app
+    const { inside: gfw } = await this.app.registry.get(kGFW)
+    return { ...platform, env, version, build, gfw }
+  }
+
+  getSessionId() {
+    return this.app.registry.get(kClientToken)
+  }
+
+  async getMemoryStatus() {
+    return { total: totalmem(), free: freemem() }
+  }
+
+  async getDesktopDirectory() {
+    return this.app.host.getPath('desktop')
+  }
+
+  async getGameDataDirectory() {
+    return (await this.app.registry.get(kGameDataPath))()
+  }
+
+  async showItemInDirectory(path: string) {
+    this.app.shell.showItemInFolder(path)
+  }
+
+  openDirectory(path: string) {
+    return this.app.shell.openDirectory(path)
+  }
+
+  async makeDesktopShortcut() {
+    if (this.app.platform.os !== 'windows') return false
+    const { host, shell } = this.app
+    return shell.createShortcut(join(host.getPath('desktop'), 'Ostrel.lnk'), {
+      target: host.getPath('exe'),
+      args: [...process.execArgv, `"${process.argv[1]}"`].join(' '),
+      cwd: process.cwd(),
+    })
+  }
+
+  validateDataDictionary(path: string) {
+    return validateDirectory(this.app.platform, path)
+  }
+
+  async migrate({ destination }: { destination: string }) {
+    // A folder that the launcher has used before may hold the game data, but another's cannot move there.
+    const isOccupied = async () => (await findMigrationCandidates(destination)).length > 0
+    const code = (await this.validateDataDictionary(destination)) ?? ((await isOccupied()) ? 'exists' : undefined)
+    if (code) throw new MigrationException({ type: 'migrationInvalidDestiantion', code, destination })
+
+    const args = process.argv.slice(2)
+    const earlier = args.indexOf('--migrate')
+    if (earlier >= 0) args.splice(earlier, 2)
+    await this.app.relaunch([...args, '--migrate', destination])
+  }
+
+  async getNetworkStatus() {
+    return (await this.app.registry.get(kNetworkInterface)).getDownloadAgentStatus()
+  }
+
+  async destroyPool(origin: string) {
+    await (await this.app.registry.get(kNetworkInterface)).destroyPool(origin)
+  }
+
+  async handleUrl(url: string) {
+    this.emit('url-drop' satisfies keyof BaseServiceEvents, url)
+    const { status } = await this.app.protocol.handle({ url })
+    return status >= 200 && status < 300
+  }
+
+  @Singleton()
+  async checkUpdate() {
+    const settings = await this.getSettings()
+    this.log('Check update')
+    try {
+      const info = await this.submit(this.app.updater.checkUpdateTask())
+      settings.updateInfoSet(info)
+      if (info.newUpdate) settings.updateStatusSet('pending')
+    } catch (error) {
+      if (error instanceof Error && error.name === 'Error') {
+        if (error.message === 'No update info found') return
+        error.name = 'CheckUpdateError'
+      }
+      throw error
+    }
+  }
+
+  @Singleton()
+  async downloadUpdate() {
+    const settings = await this.getSettings()
+    const { updateInfo } = settings
+    if (!updateInfo) throw new Error("Cannot download update if we don't check the version update!")
+    this.log(`Start to download update: ${updateInfo.name} operation=${updateInfo.operation}`)
+    await this.submit(this.app.updater.downloadUpdateTask(updateInfo).setName('downloadUpdate'))
+    // What the user has to install by hand is never ready to be installed by the launcher.
+    if (updateInfo.operation !== 'manual') settings.updateStatusSet('ready')
+  }
+
+  @Singleton()
+  async quitAndInstall() {
+    const { updateStatus, updateInfo } = await this.getSettings()
+    if (updateStatus === 'ready' && updateInfo) await this.app.updater.installUpdateAndQuit(updateInfo)
+    else this.warn('There is no update available!')
+  }
+
+  async reportItNow({ destination }: { destination: string }) {
+    const logRoot = await this.app.registry.get(kLogRoot)
+    const device = {
+      sessionId: await this.getSessionId(),
+      platform: platform(),
+      arch: arch(),
+      version: version(),
+      release: release(),
+      type: type(),
+    }
+    const task = new ZipTask(destination)
+    for (const entry of await readdir(logRoot, { withFileTypes: true })) {
+      // As streams, since log files grow while they are read.
+      if (entry.isFile()) task.addReadStream(createReadStream(join(logRoot, entry.name)), `logs/${entry.name}`)
+    }
+    task.addBuffer(Buffer.from(JSON.stringify(device)), 'device.json')
+    await task.startAndWait()
+    this.app.shell.showItemInFolder(destination)
+  }
+
+  quit() {
+    return this.app.quit()
+  }
+
+  async exit(code?: number) {
+    this.app.exit(code)
+  }
+}

@@ -1,0 +1,53 @@
+import { readFile, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { kSettings } from '../../core/registry/keys.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { pluginSettings } from './pluginSettings.ts'
+
+afterEach(() => vi.useRealTimers())
+
+async function start(content?: string, systemLocale = 'en-GB') {
+  const folder = createTestFolder()
+  const path = join(folder, 'setting.json')
+  if (content !== undefined) await writeFile(path, content)
+  const { app, disposers } = createTestApp()
+  Object.assign(app, { appDataPath: folder, host: { getLocale: () => systemLocale } })
+  void pluginSettings(app)
+  app.registry.register(ServiceStateManager, new ServiceStateManager(app))
+  const quit = () => Promise.all(disposers.map((dispose) => dispose()))
+  const read = async () => JSON.parse(await readFile(path, 'utf8'))
+  return { app, path, quit, read }
+}
+
+test.each([
+  ['no file', undefined, 'en-GB', { locale: 'en', theme: 'dark', maxSockets: 64, globalHideLauncher: true }],
+  ['no file in another language', undefined, 'pt-BR', { locale: 'pt-BR' }],
+  ['a file', '{"locale":"en-US","httpProxy":7,"globalEnv":{"A":"b"}}', 'de', { locale: 'en', httpProxy: '', globalEnv: { A: 'b' } }],
+  ['a broken file', '{"locale":"d', 'de', { locale: 'de', theme: 'dark' }],
+])('settings begin from %s', async (_from, content, systemLocale, expected) => {
+  const { app } = await start(content, systemLocale)
+  expect(await app.registry.get(kSettings)).toMatchObject(expected)
+})
+
+test('a burst of changes is saved once, a second after the last', async () => {
+  const { app, path, read } = await start()
+  const settings = await app.registry.get(kSettings)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  settings.themeSet('light')
+  vi.advanceTimersByTime(900)
+  settings.maxAPISocketsSet(3)
+  vi.advanceTimersByTime(900)
+  await expect(stat(path)).rejects.toMatchObject({ code: 'ENOENT' })
+  vi.advanceTimersByTime(100)
+  await vi.waitFor(async () => expect(await read()).toMatchObject({ theme: 'light', maxAPISockets: 16 }))
+  expect(await read()).not.toHaveProperty('updateStatus')
+})
+
+test('a quit saves at once, and never before the file was read', async () => {
+  const { quit, read } = await start('{"theme":"light"}')
+  await quit()
+  expect(await read()).toMatchObject({ theme: 'light', locale: 'en' })
+})

@@ -1,0 +1,34 @@
+import type { PromiseSignal } from '#shared/util/promiseSignal'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import { handleMigrateRoot } from './handleMigrateRoot.ts'
+import { readRoot, writeRoot } from './rootFile.ts'
+
+/**
+ * Tells where the game data lies, after moving it when this start was asked to.
+ * On a first start nobody has said so yet, and the setup page lets the user choose.
+ * @param isFirstStart told before the user has chosen, since the main window waits for it
+ */
+export async function findGameDataFolder(app: LauncherApp, isFirstStart: PromiseSignal<boolean>): Promise<string> {
+  let root: string
+  try {
+    root = await readRoot(app)
+  } catch (error) {
+    const isFirst = isSystemError(error, ENOENT_ERROR)
+    const chosen = isFirst ? waitForChoice(app) : app.appDataPath
+    isFirstStart.resolve(isFirst)
+    return chosen
+  }
+  const folder = await handleMigrateRoot(root, app.logger, app)
+  isFirstStart.resolve(false)
+  return folder
+}
+
+async function waitForChoice(app: LauncherApp): Promise<string> {
+  const folder = await new Promise<string>((resolve) => {
+    app.controller.handle('bootstrap', (_request, chosen: string) => resolve(chosen), true)
+  })
+  // Without the file this start still works; the next one asks again.
+  await writeRoot(app, folder).catch(app.logger.error)
+  return folder
+}

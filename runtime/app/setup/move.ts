@@ -1,0 +1,74 @@
+import { copyFile, lstat, mkdir, readdir, readlink, rename, rm, symlink, unlink, utimes } from 'node:fs/promises'
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import pLimit from 'p-limit'
+import { linkDirectory } from '../../files/links.ts'
+import { isDirectory, isSystemError } from '../../files/presence.ts'
+import { isInside } from '../../files/resolveInside.ts'
+
+/**
+ * Moves a file or folder to where nothing is yet. On another disk it becomes a copy, and the source stays as it is.
+ * @returns a function that undoes it
+ */
+export async function move(from: string, to: string): Promise<() => Promise<void>> {
+  try {
+    await rename(from, to)
+    return () => rename(to, from)
+  } catch (error) {
+    if (!isSystemError(error, 'EXDEV')) throw error
+  }
+  const removeCopy = () => rm(to, { recursive: true, force: true })
+  try {
+    await copy(from, to)
+  } catch (error) {
+    await removeCopy()
+    throw error
+  }
+  return removeCopy
+}
+
+/** How many files are copied at once: enough to keep a disk busy. */
+const limit = pLimit(8)
+
+/** Copies a file or a folder with all it holds. After a failure nothing is being copied any more. */
+async function copy(from: string, to: string, stop = new AbortController()): Promise<void> {
+  try {
+    const stats = await lstat(from)
+    if (stats.isSymbolicLink()) {
+      await createLink(await readlink(from), to)
+    } else if (stats.isDirectory()) {
+      await mkdir(to, { recursive: true })
+      const names = await readdir(from)
+      await Promise.allSettled(names.map((name) => copy(join(from, name), join(to, name), stop)))
+      stop.signal.throwIfAborted()
+    } else if (stats.isFile()) {
+      await limit(async () => {
+        stop.signal.throwIfAborted()
+        await copyFile(from, to)
+        await utimes(to, stats.atime, stats.mtime)
+      })
+    }
+  } catch (error) {
+    stop.abort(error)
+    throw error
+  }
+}
+
+/** Makes the links in a moved folder that lead into `oldRoot` lead to the same place in `newRoot`. */
+export async function repointLinks(folder: string, oldRoot: string, newRoot: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) {
+      await repointLinks(path, oldRoot, newRoot)
+    } else if (entry.isSymbolicLink()) {
+      const target = await readlink(path)
+      if (!isAbsolute(target) || !isInside(oldRoot, target)) continue
+      await unlink(path)
+      await createLink(join(newRoot, relative(oldRoot, target)), path)
+    }
+  }
+}
+
+async function createLink(target: string, path: string): Promise<void> {
+  const leadsToFolder = await isDirectory(resolve(dirname(path), target))
+  await (leadsToFolder ? linkDirectory(target, path) : symlink(target, path))
+}

@@ -1,0 +1,145 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { mkdir, readdir, readFile, readlink, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
+import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
+import { findGameDataFolder } from './findGameDataFolder.ts'
+import { getDiskInfo, parsePowerShellDrives } from './getDiskInfo.ts'
+import { getProposedPath } from './pluginSetup.ts'
+
+const argv = [...process.argv]
+afterEach(() => void (process.argv = [...argv]))
+
+/** The application with its own data folder, and where that says the game data lies. */
+async function createApp(root?: string) {
+  const folder = createTestFolder()
+  if (root !== undefined) await writeFile(join(folder, 'root'), root)
+  const test = createTestApp()
+  const controller = { startMigrate: vi.fn(async () => {}), endMigrate: vi.fn() }
+  Object.assign(test.app, { appDataPath: folder, logger: test.logger })
+  Object.assign(test.app.controller, controller)
+  const readRoot = () => readFile(join(folder, 'root'), 'utf8')
+  return { ...test, controller, readRoot }
+}
+
+async function makeGameData() {
+  const source = createTestFolder()
+  for (const name of ['instances/one/saves', 'saves/world', 'versions', 'temp']) await mkdir(join(source, name), { recursive: true })
+  await writeFile(join(source, 'saves/world/level.dat'), 'level')
+  await utimes(join(source, 'saves/world/level.dat'), 1000, 1000)
+  await writeFile(join(source, 'options.txt'), 'options')
+  await symlink(join(source, 'saves/world'), join(source, 'instances/one/saves/world'))
+  return source
+}
+
+const disks: [string, boolean, () => string][] = [['the same disk', true, createTestFolder]]
+if (hasOtherDisk) disks.push(['another disk', false, createFolderOnOtherDisk])
+
+test.each(disks)('the game data moves to %s with its links and times', async (_disk, isSame, createFolder) => {
+  const source = await makeGameData()
+  const destination = join(createFolder(), 'new', 'place')
+  process.argv.push('--migrate', destination)
+  const { app, controller, readRoot, openWindow } = await createApp(`${source}\n`)
+  const window = openWindow()
+  const isFirstStart = createPromiseSignal<boolean>()
+  expect(await findGameDataFolder(app, isFirstStart)).toBe(destination)
+  expect([await isFirstStart, await readRoot()]).toEqual([false, destination])
+
+  expect((await readdir(destination)).sort()).toEqual(['instances', 'options.txt', 'saves', 'versions'])
+  expect(await readlink(join(destination, 'instances/one/saves/world'))).toBe(join(destination, 'saves/world'))
+  expect((await stat(join(destination, 'saves/world/level.dat'))).mtimeMs).toBe(1_000_000)
+  expect((await readdir(source)).sort()).toEqual(isSame ? ['temp'] : ['instances', 'options.txt', 'saves', 'temp', 'versions'])
+
+  expect(controller.endMigrate).toHaveBeenCalledWith({ from: source, to: destination })
+  const steps = window.pushes.map(([, { payload }]: any) => [payload.progress, payload.total])
+  expect(steps).toEqual([0, 1, 1, 2, 2, 3, 3, 4].map((progress) => [progress, 4]))
+})
+
+test.each(disks)('a move to %s that fails leaves everything where it was', async (_disk, _isSame, createFolder) => {
+  const source = await makeGameData()
+  const before = (await readdir(source, { recursive: true })).sort()
+  const destination = createFolder()
+  process.argv.push('--migrate', destination)
+  const { app, controller } = await createApp(source)
+  // When all entries have moved, the file that tells the place cannot be written.
+  vi.spyOn(app.controller, 'broadcast').mockImplementation(() => {
+    rmSync(join(app.appDataPath, 'root'), { recursive: true })
+    mkdirSync(join(app.appDataPath, 'root', 'in the way'), { recursive: true })
+  })
+  expect(await findGameDataFolder(app, createPromiseSignal())).toBe(source)
+  expect((await readdir(source, { recursive: true })).sort()).toEqual(before)
+  expect(await readdir(destination)).toEqual([])
+  expect(controller.endMigrate).toHaveBeenCalledWith(undefined)
+})
+
+test('a move stops before it begins when the new place holds such data already', async () => {
+  const source = await makeGameData()
+  const destination = await makeGameData()
+  process.argv.push('--migrate', destination)
+  const { app, readRoot, openWindow } = await createApp(source)
+  const window = openWindow()
+  expect(await findGameDataFolder(app, createPromiseSignal())).toBe(source)
+  expect([await readRoot(), window.pushes]).toEqual([source, []])
+})
+
+test('the first start waits for the user to choose, and remembers the choice', async () => {
+  process.argv.push('--migrate', '/nowhere')
+  const { app, readRoot, openWindow } = await createApp()
+  const isFirstStart = createPromiseSignal<boolean>()
+  const folder = findGameDataFolder(app, isFirstStart)
+  expect(await isFirstStart).toBe(true)
+  expect(await openWindow().connection.invoke('bootstrap', '/games/mine')).toBeUndefined()
+  expect(await folder).toBe('/games/mine')
+  expect(await readRoot()).toBe('/games/mine')
+})
+
+test('an argument without its folder moves nothing', async () => {
+  process.argv.push('--migrate')
+  const { app, controller } = await createApp('/games/mine')
+  expect(await findGameDataFolder(app, createPromiseSignal())).toBe('/games/mine')
+  expect(controller.startMigrate).not.toHaveBeenCalled()
+})
+
+test('a folder can hold the game data when it is free, new, or was used before', async () => {
+  const root = createTestFolder()
+  const check = (path: string, skipCharCheck?: boolean) => validateDirectory({ os: 'linux' }, join(root, path), skipCharCheck)
+  await mkdir(join(root, 'empty'))
+  await mkdir(join(root, 'other', 'thing'), { recursive: true })
+  for (const name of ['versions', 'libraries', 'instances']) await mkdir(join(root, 'used', name), { recursive: true })
+  await writeFile(join(root, 'file'), '')
+
+  for (const path of ['empty', 'used', 'new/folder']) expect(await check(path)).toBeUndefined()
+  expect(await readdir(join(root, 'new'))).toEqual([])
+  expect(await check('other')).toBe('exists')
+  expect(await check('file')).toBe('nondictionary')
+  expect(await check('file/below')).toBe('bad')
+  expect(await check('игры')).toBe('invalidchar')
+  expect(await check('игры', true)).toBeUndefined()
+  expect(await validateDirectory({ os: 'linux' }, '/')).toBe('bad')
+  expect(await validateDirectory({ os: 'linux' }, join(process.execPath, '..', 'games'))).toBe('bad')
+})
+
+test('the setup page gets a folder for each drive', () => {
+  expect(getProposedPath('/', '/home/me/.minecraftx')).toBe('/home/me/.minecraftx')
+  expect(getProposedPath('/media/disk', '/home/me/.minecraftx')).toBe('/media/disk/.minecraftx')
+  expect(getProposedPath('/', '/home/мой/.minecraftx')).toBe('/.minecraftx')
+  expect(isValidPathName('C:\\Games (1)\\{a}~`;=+&^%$#@!,[]\'"-_.')).toBe(true)
+  expect(isValidPathName('a*b')).toBe(false)
+
+  const output = '[{"Name":"C","Used":1,"Free":2}]'
+  expect(parsePowerShellDrives(output)).toEqual([{ filesystem: 'NTFS', blocks: 0, used: 1, available: 2, capacity: 3, mounted: 'C:' }])
+  expect(parsePowerShellDrives(output.slice(1, -1))).toEqual([])
+})
+
+test('the sizes of drives are in bytes', async () => {
+  const drives = await getDiskInfo()
+  expect(drives).not.toEqual([])
+  for (const { mounted, available } of drives) {
+    const { bavail, bsize } = await statfs(mounted)
+    // Others write meanwhile.
+    expect(Math.abs(available - bavail * bsize)).toBeLessThan(2 ** 30)
+  }
+})

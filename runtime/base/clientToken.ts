@@ -1,6 +1,0 @@
-import type { InjectionKey } from '../registry/ObjectFactory.ts'
-
-/** A random text that stands for this installation. */
-export const kClientToken: InjectionKey<string> = Symbol('ClientToken')
-/** Whether this is the installation's first start. */
-export const kIsNewClient: InjectionKey<boolean> = Symbol('IsNewClient')

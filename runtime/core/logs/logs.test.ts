@@ -1,0 +1,130 @@
+import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { inspect } from 'node:util'
+import { afterEach, expect, test, vi } from 'vitest'
+import { LaunchException } from '#shared/exceptions/Exception'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { open, readAllEntries, readEntry } from '../../files/zip.ts'
+import { installStackFormat } from '../stackFormat.ts'
+import { filterSensitiveData } from './filterSensitiveData.ts'
+import { getMessageFromError } from './formatLog.ts'
+import { kLogRoot } from './keys.ts'
+import { createLogger, LogEmitter } from './Logger.ts'
+import { maskSecrets } from './maskSecrets.ts'
+import { pluginLogConsumer } from './pluginLogConsumer.ts'
+
+afterEach(() => vi.useRealTimers())
+
+async function start(folder = createTestFolder()) {
+  const { app, disposers } = createTestApp()
+  const logEmitter = new LogEmitter()
+  const getLogger = (tag: string, destination = 'main') => createLogger(logEmitter, tag, destination)
+  Object.assign(app, { appDataPath: folder, logEmitter, getLogger })
+  getLogger('Early').log('before the files')
+  pluginLogConsumer(app)
+  const root = await app.registry.get(kLogRoot)
+  const quit = () => Promise.all(disposers.map((dispose) => dispose()))
+  /** The lines of a log file, without their times. */
+  const read = async (name: string) => (await readFile(join(root, `${name}.log`), 'utf8')).replace(/^(\[[A-Z]+\]) \[[^\]]+\]/gm, '$1')
+  return { getLogger, root, quit, read }
+}
+
+test('each destination has a file with its lines in order, from the first record on', async () => {
+  const { getLogger, root, quit, read } = await start()
+  getLogger('X', 'custom').log('a %o of %s', { b: 1 }, 'c', new Date(0))
+  getLogger('X').warn('100%')
+  await quit()
+  getLogger('X').log('too late')
+  expect(await read('main')).toBe(`[INFO] [Early] before the files\n[INFO] [LogConsumer] Set log root to ${root}\n[WARN] [X] 100%\n`)
+  expect(await read('custom')).toBe('[INFO] [X] a { b: 1 } of c 1970-01-01T00:00:00.000Z\n')
+  expect(await readdir(root)).toHaveLength(2)
+})
+
+test('a run with an error keeps its logs, and the next run begins new ones', async () => {
+  const folder = createTestFolder()
+  const first = await start(folder)
+  first.getLogger('X').error(new Error('broken'), 'Scope')
+  first.getLogger('X', 'other').log('more')
+  await first.quit()
+  expect(await first.read('main')).toContain('[ERROR] [Scope] Error: broken\n    at ')
+
+  const archive = (await readdir(first.root)).find((name) => /^\d{4}-\d\d-\d\dT\d\d!\d\d!\d\d\.\d{3}Z\.zip$/.test(name))!
+  const zip = await open(join(first.root, archive))
+  const entries = await readAllEntries(zip)
+  expect(entries.map((entry) => entry.fileName)).toEqual(['logs/main.log', 'logs/other.log'])
+  expect(String(await readEntry(zip, entries[0]))).toContain('broken')
+  zip.close()
+
+  const second = await start(folder)
+  await second.quit()
+  expect(await second.read('main')).not.toContain('broken')
+})
+
+test('old archives are deleted a minute after the start', async () => {
+  const folder = createTestFolder()
+  const logs = join(folder, 'logs')
+  await mkdir(logs)
+  for (const [name, days] of [['old.zip', 8], ['new.zip', 6], ['old.txt', 8]] as const) {
+    await writeFile(join(logs, name), '')
+    const time = Date.now() / 1000 - days * 24 * 60 * 60
+    await utimes(join(logs, name), time, time)
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await start(folder)
+  vi.advanceTimersByTime(60_000)
+  await vi.waitFor(async () => expect(await readdir(logs)).toEqual(['main.log', 'new.zip', 'old.txt']))
+})
+
+test('an error tells its causes, a group its members, an exception what it carries', () => {
+  const cause = new Error('one', { cause: new Error('two', { cause: new Error('three') }) })
+  expect(getMessageFromError(cause).match(/^(Caused by: )?Error: \w+$/gm)).toEqual(['Error: one', 'Caused by: Error: two', 'Caused by: Error: three'])
+  const group = getMessageFromError(new AggregateError([new Error('a'), new Error('b')], 'both'))
+  expect(group.match(/^\w+: \w+$/gm)).toEqual(['Error: a', 'Error: b'])
+  expect(getMessageFromError(new LaunchException({ type: 'launchBadVersion', version: '1.7' }))).toContain('"version":"1.7"')
+  expect(getMessageFromError(undefined)).toBe('undefined')
+})
+
+test('a stack does not tell where the program and its packages are installed', () => {
+  const before = Error.prepareStackTrace
+  installStackFormat(7)
+  const [head, ...frames] = new TypeError('wrong').stack!.split('\n')
+  Error.prepareStackTrace = before
+  expect([head, frames[0]]).toEqual(['TypeError: wrong', expect.stringMatching(/^    at \/7\/runtime\/logs\/logs\.test\.ts:\d+:\d+$/)])
+  expect(frames.join()).toContain('/7/node_modules/')
+  expect(frames.join()).not.toContain(process.cwd())
+})
+
+test('no secret gets into a log, however it is written', () => {
+  const body = JSON.stringify({ accessToken: 'SECRET"SECRET', user: 'name' })
+  const texts = [
+    inspect({ headers: { Authorization: 'Bearer SECRET', COOKIE: 'a=SECRET; b=SECRET', 'x-api-key': 'SECRET', accept: 'name' } }),
+    inspect({ 'set-cookie': ['a=SECRET', 'b=SECRET'], etag: 'name' }),
+    inspect(['authorization', 'SECRET', 'user', 'name']),
+    String(['set-cookie', 'a=SECRET; Path=/', 'user', 'name']),
+    `authorization: Bearer SECRET\r\nuser: name`,
+    body,
+    JSON.stringify({ body }),
+    'grant=name&refresh_token=SECRET',
+    'GET https://name.org/path?code=SECRET&state=SECRET',
+    'proxy http://SECRET:SECRET@name.org:80',
+    'java --accessToken SECRET --username name',
+  ]
+  for (const text of texts) {
+    expect(maskSecrets(text)).not.toContain('SECRET')
+    expect(maskSecrets(text)).toContain('name')
+  }
+  for (const text of ['Authorization failed', 'What? a=b', 'https://name.org/?flag']) expect(maskSecrets(text)).toBe(text)
+})
+
+test('an error of the HTTP client loses its credentials, while the request keeps them', () => {
+  const headers = { Authorization: 'Bearer SECRET', Accept: 'all' }
+  const options = { headers, body: '{"accessToken":"SECRET"}' }
+  const error = Object.assign(new Error(), { code: 'UND_ERR_SOCKET', headers: ['cookie', 'SECRET'], options })
+  expect(filterSensitiveData(error)).toBe(error)
+  expect(error).toMatchObject({
+    headers: ['cookie', '***'],
+    options: { headers: { Authorization: '***', Accept: 'all' }, body: '{"accessToken":"***"}' },
+  })
+  expect(headers.Authorization).toBe('Bearer SECRET')
+})

@@ -1,0 +1,74 @@
+import { createReadStream } from 'node:fs'
+import { mkdir, stat, unlink } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { readdirIfPresent } from '../../files/presence.ts'
+import type { LauncherApp } from '../LauncherApp.ts'
+import { ZipTask } from '../tasks/ZipTask.ts'
+import { formatLogMessage, getMessageFromError } from './formatLog.ts'
+import { kLogRoot } from './keys.ts'
+import { LogSink, type LogLevel } from './LogSink.ts'
+
+const CLEANUP_DELAY = 60 * 1000
+const MAX_ZIP_AGE = 7 * 24 * 60 * 60 * 1000
+
+/** Writes the log records of the whole program into files, one for each destination. */
+export function pluginLogConsumer(app: LauncherApp) {
+  const root = resolve(app.appDataPath, 'logs')
+  const sinks = new Map<string, LogSink>()
+  let hasFailure = false
+
+  const folder = mkdir(root, { recursive: true })
+  // Without its file a sink would only collect lines.
+  const openSink = (sink: LogSink) => folder.then(() => sink.init(root)).catch(() => sink.dispose())
+
+  function write(level: LogLevel, destination: string, tag: string, message: string) {
+    let sink = sinks.get(destination)
+    if (!sink) {
+      sinks.set(destination, (sink = new LogSink(destination)))
+      void openSink(sink)
+    }
+    sink.write(level, `[${tag}] ${message}`)
+  }
+
+  app.logEmitter.on('info', (destination, tag, message, ...args) => write('INFO', destination, tag, formatLogMessage(message, args)))
+  app.logEmitter.on('warn', (destination, tag, message, ...args) => write('WARN', destination, tag, formatLogMessage(message, args)))
+  app.logEmitter.on('failure', (destination, tag, error) => {
+    hasFailure = true
+    write('ERROR', destination, tag, getMessageFromError(error))
+  })
+  app.logEmitter.release()
+
+  void folder.then(() => {
+    app.getLogger('LogConsumer').log(`Set log root to ${root}`)
+    app.registry.register(kLogRoot, root)
+  })
+
+  setTimeout(() => void removeOldZips(root), CLEANUP_DELAY).unref()
+
+  app.registryDisposer(async () => {
+    if (hasFailure) await keepLogs(root, [...sinks.values()]).catch(() => {})
+    await Promise.all([...sinks.values()].map((sink) => sink.dispose()))
+  })
+}
+
+/** Packs the logs of a run with errors, since the next run begins new ones. */
+async function keepLogs(root: string, sinks: LogSink[]) {
+  const task = new ZipTask(join(root, `${new Date().toISOString().replaceAll(':', '!')}.zip`))
+  for (const sink of sinks) {
+    await sink.flush()
+    if (sink.path) task.addReadStream(createReadStream(sink.path), `logs/${sink.name}.log`)
+  }
+  await task.startAndWait()
+}
+
+async function removeOldZips(root: string) {
+  const names = await readdirIfPresent(root).catch(() => [])
+  for (const path of names.filter((name) => name.endsWith('.zip')).map((name) => join(root, name))) {
+    try {
+      const { mtimeMs } = await stat(path)
+      if (Date.now() - mtimeMs > MAX_ZIP_AGE) await unlink(path)
+    } catch {
+      // It is gone already, or stays for the next run.
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { checksumFromStream } from '../../files/checksum.ts'
+import { linkOrCopyFile } from '../../files/links.ts'
+import { exists } from '../../files/presence.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+
+/** Keeps the icons of mods, packs and instances, each once, named by the digest of its content. */
+export class ImageStorage {
+  readonly #folder: Promise<unknown>
+
+  constructor(readonly root: string) {
+    this.#folder = mkdir(root, { recursive: true })
+    // Whoever adds an image learns that there is no folder for it.
+    this.#folder.catch(() => {})
+  }
+
+  getPath(sha1: string): string {
+    return join(this.root, sha1)
+  }
+
+  /** Takes an image in and answers with the address under which pages find it. */
+  async addImage(pathOrData: string | Uint8Array): Promise<string> {
+    await this.#folder
+    let sha1: string
+    if (typeof pathOrData === 'string') {
+      const source = pathOrData.replace(/^image:\/\//, '')
+      sha1 = await checksumFromStream(createReadStream(source), 'sha1')
+      if (!(await exists(this.getPath(sha1)))) await linkOrCopyFile(source, this.getPath(sha1))
+    } else {
+      sha1 = createHash('sha1').update(pathOrData).digest('hex')
+      if (!(await exists(this.getPath(sha1)))) await replaceFile(this.getPath(sha1), pathOrData)
+    }
+    return `http://launcher/image/${sha1}`
+  }
+}

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+import { fileTypeFromFile } from 'file-type'
+import { exists } from '../../files/presence.ts'
+import type { LauncherApp } from '../LauncherApp.ts'
+import { answerWithFile } from './fileAnswer.ts'
+import { ImageStorage } from './ImageStorage.ts'
+
+/** Offers the store of icons, and shows pages what is in it. */
+export function pluginImageStorage(app: LauncherApp) {
+  const storage = new ImageStorage(join(app.appDataPath, 'resource-images'))
+  app.registry.register(ImageStorage, storage)
+
+  app.protocol.registerHandler('http', async (context) => {
+    const { host, pathname } = context.request.url
+    const sha1 = /^\/image\/([0-9a-f]{40})$/.exec(pathname)?.[1]
+    if (host !== 'launcher' || !sha1) return
+    const path = storage.getPath(sha1)
+    if (!(await exists(path))) {
+      context.response.status = 404
+      return
+    }
+    const type = await fileTypeFromFile(path)
+    answerWithFile(context.response, path, type?.mime === 'application/xml' ? 'image/svg+xml' : type?.mime)
+  })
+}

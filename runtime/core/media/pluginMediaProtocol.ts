@@ -1,0 +1,53 @@
+import { join } from 'node:path'
+import { fileTypeFromFile } from 'file-type'
+import { exists } from '../../files/presence.ts'
+import { isInside } from '../../files/resolveInside.ts'
+import type { LauncherApp } from '../LauncherApp.ts'
+import type { ProtocolContext } from '../protocol/LauncherProtocolHandler.ts'
+import { answerWithFile } from './fileAnswer.ts'
+
+const INLINE_PNG = 'image/png;base64,'
+
+/** Shows pages the pictures, films and sounds of this machine, and the files of themes. */
+export function pluginMediaProtocol(app: LauncherApp) {
+  const themes = join(app.appDataPath, 'themes')
+
+  app.protocol.registerHandler('http', async (context) => {
+    const { host, pathname, searchParams } = context.request.url
+    if (host !== 'launcher') return
+    if (pathname.startsWith('/media')) {
+      const path = normalise(searchParams.get('path') ?? '')
+      // Some pages encode the path twice; but a "%" may as well belong to the file's name.
+      const file = (await exists(path)) ? path : decode(path)
+      await answerWithMedia(context, file, /^(image|video|audio)\//)
+    } else if (pathname.startsWith('/theme-media')) {
+      const file = join(themes, decode(normalise(pathname.slice('/theme-media'.length))))
+      await answerWithMedia(context, isInside(themes, file) ? file : undefined, /^(image|video|audio|font)\//)
+    }
+  })
+
+  app.protocol.registerHandler('data', ({ request, response }) => {
+    if (!request.url.pathname.startsWith(INLINE_PNG)) return
+    response.status = 200
+    response.body = Buffer.from(request.url.pathname.slice(INLINE_PNG.length), 'base64')
+  })
+}
+
+async function answerWithMedia(context: ProtocolContext, file: string | undefined, allowedTypes: RegExp) {
+  const type = file ? await fileTypeFromFile(file).catch(() => undefined) : undefined
+  if (type && allowedTypes.test(type.mime)) answerWithFile(context.response, file!, type.mime)
+  else context.response.status = 404
+}
+
+/** Takes off the slash that addresses put in front of a drive letter, or in front of an absolute path. */
+function normalise(path: string): string {
+  return process.platform === 'win32' ? path.replace(/^\//, '') : path.replace(/^\/\//, '/')
+}
+
+function decode(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}

@@ -1,0 +1,61 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { mkdir, readFile, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import writeFileAtomic from 'write-file-atomic'
+import { toFileName } from '../../files/fileNames.ts'
+import type { SecretStorage } from './SecretStorage.ts'
+
+const CIPHER = 'aes-256-gcm'
+const IV_LENGTH = 12
+const TAG_LENGTH = 16
+
+/** Keeps each secret in a file of its own, encrypted with a key that only the user's keyring holds. */
+export class EncryptedSecretStorage implements SecretStorage {
+  /** @param getKey answers with the key of 32 bytes, or with nothing when the user has no keyring to hold one */
+  constructor(
+    private readonly folder: string,
+    private readonly getKey: () => Promise<Buffer | undefined>,
+  ) {}
+
+  async get(service: string, account: string): Promise<string | undefined> {
+    try {
+      const content = await readFile(this.getFile(service, account))
+      const key = await this.getKey()
+      return key && decrypt(content, key)
+    } catch {
+      // No such secret, or one that was encrypted with another key: the user has to enter it again.
+      return undefined
+    }
+  }
+
+  /** Stores nothing rather than readable text: without a keyring the secret lasts as long as the program runs. */
+  async put(service: string, account: string, value: string): Promise<void> {
+    const file = this.getFile(service, account)
+    try {
+      if (!value) return await rm(file, { force: true })
+      const key = await this.getKey()
+      if (!key) return
+      await mkdir(dirname(file), { recursive: true })
+      await writeFileAtomic(file, encrypt(value, key), { mode: 0o600 })
+    } catch {
+      // Callers keep the secret in memory, so that nothing is lost while the program runs.
+    }
+  }
+
+  private getFile(service: string, account: string) {
+    return join(this.folder, toFileName(`${service}@${account}`))
+  }
+}
+
+function encrypt(text: string, key: Buffer): Buffer {
+  const iv = randomBytes(IV_LENGTH)
+  const cipher = createCipheriv(CIPHER, key, iv)
+  const content = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+  return Buffer.concat([iv, cipher.getAuthTag(), content])
+}
+
+function decrypt(content: Buffer, key: Buffer): string {
+  const decipher = createDecipheriv(CIPHER, key, content.subarray(0, IV_LENGTH), { authTagLength: TAG_LENGTH })
+  decipher.setAuthTag(content.subarray(IV_LENGTH, IV_LENGTH + TAG_LENGTH))
+  return decipher.update(content.subarray(IV_LENGTH + TAG_LENGTH), undefined, 'utf8') + decipher.final('utf8')
+}

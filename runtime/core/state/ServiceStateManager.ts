@@ -1,0 +1,99 @@
+import type { SharedState } from '#shared/state/StateClass'
+import { AnyError } from '../errors/AnyError.ts'
+import type { LauncherApp } from '../LauncherApp.ts'
+import { ServiceStateContainer, type StateFactory } from './ServiceStateContainer.ts'
+import type { WindowConnection } from './WindowConnection.ts'
+
+/** Whether a value is a state that windows can mirror. */
+export function isStateObject(value: unknown): value is SharedState<object> {
+  return typeof value === 'object' && value !== null && '__state__' in value
+}
+
+/** All shared states by id, and what windows ask of them. */
+export class ServiceStateManager {
+  private readonly containers = new Map<string, ServiceStateContainer>()
+  private readonly knownWindows = new WeakSet<WindowConnection>()
+  private readonly logger
+
+  constructor(private readonly app: LauncherApp) {
+    this.logger = app.getLogger('ServiceStateManager')
+    const { controller } = app
+    controller.handle('commit', async (_message, id: string, name: string, payload: unknown) => {
+      const container = this.containers.get(id)
+      if (!container) return 'NOT_STATE_SERVICE'
+      await container.commit(name, payload).catch(this.logger.error)
+    })
+    controller.handle('unref', ({ sender }, id: string) => {
+      const container = this.containers.get(id)
+      if (!container) return 'NOT_STATE_SERVICE'
+      container.untrack(sender)
+      // A push, because the window must know exactly which commits come before it and which after.
+      if (!container.isTracked(sender)) sender.send('unref', id)
+    })
+    controller.handle('revalidate', (_message, id: string) => this.revalidate(id))
+    app.registryDisposer(() => {
+      for (const container of [...this.containers.values()]) container.destroy()
+    })
+  }
+
+  /** Shares a state for as long as the program runs. */
+  registerStatic<State extends object>(state: State, key: string): SharedState<State> {
+    return this.createContainer<State>(key, true).share(state)
+  }
+
+  /** Gives the state of this id, up to date, or has the factory make it. It ends when no window holds it any more. */
+  async registerOrGet<State extends object>(id: string, factory: StateFactory<State>): Promise<SharedState<State>> {
+    const existing = this.containers.get(id)
+    if (!existing) {
+      const container = this.createContainer<State>(id)
+      void container.load(factory)
+      const state = await container.promise
+      this.app.emit('service-state-init', id)
+      return state
+    }
+    await this.revalidate(id)
+    const state = await existing.promise
+    // Its last window may have let go of it meanwhile.
+    return this.containers.get(id) === existing ? state : this.registerOrGet(id, factory)
+  }
+
+  /** The state of this id, unless there is none or it is still being made. */
+  get<State extends object>(id: string): SharedState<State> | undefined {
+    return this.containers.get(id)?.state
+  }
+
+  /** Looks again at what a state stands for. */
+  async revalidate(id: string): Promise<void> {
+    try {
+      await this.containers.get(id)?.revalidate()
+    } catch (cause) {
+      if (!this.app.disposed) this.logger.error(new AnyError('RevalidateError', `Fail to revalidate ${id}`, { cause }, { id }))
+    }
+  }
+
+  /** Gives a window its first copy of a state. Every later mutation follows as a push. */
+  serializeAndTrack(window: WindowConnection, state: object): object {
+    const container = ServiceStateContainer.unwrap(state)
+    if (!container || this.containers.get(container.id) !== container) throw new TypeError('Unregistered state!')
+    if (!this.knownWindows.has(window)) {
+      this.knownWindows.add(window)
+      window.on('closed', () => this.forgetWindow(window))
+      window.on('page-started', () => this.forgetWindow(window))
+    }
+    container.track(window)
+    // A window that closed while the service was busy says nothing any more.
+    if (window.isDestroyed()) container.untrack(window, true)
+    // Copied now, not when the answer is sent: what happens in between reaches the window as a push.
+    return structuredClone({ ...state })
+  }
+
+  private forgetWindow(window: WindowConnection) {
+    for (const container of [...this.containers.values()]) container.untrack(window, true)
+  }
+
+  private createContainer<State extends object>(id: string, isStatic = false): ServiceStateContainer<State> {
+    const container = new ServiceStateContainer<State>(id, () => this.containers.delete(id), isStatic)
+    this.containers.set(id, container)
+    return container
+  }
+}

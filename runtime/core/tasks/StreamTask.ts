@@ -1,0 +1,29 @@
+import { Transform } from 'node:stream'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
+import { BaseTask } from './BaseTask.ts'
+
+/** A task that moves bytes from stream to stream: it counts them, and holds them while it is paused. */
+export abstract class StreamTask extends BaseTask<void> {
+  #resumed?: PromiseSignal<void>
+
+  /** A stage for each of the task's pipelines. */
+  protected createMeter(): Transform {
+    return new Transform({
+      transform: async (chunk: Buffer, _encoding, callback) => {
+        await this.#resumed?.promise
+        this.progress += chunk.length
+        this.update(chunk.length)
+        callback(null, chunk)
+      },
+    })
+  }
+
+  protected override async pauseTask() {
+    this.#resumed ??= createPromiseSignal()
+  }
+
+  protected override async resumeTask() {
+    this.#resumed?.resolve()
+    this.#resumed = undefined
+  }
+}

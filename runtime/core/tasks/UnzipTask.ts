@@ -1,0 +1,73 @@
+import { setMaxListeners } from 'node:events'
+import { createWriteStream } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import pLimit from 'p-limit'
+import { resolveInside } from '../../files/resolveInside.ts'
+import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
+import { StreamTask } from './StreamTask.ts'
+
+/** Gives the path of an entry's file, relative to the folder that is extracted into. */
+export type EntryResolver = (entry: Entry) => string | Promise<string>
+
+export const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
+
+/** How many files are written at once: a system allows only so many to be open. */
+const CONCURRENCY = 16
+
+/** Extracts entries of an open archive into a folder. */
+export class UnzipTask extends StreamTask {
+  readonly #stop = new AbortController()
+
+  /** @param observer sees each entry's content on its way to the file */
+  constructor(
+    private readonly zip: ZipFile,
+    private readonly entries: Entry[],
+    readonly destination: string,
+    private readonly resolver = getDefaultEntryResolver(),
+    private readonly observer?: (content: Readable, path: string) => void,
+  ) {
+    super()
+    this.to = destination
+    // One listener for each file that is being written is no leak.
+    setMaxListeners(0, this.#stop.signal)
+  }
+
+  protected override async runTask(): Promise<void> {
+    const targets: [Entry, string][] = []
+    this.total = 0
+    for (const entry of this.entries) {
+      targets.push([entry, resolveInside(this.destination, await this.resolver(entry))])
+      this.total += entry.uncompressedSize
+    }
+    this.update(0)
+
+    const limit = pLimit(CONCURRENCY)
+    try {
+      await Promise.all(targets.map(([entry, target]) => limit(() => this.#extract(entry, target))))
+    } finally {
+      limit.clearQueue()
+    }
+  }
+
+  async #extract(entry: Entry, target: string) {
+    const { signal } = this.#stop
+    signal.throwIfAborted()
+    if (entry.fileName.endsWith('/')) {
+      await mkdir(target, { recursive: true })
+      return
+    }
+    await mkdir(dirname(target), { recursive: true })
+    const content = await openEntryReadStream(this.zip, entry)
+    this.observer?.(content, target)
+    await pipeline(content, this.createMeter(), createWriteStream(target), { signal })
+  }
+
+  protected override async cancelTask(): Promise<void> {
+    this.#stop.abort()
+    this.zip.close()
+    await this.ended
+  }
+}

@@ -1,0 +1,71 @@
+import { createWriteStream } from 'node:fs'
+import { mkdir, readdir, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { ZipFile, type DirectoryOptions, type FileOptions, type Options, type ReadStreamOptions } from 'yazl'
+import { CancelledError } from './BaseTask.ts'
+import { StreamTask } from './StreamTask.ts'
+
+/** Writes a zip archive. What it shall hold is added before it starts; names in the archive use "/" on every system. */
+export class ZipTask extends StreamTask {
+  readonly #stop = new AbortController()
+
+  constructor(
+    readonly destination: string,
+    private readonly writer = new ZipFile(),
+  ) {
+    super()
+    this.to = destination
+    // An error also keeps the writer from beginning with further entries.
+    writer.on('error', (error) => this.#stop.abort(error))
+  }
+
+  addFile(realPath: string, metadataPath: string, options?: Partial<FileOptions>) {
+    this.writer.addFile(realPath, metadataPath, options)
+  }
+
+  addReadStream(input: Readable, metadataPath: string, options?: Partial<ReadStreamOptions>) {
+    input.on('error', (error) => this.writer.emit('error', error))
+    this.writer.addReadStream(input, metadataPath, options)
+  }
+
+  addBuffer(buffer: Buffer, metadataPath: string, options?: Partial<Options>) {
+    this.writer.addBuffer(buffer, metadataPath, options)
+  }
+
+  addEmptyDirectory(metadataPath: string, options?: Partial<DirectoryOptions>) {
+    this.writer.addEmptyDirectory(metadataPath, options)
+  }
+
+  /** Adds a file, or a folder with all it holds; by default what the folder holds lies at the root of the archive. */
+  async includeAs(realPath: string, zipPath = ''): Promise<void> {
+    const stats = await stat(realPath)
+    if (stats.isFile()) this.addFile(realPath, zipPath)
+    if (!stats.isDirectory()) return
+    if (zipPath) this.addEmptyDirectory(zipPath)
+    const names = await readdir(realPath)
+    await Promise.all(names.map((name) => this.includeAs(join(realPath, name), zipPath ? `${zipPath}/${name}` : name)))
+  }
+
+  protected override async runTask(): Promise<void> {
+    const { signal } = this.#stop
+    const output = this.writer.outputStream as Readable
+    try {
+      await mkdir(dirname(this.destination), { recursive: true })
+      this.writer.end(undefined, (total = -1) => (this.total = total))
+      await pipeline(output.pipe(this.createMeter()), createWriteStream(this.destination), { signal })
+    } catch (error) {
+      this.writer.emit('error', error)
+      // The file that the writer reads from is closed only at its end.
+      output.unpipe()
+      output.resume()
+      throw signal.reason
+    }
+  }
+
+  protected override async cancelTask(): Promise<void> {
+    this.writer.emit('error', new CancelledError())
+    await this.ended
+  }
+}

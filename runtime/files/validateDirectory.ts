@@ -1,0 +1,53 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, rmdir, stat, unlink, writeFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
+import type { Platform } from '../core/LauncherApp.ts'
+import { handleOnlyNotFound, isSystemError, readdirIfPresent } from './presence.ts'
+
+const GAME_DATA_FOLDERS = ['versions', 'libraries', 'instances']
+
+export function isValidPathName(path: string): boolean {
+  return /^[\w\s\-./\\:()[\]{}'"!@#$%^&+=;~`,]+$/.test(path)
+}
+
+/** Whether the folder looks like one that the launcher has used before. */
+export async function isExistedTarqDir(path: string): Promise<boolean> {
+  const names = await readdirIfPresent(path)
+  return GAME_DATA_FOLDERS.every((name) => names.includes(name))
+}
+
+/** What keeps a folder from holding the game data, or nothing. */
+export async function validateDirectory(
+  platform: Pick<Platform, 'os'>,
+  path: string,
+  skipCharCheck = false,
+): Promise<DirectoryProblem | undefined> {
+  const folder = resolve(path)
+  if (platform.os !== 'windows' && folder === '/') return 'bad'
+  if (!skipCharCheck && !isValidPathName(folder)) return 'invalidchar'
+  if (platform.os === 'windows' && isWindowsSystemPlace(folder)) return 'bad'
+  if (folder.startsWith(dirname(process.execPath))) return 'bad'
+
+  try {
+    const stats = await stat(folder).catch(handleOnlyNotFound)
+    if (!stats) {
+      await mkdir(folder, { recursive: true })
+      await rmdir(folder)
+      return
+    }
+    if (!stats.isDirectory()) return 'nondictionary'
+    const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
+    await writeFile(probe, '.')
+    await unlink(probe)
+    if (await isExistedTarqDir(folder)) return
+    return (await readdirIfPresent(folder)).length > 0 ? 'exists' : undefined
+  } catch (error) {
+    return isSystemError(error, 'EACCES') ? 'noperm' : 'bad'
+  }
+}
+
+function isWindowsSystemPlace(folder: string): boolean {
+  const systemRoot = process.env.SystemRoot
+  return /^[a-z]:\\$/i.test(folder) || (!!systemRoot && folder.startsWith(systemRoot))
+}

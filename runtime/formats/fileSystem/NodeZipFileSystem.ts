@@ -1,0 +1,142 @@
+import { getFileNameLowLevel } from 'yauzl'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import { open, readEntry, walkEntriesGenerator, type Entry, type ZipFile } from '../../files/zip.ts'
+import { FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
+
+/** Larger files are not read whole. A small archive could otherwise unpack to more than there is memory. */
+const MAX_FILE_SIZE = 256 * 1024 * 1024
+
+/** An archive. Many have no entries for their folders: a folder is there when something lies in it. */
+export class NodeZipFileSystem extends FileSystem {
+  readonly sep = '/'
+  readonly type = 'zip'
+  readonly writeable = false
+  /** The current folder in the archive, without a "/" in front; empty at the top. */
+  zipRoot = ''
+
+  private constructor(
+    private readonly zip: ZipFile,
+    /** By name. */
+    readonly entries: ReadonlyMap<string, Entry>,
+    /** The path of the archive; empty for one in memory. */
+    readonly fileRoot: string,
+  ) {
+    super()
+  }
+
+  /** @param source a path, the bytes of an archive, or a file descriptor, which then belongs to the view */
+  static async open(source: string | Uint8Array | number): Promise<NodeZipFileSystem> {
+    const target = source instanceof Uint8Array ? Buffer.from(source.buffer, source.byteOffset, source.length) : source
+    // The library would refuse the whole archive for one odd name.
+    const zip = await open(target, { autoClose: false, decodeStrings: false })
+    try {
+      return new NodeZipFileSystem(zip, await readEntries(zip), typeof source === 'string' ? source : '')
+    } catch (error) {
+      zip.close()
+      throw error
+    }
+  }
+
+  get root() {
+    return this.zipRoot ? `${this.fileRoot}/${this.zipRoot}` : this.fileRoot
+  }
+
+  join(...parts: string[]) {
+    return parts.join('/')
+  }
+
+  async isDirectory(name: string) {
+    const path = this.#resolve(name)
+    if (this.entries.has(path)) return path.endsWith('/')
+    return this.#isFolder(path)
+  }
+
+  async existsFile(name: string) {
+    const path = this.#resolve(name)
+    return this.entries.has(path) || this.#isFolder(path)
+  }
+
+  override readFile(name: string): Promise<Buffer>
+  override readFile(name: string, encoding: TextEncoding): Promise<string>
+  override readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
+  override async readFile(name: string, encoding?: TextEncoding) {
+    const path = this.#resolve(name)
+    const entry = this.entries.get(path)
+    if (!entry) throw new Error(`Not found file named ${path}`)
+    if (entry.uncompressedSize > MAX_FILE_SIZE) {
+      throw new AnyError('FileTooLargeError', `${path} is too large to be read: ${entry.uncompressedSize} bytes`)
+    }
+    const content = await readEntry(this.zip, entry)
+    return encoding ? content.toString(encoding) : content
+  }
+
+  async listFiles(name: string) {
+    const prefix = this.#getPrefix(name)
+    const names = new Set<string>()
+    for (const path of this.entries.keys()) {
+      if (path.startsWith(prefix)) names.add(path.slice(prefix.length).split('/', 1)[0])
+    }
+    names.delete('')
+    return [...names]
+  }
+
+  override async walkFiles(start: string, walker: FileWalker) {
+    const prefix = this.#getPrefix(start)
+    const root = this.#getPrefix('')
+    for (const path of this.entries.keys()) {
+      if (path.startsWith(prefix) && !path.endsWith('/')) await walker(path.slice(root.length))
+    }
+  }
+
+  cd(name: string) {
+    if (name.startsWith('/')) {
+      this.zipRoot = name.slice(1)
+      return
+    }
+    const parts = this.zipRoot ? this.zipRoot.split('/') : []
+    for (const part of name.split('/')) {
+      if (part === '..') parts.pop()
+      else if (part && part !== '.') parts.push(part)
+    }
+    this.zipRoot = parts.join('/')
+  }
+
+  override close() {
+    this.zip.close()
+  }
+
+  override isClosed() {
+    return !this.zip.isOpen
+  }
+
+  #resolve(name: string): string {
+    const path = name.startsWith('/') ? name.slice(1) : name
+    if (!this.zipRoot) return path
+    return path ? `${this.zipRoot}/${path}` : this.zipRoot
+  }
+
+  /** What the names of everything in a folder begin with. */
+  #getPrefix(name: string): string {
+    return asPrefix(this.#resolve(name))
+  }
+
+  #isFolder(path: string): boolean {
+    const prefix = asPrefix(path)
+    if (!prefix || this.entries.has(prefix)) return true
+    for (const name of this.entries.keys()) if (name.startsWith(prefix)) return true
+    return false
+  }
+}
+
+const asPrefix = (path: string) => (!path || path.endsWith('/') ? path : `${path}/`)
+
+/** The entries by name; of several with one name, the last. */
+async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
+  const entries = new Map<string, Entry>()
+  for await (const entry of walkEntriesGenerator(zip)) {
+    const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
+    entry.fileName = name.replace(/^[a-z]:/i, '').replace(/^\//, '')
+    if (!entry.fileName.split('/').includes('..')) entries.set(entry.fileName, entry)
+  }
+  return entries
+}

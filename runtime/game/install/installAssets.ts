@@ -1,0 +1,81 @@
+import { readFile } from 'node:fs/promises'
+import type { Asset } from '#shared/services/DiagnoseService'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { task } from '../../core/tasks/TaskRoutine.ts'
+import { linkOrCopyFile } from '../../files/links.ts'
+import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
+import { getDownloadBaseOptions } from '../../network/download/DownloadOptions.ts'
+import { DownloadTask } from '../../network/download/DownloadTask.ts'
+import { JsonValidator } from '../../network/download/validators.ts'
+import { GAME_ASSETS } from '../../network/services.ts'
+import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
+import type { InstallerOptions } from './InstallerOptions.ts'
+
+/** Fetches the list of a version's assets. It is kept by its digest, since different lists share a name. */
+export class InstallAssetIndexTask extends DownloadTask {
+  constructor(version: ResolvedVersion, options: InstallerOptions = {}) {
+    const { url, sha1, size } = version.assetIndex!
+    super({
+      ...getDownloadBaseOptions(options),
+      url: options.assetsIndexUrl?.(version) ?? url,
+      destination: getIndexPath(version),
+      validator: sha1 ? { algorithm: 'sha1', hash: sha1 } : new JsonValidator(),
+      expectedTotal: size,
+    })
+    this.setName('assetIndex', { id: version.assetIndex!.id })
+  }
+}
+
+/** Fetches the assets that are missing or damaged. */
+export class InstallAssetTask extends DownloadMultipleTask {
+  constructor(assets: Asset[], folder: MinecraftFolder, options: InstallerOptions = {}) {
+    const { assetsHost = [GAME_ASSETS], prevalidSizeOnly } = options
+    const shared = { ...getDownloadBaseOptions(options), prevalidSizeOnly }
+    super(
+      assets.map(({ hash, size }) => ({
+        ...shared,
+        url: assetsHost.map((host) => `${host}/${hash.slice(0, 2)}/${hash}`),
+        destination: folder.getAsset(hash),
+        validator: { algorithm: 'sha1', hash },
+        expectedTotal: size,
+      })),
+    )
+    this.setName('asset', { count: assets.length })
+  }
+}
+
+/** Fetches what a version needs besides its code: sounds, languages, and how it writes its log. */
+export function installAssetsTask(version: ResolvedVersion, options?: InstallerOptions) {
+  return task('assets', async function () {
+    const folder = new MinecraftFolder(version.minecraftDirectory)
+    const { assetIndex, assets, logging } = version
+
+    const configuration = logging?.client?.file
+    if (configuration) {
+      const { id, url, sha1, size } = configuration
+      const validator = { algorithm: 'sha1', hash: sha1 }
+      const download = { ...getDownloadBaseOptions(options), url, destination: folder.getLogConfig(id), validator, expectedTotal: size }
+      await this.yield(new DownloadTask(download).setName('asset', { count: 1 }))
+    }
+
+    const index = getIndexPath(version)
+    if (assetIndex) {
+      await this.yield(new InstallAssetIndexTask(version, options))
+      // Old versions of the game, and other launchers, look for the list by its name.
+      if (assetIndex.sha1) await linkOrCopyFile(index, folder.getAssetsIndex(assets)).catch(() => {})
+    }
+    const { objects }: { objects: Record<string, Omit<Asset, 'name'>> } = JSON.parse(await readFile(index, 'utf8'))
+    const list = Object.entries(objects).map(([name, { hash, size }]) => ({ name, hash, size }))
+    await this.yield(new InstallAssetTask(list, folder, options))
+    return version
+  })
+}
+
+export function installResolvedAssetsTask(assets: Asset[], folder: MinecraftLocation, options?: InstallerOptions) {
+  return task('assets', async function () {
+    await this.yield(new InstallAssetTask(assets, MinecraftFolder.from(folder), options))
+  })
+}
+
+const getIndexPath = ({ minecraftDirectory, assetIndex, assets }: ResolvedVersion) =>
+  new MinecraftFolder(minecraftDirectory).getAssetsIndex(assetIndex?.sha1 || assets)

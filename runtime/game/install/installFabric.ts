@@ -1,0 +1,39 @@
+import type { LaunchSide } from '#shared/launch/LaunchRequest'
+import { FABRIC_META, QUILT_META } from '#shared/network/services'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { joinUrl } from '../../network/download/urls.ts'
+import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
+
+export interface FabricOptions {
+  /** The game data folder. */
+  minecraft: MinecraftLocation
+  minecraftVersion: string
+  /** The version of the loader. */
+  version: string
+  /** "client" when left out. */
+  side?: LaunchSide
+  /** Gives successful answers only. */
+  fetch(address: string): Promise<Response>
+}
+
+export const getFabricVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-fabric${version}`
+export const getQuiltVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-quilt${version}`
+
+/** Writes the version that starts the game with Fabric, and gives its id. Its libraries are fetched later. */
+export function installFabric(options: FabricOptions): Promise<string> {
+  return writeProfile(options, joinUrl(FABRIC_META, 'v2'), getFabricVersionId(options.minecraftVersion, options.version))
+}
+
+/** Like `installFabric`, for Quilt, which publishes its versions in the same way. */
+export function installQuiltVersion(options: FabricOptions): Promise<string> {
+  return writeProfile(options, joinUrl(QUILT_META, 'v3'), getQuiltVersionId(options.minecraftVersion, options.version))
+}
+
+async function writeProfile({ minecraft, minecraftVersion, version, side, fetch }: FabricOptions, service: string, id: string) {
+  const folder = MinecraftFolder.from(minecraft)
+  const path = side === 'server' ? folder.getVersionServerJson(id) : folder.getVersionJson(id)
+  const names = [minecraftVersion, version].map(encodeURIComponent).join('/')
+  const response = await fetch(`${service}/versions/loader/${names}/${side === 'server' ? 'server' : 'profile'}/json`)
+  await replaceFile(path, JSON.stringify({ ...(await response.json()), id }))
+  return id
+}

@@ -1,0 +1,45 @@
+import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
+import { getDownloadBaseOptions } from '../../network/download/DownloadOptions.ts'
+import { joinUrl } from '../../network/download/urls.ts'
+import { ZipValidator } from '../../network/download/validators.ts'
+import { GAME_LIBRARIES } from '../../network/services.ts'
+import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
+import type { InstallerOptions } from './InstallerOptions.ts'
+
+/** Fetches the libraries that are missing or damaged. */
+export class InstallLibraryTask extends DownloadMultipleTask {
+  constructor(libraries: ResolvedLibrary[], folder: MinecraftFolder, options: InstallerOptions = {}) {
+    super(
+      libraries.map((library) => {
+        const { path, sha1, size } = library.download
+        return {
+          ...getDownloadBaseOptions(options),
+          url: resolveLibraryDownloadUrls(library, options),
+          destination: folder.getLibraryByPath(path),
+          validator: sha1 ? { algorithm: 'sha1', hash: sha1 } : new ZipValidator(),
+          expectedTotal: size > 0 ? size : undefined,
+        }
+      }),
+    )
+    this.setName('library', { count: libraries.length })
+  }
+}
+
+export function installLibrariesTask(
+  { libraries, minecraftDirectory }: Pick<ResolvedVersion, 'libraries' | 'minecraftDirectory'>,
+  options?: InstallerOptions,
+) {
+  return installResolvedLibrariesTask(libraries, minecraftDirectory, options)
+}
+
+export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folder: MinecraftLocation, options?: InstallerOptions) {
+  return new InstallLibraryTask(libraries, MinecraftFolder.from(folder), options).setName('libraries')
+}
+
+/** Where to get a library, in the order in which the addresses are tried. */
+export function resolveLibraryDownloadUrls(library: ResolvedLibrary, { libraryHost, mavenHost = [] }: InstallerOptions): string[] {
+  const { path, url } = library.download
+  const inMaven = (repository: string) => joinUrl(repository, path)
+  return [...new Set(libraryHost?.(library) ?? [...mavenHost.map(inMaven), url, inMaven(GAME_LIBRARIES)])]
+}

@@ -1,0 +1,232 @@
+import { join } from 'node:path'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { JavaSchema } from '#shared/schemas/java'
+import { JavaPathState, type JavaServiceMethods } from '#shared/services/JavaService'
+import { JavaServiceKey } from '#shared/services/keys'
+import { JavaState } from '#shared/state/JavaState'
+import type { Settings } from '#shared/state/Settings'
+import type { SharedState } from '#shared/state/StateClass'
+import type { JavaVersion } from '#shared/versions/ResolvedVersion'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { kFlights, type Flights } from '../../core/registry/flights.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { Lock } from '../../core/services/Lock.ts'
+import { requireString } from '../../core/services/requireArgument.ts'
+import { Singleton } from '../../core/services/Singleton.ts'
+import { StatefulService } from '../../core/services/StatefulService.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { readdirIfPresent } from '../../files/presence.ts'
+import { resolveInside } from '../../files/resolveInside.ts'
+import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
+import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
+import { getApiSets, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
+import { kGFW, type GFW } from '../../network/GFW.ts'
+import { kDownloadOptions } from '../../network/keys.ts'
+import { getOfficialJavaManifest, installJavaRuntimeWithJsonTask } from './installOfficialJava.ts'
+import { installZuluJavaTask } from './installZuluJava.ts'
+import { getCommonJavaLocations, getJavaExeFilePath } from './javaLocations.ts'
+import {
+  ensureClass,
+  getFileId,
+  getJavaArch,
+  readJavaRelease,
+  resolveJava,
+  scanLocalJava,
+  validateJavaPath,
+  type FoundJava,
+} from './probeJava.ts'
+import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
+
+/** To run each known runtime keeps the machine busy, which the first page needs more. */
+const REFRESH_DELAY = 2000
+
+const JAVA_8: JavaVersion = { majorVersion: 8, component: 'jre-legacy' }
+
+@ExposeServiceKey(JavaServiceKey)
+export class JavaService extends StatefulService<SharedState<JavaState>> implements JavaServiceMethods {
+  readonly #file: SafeFile<Pick<JavaState, 'all'>>
+  /** The latest write of the file. */
+  #written = Promise.resolve()
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ServiceStateManager) states: ServiceStateManager,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+    @Inject(kSettings) private readonly settings: Settings,
+    @Inject(kGFW) private readonly network: GFW,
+    @Inject(kFlights) private readonly flights: Flights,
+    @Inject(kDownloadOptions) private readonly downloadOptions: DownloadOptions,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+  ) {
+    super(
+      app,
+      () => states.registerStatic(new JavaState(), JavaServiceKey),
+      () => this.#start(),
+    )
+    this.#file = createSafeFile(this.getAppDataPath('java.json'), JavaSchema, this.logger, [getPath('java.json')])
+    app.registryDisposer(() => this.#written)
+  }
+
+  async getJavaState() {
+    await this.initialize()
+    return this.state
+  }
+
+  async getPreferredJava() {
+    await this.initialize()
+    const valid = this.state.all.filter((java) => java.valid)
+    return valid.find((java) => java.majorVersion === 8) ?? valid[0]
+  }
+
+  async validateJavaPath(path: string) {
+    requireString(path)
+    await this.initialize()
+    return this.#validate(path)
+  }
+
+  async resolveJava(path: string) {
+    requireString(path)
+    await this.initialize()
+    return this.#resolve(path)
+  }
+
+  @Singleton((force?: boolean) => force)
+  async refreshLocalJava(force = false) {
+    await this.initialize()
+    await this.#refresh(force)
+  }
+
+  @Singleton(({ component } = JAVA_8, forceZulu = false) => [component, forceZulu])
+  @Lock(({ component } = JAVA_8) => `jre/${component}`)
+  async installJava(target = JAVA_8, forceZulu = false) {
+    await this.initialize()
+    const path = getJavaExeFilePath(await this.#install(target, forceZulu), this.app.platform)
+    await validateJavaPath(path)
+    // Run even if it is known already: only then it is certain that the new files work.
+    const java = await this.#probe(path)
+    if (!java) throw new AnyError('InstallDefaultJavaError', 'Fail to install java', {}, { path })
+    return java
+  }
+
+  async removeJava(path: string) {
+    requireString(path)
+    await this.initialize()
+    const known = this.#find(path)
+    if (known) this.state.javaRemove(known)
+  }
+
+  async #start() {
+    ensureClass(this.app).catch(this.warn)
+    const { all } = await this.#file.read()
+    this.log(`Loaded ${all.length} java from cache.`)
+    this.state.javaUpdate(all)
+    this.state.subscribeAll(() => (this.#written = this.#file.write({ all: this.state.all }).catch(this.error)))
+    setupZuluCache(this.app).catch(this.warn)
+    const refresh = () => this.#refresh().catch(this.error)
+    // Whoever sees an empty list installs a Java, so it has to be true.
+    if (all.length === 0) await refresh()
+    else setTimeout(refresh, REFRESH_DELAY).unref()
+  }
+
+  #find(path: string) {
+    return this.state.all.find((java) => java.path === path)
+  }
+
+  async #validate(path: string): Promise<JavaPathState> {
+    const pathState = await validateJavaPath(path)
+    const known = this.#find(path)
+    if (known?.valid && pathState !== JavaPathState.Valid) this.state.javaUpdate({ ...known, valid: false })
+    return pathState
+  }
+
+  async #resolve(path: string): Promise<JavaRecord | undefined> {
+    const pathState = await this.#validate(path)
+    const known = this.#find(path)
+    if (known?.valid) return known
+    if (pathState !== JavaPathState.Missing) return this.#probe(path)
+    this.log(`Skip resolve missing java ${path}`)
+  }
+
+  /** Runs an executable, and takes what it is into the list. Answers with nothing when it is no Java that works. */
+  async #probe(path: string): Promise<JavaRecord | undefined> {
+    const found = await resolveJava(path)
+    if (found) {
+      this.log(`Resolved java ${found.version} in ${path}`)
+      const java = await this.#describe(found)
+      this.state.javaUpdate(java)
+      return java
+    }
+    const release = await readJavaRelease(path)
+    this.log(`Resolved invalid ${release ? `java ${release.version}` : 'unknown version java'} in ${path}`)
+    this.state.javaUpdate({ version: '', majorVersion: 0, ...release, path, valid: false })
+  }
+
+  /** @param arch its architecture, when that is known */
+  async #describe(java: FoundJava, arch?: string): Promise<JavaRecord> {
+    arch ??= await getJavaArch(this.app, java.path).catch((error) => void this.error(error))
+    return { ...java, valid: true, arch }
+  }
+
+  async #refresh(force = false) {
+    await (force || this.state.all.length === 0 ? this.#scan() : this.#revalidate())
+    const root = this.getPath('jre')
+    const names = (await readdirIfPresent(root)).filter((name) => !name.startsWith('.'))
+    const installed = names.map((name) => getJavaExeFilePath(join(root, name), this.app.platform))
+    await Promise.all(installed.filter((path) => !this.#find(path)).map((path) => this.#resolve(path)))
+  }
+
+  /** Searches the machine. */
+  async #scan() {
+    this.log('Force update or no local cache found. Scan java through the disk.')
+    const { platform } = this.app
+    const found = await scanLocalJava(await getCommonJavaLocations(platform), platform)
+    this.log(`Found ${found.length} java.`)
+    this.state.javaUpdate(await Promise.all(found.map((java) => this.#describe(java))))
+  }
+
+  /** Looks whether the known runtimes still work. */
+  async #revalidate() {
+    const known = [...this.state.all]
+    this.log(`Re-validate cached ${known.length} java locations.`)
+    const files = await Promise.all(known.map(({ path }) => getFileId(path)))
+    const results = await Promise.all(
+      known
+        // One look is enough for a file that several paths lead to.
+        .filter((_, index) => !files[index] || files.indexOf(files[index]) === index)
+        .map(async (java) => {
+          const found = await resolveJava(java.path)
+          return found ? this.#describe(found, java.arch) : { ...java, valid: false }
+        }),
+    )
+    const invalid = results.filter(({ valid }) => !valid)
+    if (invalid.length > 0) this.log(`Invalidate ${invalid.length} java!`)
+    for (const { path } of invalid) this.log(path)
+    // The user may have removed some meanwhile.
+    this.state.javaUpdate(results.filter(({ path }) => this.#find(path)))
+  }
+
+  /** @returns the folder of the runtime */
+  async #install({ component, majorVersion }: JavaVersion, forceZulu: boolean): Promise<string> {
+    const { forceZuluJre } = this.flights
+    if (forceZuluJre) this.log('Force install zulu jre by flight')
+    const hasMirrors = shouldOverrideApiSet(this.settings, this.network.inside)
+    const mirrors = hasMirrors ? getApiSets(this.settings).map(({ url }) => url) : []
+    const official = forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(this.app.fetch, component, mirrors)
+    // The name comes from a version's file or from a page.
+    const folder = resolveInside(this.getPath('jre'), official ? component : `${component}-zulu`)
+    if (official) {
+      this.log(`Install official jre runtime ${component} ${majorVersion} ${official.version.name}`)
+      const install = installJavaRuntimeWithJsonTask(official, folder, mirrors, this.downloadOptions)
+      await this.submit(install.setName('installJre', { version: majorVersion }))
+    } else {
+      this.log(`Install zulu jre runtime ${component} ${majorVersion}`)
+      const build = await getZuluJRE(this.app, component)
+      await this.submit(installZuluJavaTask(build, folder, majorVersion, this.downloadOptions))
+    }
+    return folder
+  }
+}

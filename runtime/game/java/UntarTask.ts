@@ -1,0 +1,61 @@
+import { createReadStream, createWriteStream } from 'node:fs'
+import { mkdir, stat, symlink } from 'node:fs/promises'
+import { dirname, relative, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip } from 'node:zlib'
+import { extract, type Extract } from 'tar-stream'
+import { StreamTask } from '../../core/tasks/StreamTask.ts'
+import { isInside } from '../../files/resolveInside.ts'
+
+/** Unpacks a compressed tar archive into an empty folder. It leaves out what would lie, or lead, outside of the folder. */
+export class UntarTask extends StreamTask {
+  readonly #stop = new AbortController()
+
+  /** @param getName gives the name of an entry's file, relative to the folder */
+  constructor(
+    readonly archive: string,
+    readonly destination: string,
+    private readonly getName: (entryName: string) => string,
+  ) {
+    super()
+    this.from = archive
+    this.to = destination
+  }
+
+  protected override async runTask(): Promise<void> {
+    this.total = (await stat(this.archive)).size
+    const entries = extract()
+    const { signal } = this.#stop
+    const [links] = await Promise.all([
+      this.#writeFiles(entries),
+      pipeline(createReadStream(this.archive), this.createMeter(), createGunzip(), entries, { signal }),
+    ])
+    // The folders of all paths are there by now. So no link can lie behind another one, and lead elsewhere than it seems to.
+    for (const [path, target] of links) await symlink(relative(dirname(path), target), path)
+  }
+
+  /** @returns the paths of the links and what they lead to */
+  async #writeFiles(entries: Extract): Promise<Map<string, string>> {
+    const links = new Map<string, string>()
+    for await (const entry of entries) {
+      const { name, type, mode, linkname } = entry.header
+      const path = resolve(this.destination, this.getName(name))
+      if (isInside(this.destination, path)) {
+        await mkdir(type === 'directory' ? path : dirname(path), { recursive: true })
+        if (type === 'file') {
+          await pipeline(entry, createWriteStream(path, { mode: mode & 0o100 ? 0o755 : 0o644 }))
+        } else if (type === 'symlink') {
+          const target = resolve(dirname(path), linkname)
+          if (isInside(this.destination, target)) links.set(path, target)
+        }
+      }
+      entry.resume()
+    }
+    return links
+  }
+
+  protected override async cancelTask(): Promise<void> {
+    this.#stop.abort()
+    await this.ended
+  }
+}

@@ -1,0 +1,114 @@
+import { chmod, mkdir, readFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { task } from '../../core/tasks/TaskRoutine.ts'
+import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
+import { resolveInside } from '../../files/resolveInside.ts'
+import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
+import { getDownloadBaseOptions, type DownloadOptions } from '../../network/download/DownloadOptions.ts'
+import { DownloadTask } from '../../network/download/DownloadTask.ts'
+import { replaceHost } from '../../network/download/urls.ts'
+import { JAVA_RUNTIMES } from '../../network/services.ts'
+import { getJavaPlatform } from './javaPlatform.ts'
+
+/** One release of a runtime, as the list of all runtimes has it. */
+export interface JavaRuntimeEntry {
+  /** The list of its files. */
+  manifest: { url: string; sha1: string }
+  version: { name: string }
+}
+
+type RuntimesOfPlatform = Record<string, JavaRuntimeEntry[]>
+
+/** Paths in it lead from the runtime's folder, targets of links from the folder of the link. */
+interface JavaRuntimeManifest {
+  files: Record<string, RuntimeFile | { type: 'directory' } | { type: 'link'; target: string }>
+}
+
+interface RuntimeFile {
+  type: 'file'
+  executable?: boolean
+  downloads: { raw: { url: string; sha1: string; size: number } }
+}
+
+/** The addresses at which a file may be, in the order in which they are tried. */
+export function normalizeUrls(url: string, mirrors: string[]): string[] {
+  return [...new Set([...mirrors.map((mirror) => replaceHost(url, mirror)), url])]
+}
+
+/** Finds the latest release of a runtime; nothing when the game's makers offer it for other systems only. */
+export async function getOfficialJavaManifest(
+  send: typeof fetch,
+  component: string,
+  mirrors: string[],
+): Promise<JavaRuntimeEntry | undefined> {
+  for (const url of normalizeUrls(JAVA_RUNTIMES, mirrors)) {
+    try {
+      const response = await send(url)
+      if (response.ok) return resolveTargetPlatform(await response.json())?.[component]?.[0]
+    } catch {
+      // The next address may answer.
+    }
+  }
+}
+
+/** The runtimes for one system, out of the list for all. */
+export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>, platform = getJavaPlatform()) {
+  const { os, arch, isMusl } = platform
+  if (os === 'win32') return index[{ ia32: 'windows-x86', arm64: 'windows-arm64' }[arch] ?? 'windows-x64']
+  if (os === 'darwin') return index[arch === 'arm64' ? 'mac-os-arm64' : 'mac-os']
+  // There is none for other processors, nor for a Linux with another C library.
+  const key = { x64: 'linux', ia32: 'linux-i386' }[arch]
+  return key && !isMusl ? index[key] : undefined
+}
+
+/** Installs one of the game's own runtimes, file by file. What is there already stays. */
+export function installJavaRuntimeWithJsonTask(
+  target: JavaRuntimeEntry,
+  destination: string,
+  mirrors: string[],
+  downloadOptions: DownloadOptions,
+) {
+  const options = getDownloadBaseOptions(downloadOptions)
+  return task('installJavaRuntime', async function () {
+    const { url, sha1 } = target.manifest
+    const manifestFile = join(destination, 'manifest.json')
+    await this.yield(
+      new DownloadTask({
+        ...options,
+        url: normalizeUrls(url, mirrors),
+        destination: manifestFile,
+        validator: { algorithm: 'sha1', hash: sha1 },
+      }).setName('download'),
+    )
+    const manifest: JavaRuntimeManifest = JSON.parse(await readFile(manifestFile, 'utf8'))
+    const entries = Object.entries(manifest.files).map(([path, entry]) => ({ ...entry, path: resolveInside(destination, path) }))
+
+    const files = entries.filter((entry) => entry.type === 'file')
+    await this.yield(
+      new DownloadMultipleTask(
+        files.map(({ path, downloads: { raw } }) => ({
+          ...options,
+          url: normalizeUrls(raw.url, mirrors),
+          destination: path,
+          validator: { algorithm: 'sha1', hash: raw.sha1 },
+          expectedTotal: raw.size,
+        })),
+      ).setName('download'),
+    )
+
+    await Promise.all(
+      entries.map(async (entry) => {
+        const { type, path } = entry
+        if (type === 'directory') await mkdir(path, { recursive: true })
+        else if (type === 'link') await linkFile(resolveInside(destination, resolve(dirname(path), entry.target)), path)
+        else if (entry.executable) await chmod(path, 0o755)
+      }),
+    )
+  })
+}
+
+/** Whether a runtime works without one of its links shows when it runs. */
+async function linkFile(target: string, path: string) {
+  await mkdir(dirname(path), { recursive: true })
+  await replaceBy(path, (beside) => linkOrCopyFile(target, beside)).catch(() => {})
+}

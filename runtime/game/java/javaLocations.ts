@@ -1,0 +1,72 @@
+import { execFile } from 'node:child_process'
+import { readdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import type { Platform } from '../../core/LauncherApp.ts'
+
+const run = promisify(execFile)
+
+type System = Pick<Platform, 'os'>
+
+/** The executable of a runtime that the launcher installed into a folder. */
+export function getJavaExeFilePath(folder: string, system: System): string {
+  // The game's own runtimes are bundles there; those of Zulu have links to what is in theirs.
+  const isBundle = system.os === 'osx' && !folder.endsWith('zulu')
+  return getExecutable(isBundle ? join(folder, 'jre.bundle/Contents/Home') : folder, system)
+}
+
+const getExecutable = (home: string, { os }: System) => join(home, 'bin', os === 'windows' ? 'java.exe' : 'java')
+
+/** The executables that the system itself names. There may be nothing at some of them. */
+export async function getPotentialJavaLocations(system: System): Promise<string[]> {
+  const { JAVA_HOME } = process.env
+  const locations = JAVA_HOME ? [getExecutable(JAVA_HOME, system)] : []
+  if (system.os === 'windows') {
+    locations.push(...(await readRegistry()), ...(await ask('where', 'java')))
+  } else {
+    if (system.os === 'osx') locations.push('/Library/Internet Plug-Ins/JavaAppletPlugin.plugin/Contents/Home/bin/java')
+    locations.push(...(await ask('which', 'java')))
+  }
+  return [...new Set(locations)].filter(Boolean)
+}
+
+/** Where the installers of the usual vendors put their runtimes. */
+export async function getCommonJavaLocations({ os }: System): Promise<string[]> {
+  const folders = {
+    windows: [getMojangJavaPaths, getOracleJavaPaths, getOpenJdkPaths, getZuluJdkPath],
+    osx: [getJavaPathsOSX],
+    linux: [getJavaPathsLinux, getJavaPathsLinuxSDK],
+  }
+  return (await Promise.all(folders[os].map((getPaths) => getPaths()))).flat()
+}
+
+const getMojangJavaPaths = () => {
+  const system = process.arch === 'ia32' ? 'windows-x86' : 'windows-x64'
+  return list('C:\\Program Files (x86)\\Minecraft Launcher\\runtime', (name) => `${name}\\${system}\\${name}\\bin\\java.exe`)
+}
+const getOracleJavaPaths = () => list('C:\\Program Files\\Java', (name) => `${name}\\bin\\java.exe`)
+const getOpenJdkPaths = () => list('C:\\Program Files\\AdoptOpenJDK', (name) => `${name}\\bin\\java.exe`)
+const getZuluJdkPath = () => list('C:\\Program Files\\Zulu', (name) => `${name}\\bin\\java.exe`)
+const getJavaPathsLinux = () => list('/usr/lib/jvm', (name) => `${name}/bin/java`)
+const getJavaPathsLinuxSDK = () => list(join(homedir(), '.sdkman/candidates/java'), (name) => `${name}/bin/java`)
+const getJavaPathsOSX = () => list('/Library/Java/JavaVirtualMachines', (name) => `${name}/Contents/Home/bin/java`)
+
+async function list(folder: string, getPath: (name: string) => string): Promise<string[]> {
+  const names = await readdir(folder).catch(() => [])
+  return names.map((name) => join(folder, getPath(name)))
+}
+
+/** The homes of the runtimes that were installed for all users. */
+async function readRegistry(): Promise<string[]> {
+  const lines = await ask('REG', 'QUERY', 'HKEY_LOCAL_MACHINE\\Software\\JavaSoft\\', '/s', '/v', 'JavaHome')
+  // "    JavaHome    REG_SZ    C:\Program Files\Java\jre"; the other lines name keys.
+  const homes = lines.filter((line) => line.startsWith(' ')).map((line) => line.split('    ')[3])
+  return homes.filter((home) => home !== undefined).map((home) => `${home}\\bin\\java.exe`)
+}
+
+/** The lines that a program prints; none when it fails. */
+async function ask(program: string, ...args: string[]): Promise<string[]> {
+  const { stdout } = await run(program, args, { windowsHide: true }).catch(() => ({ stdout: '' }))
+  return stdout.split(/\r?\n/)
+}

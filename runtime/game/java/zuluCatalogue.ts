@@ -1,0 +1,80 @@
+import { join } from 'node:path'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { ZULU_BUILDS, ZULU_CATALOGUE } from '../../network/services.ts'
+import { getJavaPlatform } from './javaPlatform.ts'
+import builtinCatalogue from './zuluBuilds.json' with { type: 'json' }
+
+/** A runtime in one archive. */
+export interface ZuluBuild {
+  os: string
+  architecture: string
+  /** What sets it apart from the plain build: "javafx", "musl", "crac". */
+  features: string[]
+  sha256: string
+  url: string
+  /** In bytes. */
+  size?: number
+}
+
+/** The builds for each of the game's own runtimes that they can stand in for. */
+export interface ZuluCatalogue {
+  /** An HTTP date. */
+  modified: string
+  [component: string]: ZuluBuild[] | string
+}
+
+/** Fetches the list of builds when there is a newer one. */
+export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE): Promise<void> {
+  if (!address) return
+  const { modified } = await readCatalogue(app)
+  const response = await app.fetch(address, { headers: { 'If-Modified-Since': modified } })
+  if (!response.ok) return
+  const catalogue = await response.json()
+  if (!isCatalogue(catalogue)) throw new AnyError('ZuluCatalogueError', `What ${address} gives is no list of Zulu builds`)
+  await replaceFile(getFile(app), JSON.stringify(catalogue, null, 2))
+}
+
+/** The build that stands in for one of the game's own runtimes on this system. */
+export async function getZuluJRE(app: LauncherApp, component: string, platform = getJavaPlatform()): Promise<ZuluBuild> {
+  const builds = (await readCatalogue(app))[component]
+  const { os, arch, isMusl } = platform
+  const fitting = (Array.isArray(builds) ? builds : []).filter(
+    (build) => build.os === os && build.architecture === arch && build.features.includes('musl') === isMusl,
+  )
+  // It does all that the plain build does, and JavaFX as well.
+  const build = fitting.find(({ features }) => features.includes('javafx')) ?? fitting[0]
+  if (!build) throw new AnyError('ZuluNotFoundError', `No zulu jre found for ${os} ${arch}`)
+  return build
+}
+
+const getFile = ({ appDataPath }: LauncherApp) => join(appDataPath, 'zulu.json')
+
+/** The list that was fetched last, unless the launcher itself has come with a newer one since. */
+async function readCatalogue(app: LauncherApp): Promise<ZuluCatalogue> {
+  const fetched = await tryReadJson(getFile(app))
+  const isNewer = isCatalogue(fetched) && Date.parse(fetched.modified) >= Date.parse(builtinCatalogue.modified)
+  return isNewer ? fetched : builtinCatalogue
+}
+
+/** What these lists name is downloaded and run, so they may name nothing but archives of Zulu with their digests. */
+function isCatalogue(value: unknown): value is ZuluCatalogue {
+  const { modified, ...components } = Object(value)
+  const lists = Object.values(components)
+  return typeof modified === 'string' && lists.every((builds) => Array.isArray(builds) && builds.every(isBuild))
+}
+
+function isBuild(value: unknown): value is ZuluBuild {
+  const { os, architecture, features, sha256, url } = Object(value)
+  return (
+    typeof os === 'string' &&
+    typeof architecture === 'string' &&
+    Array.isArray(features) &&
+    /^[\da-f]{64}$/i.test(sha256) &&
+    typeof url === 'string' &&
+    url.startsWith(ZULU_BUILDS) &&
+    /^[\w.+-]+\.(tar\.gz|zip)$/.test(url.slice(ZULU_BUILDS.length))
+  )
+}

@@ -1,0 +1,126 @@
+import type { AuthlibInjectorServiceMethods } from '#shared/services/AuthlibInjectorService'
+import { AuthlibInjectorServiceKey } from '#shared/services/keys'
+import type { Settings } from '#shared/state/Settings'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { Lock } from '../../core/services/Lock.ts'
+import { CancelledError } from '../../core/tasks/BaseTask.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { validateSha256 } from '../../files/checksum.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
+import { DownloadTask } from '../../network/download/DownloadTask.ts'
+import { getApiSets } from '../../network/download/mirrors.ts'
+import { kDownloadOptions } from '../../network/keys.ts'
+import { AUTHLIB_INJECTOR } from '../../network/services.ts'
+import { LibraryInfo } from '../versions/libraries.ts'
+import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+
+/** What the agent's makers say of a version. */
+interface Release {
+  version: string
+  download_url: string
+  checksums: { sha256: string }
+}
+
+/** The group and the name that the agent has among the libraries. */
+export const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
+
+/** A launch waits for the answer, and an agent that is there already will do. In milliseconds. */
+const RELEASE_TIMEOUT = 10_000
+const CANCEL_TIMEOUT = 3000
+
+@ExposeServiceKey(AuthlibInjectorServiceKey)
+export class AuthlibInjectorService extends AbstractService implements AuthlibInjectorServiceMethods {
+  #abort?: AbortController
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kSettings) private readonly settings: Settings,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+    @Inject(kDownloadOptions) private readonly downloadOptions: DownloadOptions,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+  ) {
+    super(app)
+  }
+
+  @Lock('authlib-injector')
+  async getOrInstallAuthlibInjector() {
+    const { signal } = (this.#abort = new AbortController())
+    try {
+      const release = await this.#fetchRelease(signal)
+      await replaceFile(this.#cacheFile, JSON.stringify(release))
+      return await this.#install(release, signal)
+    } catch (error) {
+      if (error instanceof CancelledError) throw error
+      const known = await this.#readRelease()
+      if (!known) throw error
+      this.warn('Use the last known version of the agent', error)
+      return this.#install(known, signal)
+    }
+  }
+
+  async abortAuthlibInjectorInstall() {
+    this.#abort?.abort()
+  }
+
+  async isAuthlibInjectorReady() {
+    const release = await this.#readRelease()
+    return !!release && validateSha256(this.#getJar(release), release.checksums.sha256.toLowerCase())
+  }
+
+  get #cacheFile() {
+    return this.getPath('authlib-injection.json')
+  }
+
+  #getJar({ version }: Release) {
+    const { path } = LibraryInfo.resolve(`${AUTHLIB_ORG_NAME}:${version}`)
+    return new MinecraftFolder(this.getPath()).getLibraryByPath(path)
+  }
+
+  async #fetchRelease(signal: AbortSignal): Promise<Release> {
+    const limit = AbortSignal.any([signal, AbortSignal.timeout(RELEASE_TIMEOUT)])
+    const response = await this.app.fetch(`${AUTHLIB_INJECTOR}/artifact/latest.json`, { signal: limit })
+    const release = await response.json()
+    if (response.ok && isRelease(release)) return release
+    throw new AnyError('AuthlibInjectorReleaseError', `What ${response.url} gives is no version of the agent`)
+  }
+
+  /** The version that was the latest when the launcher last asked. */
+  async #readRelease(): Promise<Release | undefined> {
+    const release = await tryReadJson(this.#cacheFile)
+    return isRelease(release) ? release : undefined
+  }
+
+  async #install(release: Release, signal: AbortSignal): Promise<string> {
+    if (signal.aborted) throw new AnyError('AbortError', 'The authlib injector installation is aborted by user.')
+    const destination = this.#getJar(release)
+    const download = new DownloadTask({
+      ...this.downloadOptions,
+      url: this.#getUrls(release),
+      validator: { algorithm: 'sha256', hash: release.checksums.sha256 },
+      destination,
+    })
+    signal.addEventListener('abort', () => download.cancel(CANCEL_TIMEOUT))
+    await this.submit(download.setName('installAuthlibInjector'))
+    return destination
+  }
+
+  #getUrls({ download_url: official }: Release): string[] {
+    const { pathname } = new URL(official)
+    const path = pathname.startsWith('/mirrors') ? pathname : `/mirrors/authlib-injector${pathname}`
+    const mirrors = getApiSets(this.settings).map(({ url }) => new URL(path, url).href)
+    return mirrors.includes(official) ? mirrors : [official, ...mirrors]
+  }
+}
+
+/** The agent runs within the game, so it must be known by its digest. */
+function isRelease(value: unknown): value is Release {
+  const { version, download_url: url, checksums } = Object(value)
+  return !!version && typeof version === 'string' && URL.canParse(url) && /^[\da-f]{64}$/i.test(checksums?.sha256)
+}

@@ -1,0 +1,37 @@
+import pLimit from 'p-limit'
+import { validateSha1 } from '../versions/checksum.ts'
+import type { Precheck } from './LaunchOption.ts'
+import { linkAssets } from './linkAssets.ts'
+import { checkNatives } from './natives.ts'
+
+/** The root version's jar has to be whole, whatever loaders are on top. */
+const checkVersion: Precheck = async (folder, { minecraftVersion, downloads }) => {
+  const jar = folder.getVersionJar(minecraftVersion)
+  const sha1 = downloads.client?.sha1
+  if (!sha1 || (await validateSha1(jar, sha1))) return
+  const message = `Corrupted Version jar ${jar}. Either the file not reachable or the file sha1 not matched!`
+  throw Object.assign(new Error(message), { error: 'CorruptedVersionJar', version: minecraftVersion })
+}
+
+const checkLibraries: Precheck = async (folder, version) => {
+  const limit = pLimit(16)
+  const areWhole = await Promise.all(
+    version.libraries.map(({ download }) => limit(() => validateSha1(folder.getLibraryByPath(download.path), download.sha1))),
+  )
+  const libraries = version.libraries.filter((_, i) => !areWhole[i])
+  if (!libraries.length) return
+  const message = `Missing ${libraries.length} libraries! Either the file not reachable or the file sha1 not matched!`
+  throw Object.assign(new Error(message), { error: 'MissingLibraries', libraries, version })
+}
+
+const DEFAULT_PRECHECKS: readonly Precheck[] = Object.freeze([checkVersion, checkLibraries, checkNatives, linkAssets])
+
+/** What has to hold before the game starts. Only natives and old assets are put in place; nothing is repaired. */
+export const LaunchPrecheck = {
+  checkVersion,
+  checkLibraries,
+  checkNatives,
+  linkAssets,
+  DEFAULT_PRECHECKS,
+  Default: DEFAULT_PRECHECKS,
+}

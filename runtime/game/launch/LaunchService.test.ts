@@ -1,0 +1,234 @@
+import { once } from 'node:events'
+import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { UserProfile } from '#shared/accounts/UserProfile'
+import { EMPTY_USER } from '#shared/accounts/UserProfile'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { createTestApp } from '#tests/support/createTestApp'
+import { buildGameJar, readGameReport } from '#tests/world/game/buildGame'
+import { kUserTokenStorage } from '../../accounts/keys.ts'
+import { kGameDataPath } from '../../core/registry/keys.ts'
+import { kFindService, type FindService } from '../../core/services/findService.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { kTaskExecutor } from '../../core/tasks/keys.ts'
+import { exists } from '../../files/presence.ts'
+import { LaunchService } from './LaunchService.ts'
+import { decode, guessEncodingByBuffer } from './output/encoding.ts'
+import { kEncodingWorker } from './output/EncodingWorker.ts'
+import { pluginLaunchPrecheck } from './pluginLaunchPrecheck.ts'
+import { pluginResourcePackLink } from './pluginResourcePackLink.ts'
+
+const TOKEN = 'eyJhbGciOi.secret.token'
+
+let root: string
+let app: ReturnType<typeof createTestApp>['app']
+let service: LaunchService
+let logger: ReturnType<typeof createTestApp>['logger']
+
+beforeAll(async () => {
+  root = await mkdtemp(join(tmpdir(), 'launch-service-'))
+  const version = {
+    id: 'game',
+    mainClass: 'net.minecraft.client.main.Main',
+    minecraftArguments: '--username ${auth_player_name} --accessToken ${auth_access_token}',
+  }
+  await mkdir(join(root, 'versions/game'), { recursive: true })
+  await writeFile(join(root, 'versions/game/game.json'), JSON.stringify(version))
+  await buildGameJar(join(root, 'versions/game/game.jar'))
+}, 60_000)
+
+afterAll(() => rm(root, { recursive: true }))
+
+beforeEach(async () => {
+  const test = createTestApp()
+  const platform = { os: 'linux', osRelease: '6.1.0', arch: 'x64' }
+  Object.assign(test.app, { version: '1.0.0', platform, serverPort: Promise.resolve(25555) })
+  test.app.registry
+    .register(kGameDataPath, (...parts) => join(root, ...parts))
+    .register(ServiceStateManager, new ServiceStateManager(test.app))
+    .register(kTaskExecutor, (task) => task.startAndWait())
+    .register(kUserTokenStorage, { get: async () => TOKEN, put: async () => {} })
+    .register(kEncodingWorker, {
+      decode: async (...args) => decode(...args),
+      guessEncodingByBuffer: async (bytes) => guessEncodingByBuffer(bytes),
+    })
+  app = test.app
+  logger = test.logger
+  service = await test.app.registry.getOrCreate(LaunchService)
+})
+
+const user: UserProfile = {
+  ...EMPTY_USER,
+  id: 'me',
+  username: 'me',
+  authority: 'https://auth.example.com',
+  selectedProfile: 'p',
+  profiles: { p: { id: 'p', name: 'Alex', textures: { SKIN: { url: '' } } } },
+}
+
+const request = (acts: string[], more: Partial<LaunchRequest> = {}): LaunchRequest => ({
+  operationId: 'operation',
+  version: 'game',
+  gameDirectory: join(root, 'instance'),
+  java: 'java',
+  user,
+  vmOptions: [],
+  mcOptions: acts.flatMap((act) => ['--act', act]),
+  ...more,
+})
+
+function listen() {
+  const events: string[] = []
+  let output = ''
+  service.on('launch-performance', ({ name, success }) => events.push(`${name}${success ? '' : ' failed'}`))
+  service.on('minecraft-stdout', ({ stdout }) => (output += stdout))
+  for (const name of ['minecraft-start', 'minecraft-window-ready', 'minecraft-exit']) service.on(name, () => events.push(name))
+  return { events, getOutput: () => output }
+}
+
+test('a launch tells every step, runs the hooks around the game, and shows no token', async () => {
+  const { events, getOutput } = listen()
+  const onAfterLaunch = vi.fn()
+  service.registerMiddleware({ name: 'broken', onBeforeLaunch: () => Promise.reject(new Error('no luck')) })
+  service.registerMiddleware({
+    name: 'hook',
+    onBeforeLaunch(_request, payload, context) {
+      context.seen = true
+      if (payload.side === 'client') payload.options.extraMCArgs!.unshift('--from-hook')
+    },
+    onAfterLaunch,
+  })
+  const ended = once(service, 'minecraft-exit')
+  const pid = await service.launch(
+    request(['ready', 'fail:trouble', 'crash:boom'], { preExecuteCommand: 'echo done > before.txt' }),
+  )
+  expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: false }])
+  expect(await service.isParked(join(root, 'instance'))).toBe(true)
+
+  const [exit] = await ended
+  expect(events).toEqual([
+    ...['parse-version', 'pre-execute-command', 'get-user-token', 'broken failed', 'hook', 'spawn-minecraft-process'],
+    ...['minecraft-start', 'minecraft-window-ready', 'minecraft-exit'],
+  ])
+  expect(exit).toMatchObject({
+    pid,
+    operationId: 'operation',
+    code: 1,
+    errorLog: 'trouble\n',
+    crashReport: expect.stringContaining('boom'),
+  })
+  expect(exit.crashReportLocation).toMatch(/client\.txt$/)
+  expect(exit.duration).toBeGreaterThan(0)
+  expect(onAfterLaunch).toHaveBeenCalledWith(expect.objectContaining({ code: 1 }), expect.anything(), { seen: true })
+  expect(await readFile(join(root, 'instance/before.txt'), 'utf-8')).toBe('done\n')
+  expect(await service.getProcesses()).toEqual([])
+
+  expect(readGameReport(getOutput()).arguments.slice(0, 5)).toEqual(['--username', 'Alex', '--accessToken', '***', '--from-hook'])
+  expect(JSON.stringify([logger.log.mock.calls, logger.warn.mock.calls])).not.toContain(TOKEN)
+})
+
+test('what keeps a game from starting is told in terms of the page', async () => {
+  const { events } = listen()
+  await writeFile(join(root, 'locked'), '')
+  await chmod(join(root, 'locked'), 0o644)
+  const cases: [more: Partial<LaunchRequest>, error: object][] = [
+    [{ version: 'absent', preExecuteCommand: 'touch ran' }, { type: 'launchNoVersionInstalled' }],
+    [{ version: '../../x' }, { type: 'launchNoVersionInstalled' }],
+    [{ java: '' }, { type: 'launchNoProperJava', javaPath: '' }],
+    [{ java: join(root, 'no/java') }, { type: 'launchInvalidJavaPath', javaPath: join(root, 'no/java') }],
+    [{ java: join(root, 'locked') }, { type: 'launchJavaNoPermission', javaPath: join(root, 'locked') }],
+    [
+      { preExecuteCommand: 'echo sorry >&2; exit 2' },
+      { type: 'launchPreExecuteCommandFailed', error: 'Pre-launch command exited with code 2. Error: sorry\n' },
+    ],
+  ]
+  for (const [more, exception] of cases) await expect(service.launch(request([], more))).rejects.toMatchObject({ exception })
+  expect(await exists(join(root, 'instance/ran'))).toBe(false)
+  expect(events).not.toContain('minecraft-start')
+  expect(await service.getProcesses()).toEqual([])
+})
+
+test('the hooks of the launcher run in their order, and a game starts although their services are missing', async () => {
+  const instances = { instances: [{ path: join(root, 'old') }], subscribe: vi.fn() }
+  const findService = async (key: string) => {
+    if (key === 'InstanceService') return { getSharedInstancesState: async () => instances }
+    throw new Error(`No ${key}`)
+  }
+  app.registry.register(kFindService, findService as FindService)
+  await Promise.all([pluginLaunchPrecheck(app), pluginResourcePackLink(app)])
+  instances.subscribe.mock.calls[0][1]({ path: join(root, 'instance') })
+
+  const { events } = listen()
+  const ended = once(service, 'minecraft-exit')
+  await service.launch(request([]))
+  await ended
+  expect(events.slice(2, 8)).toEqual([
+    ...[
+      'java-validation failed',
+      'check-assets failed',
+      'check-natives',
+      'expose-server',
+      'link-assets',
+      'resources-link failed',
+    ],
+  ])
+  for (const name of ['old', 'instance'])
+    expect(await realpath(join(root, name, 'versions'))).toBe(join(await realpath(root), 'versions'))
+})
+
+test('a running game can be ended', async () => {
+  const ended = once(service, 'minecraft-exit')
+  await service.kill(await service.launch(request(['hang'])))
+  expect(await service.getProcesses()).toEqual([])
+  const [{ code, signal }] = await ended
+  // Java answers the signal itself once it is up.
+  expect([143, 'SIGTERM']).toContain(code ?? signal)
+})
+
+test('a server that is ready is asked to stop', async () => {
+  const profile = {
+    id: 'game',
+    mainClass: 'net.minecraft.client.main.Main',
+    arguments: { game: ['--act', 'print: Preparing level '] },
+  }
+  await writeFile(join(root, 'versions/game/server.json'), JSON.stringify(profile))
+  const jar = join(root, 'server instance/libraries/net/minecraft/server/game/server-game-bundled.jar')
+  await mkdir(dirname(jar), { recursive: true })
+  await copyFile(join(root, 'versions/game/game.jar'), jar)
+  const ready = once(service, 'minecraft-window-ready')
+  const ended = once(service, 'minecraft-exit')
+  const pid = await service.launch(
+    request(['serve', 'touch:stopped'], { side: 'server', gameDirectory: join(root, 'server instance') }),
+  )
+  await ready
+  await service.kill(pid)
+  expect((await ended)[0]).toMatchObject({ code: 0 })
+  expect(await exists(join(root, 'server instance/server/stopped'))).toBe(true)
+})
+
+test('the command line can be seen without a launch', async () => {
+  const agent = { jar: '/agent.jar', server: 'x://dev' }
+  const words = await service.generateArguments(
+    request([], {
+      yggdrasilAgent: agent,
+      vmOptions: ['', '-Dx'],
+      minMemory: 1e9,
+      server: { host: 'example.com', port: 25565 },
+      user: undefined,
+    }),
+  )
+  expect(words).toEqual(
+    expect.arrayContaining([
+      '-javaagent:/agent.jar=http://localhost:25555/yggdrasil',
+      '-Dauthlibinjector.debug',
+      '***',
+      'Steve',
+      'example.com:25565',
+      '--demo',
+    ]),
+  )
+  expect(words).not.toContain('')
+  expect(words).not.toContain('-Xms1000000000M')
+})

@@ -1,0 +1,254 @@
+import type { ChildProcess } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { EOL } from 'node:os'
+import { LaunchException } from '#shared/exceptions/Exception'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { LaunchServiceKey } from '#shared/services/keys'
+import type {
+  GameExit,
+  GameProcess,
+  GameStart,
+  LaunchOperation,
+  LaunchServiceMethods,
+  LaunchShortcutOptions,
+} from '#shared/services/LaunchService'
+import { kUserTokenStorage, type UserTokenStorage } from '../../accounts/keys.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { VersionService } from '../versions/VersionService.ts'
+import { createLaunchOption, createServerLaunchOption } from './createLaunchOptions.ts'
+import { generateArguments } from './generateArguments.ts'
+import { generateArgumentsServer } from './generateArgumentsServer.ts'
+import type { LaunchMiddleware, LaunchPayload, LaunchTarget } from './LaunchMiddleware.ts'
+import { kEncodingWorker, type EncodingWorker } from './output/EncodingWorker.ts'
+import { hideSecret } from './output/hideSecret.ts'
+import { OutputDecoder } from './output/OutputDecoder.ts'
+import { createMinecraftProcessWatcher } from './output/watchProcess.ts'
+import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
+import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
+import { startProcess } from './startProcess.ts'
+
+/** How much of the error output is kept for the report at the end. */
+const MAX_ERROR_LOG = 1024 * 1024
+
+interface GameProcessRecord extends GameProcess {
+  process: ChildProcess
+}
+
+/** One launch, from the request to the end of the game. */
+interface Launch {
+  request: LaunchRequest
+  operationId: string
+  payload: LaunchPayload
+  /** What the hooks of this launch share. */
+  context: Record<string, unknown>
+}
+
+@ExposeServiceKey(LaunchServiceKey)
+export class LaunchService extends AbstractService implements LaunchServiceMethods {
+  readonly #middlewares: LaunchMiddleware[] = []
+  /** The running games. They outlive the launcher; the next one does not know them. */
+  readonly #games = new Map<number, GameProcessRecord>()
+
+  // These two are for the main process. They are properties, so that pages cannot call them.
+  /** Adds a hook that runs before and after every launch. */
+  readonly registerMiddleware = (middleware: LaunchMiddleware) => void this.#middlewares.push(middleware)
+  readonly generateServerOptions = createServerLaunchOption
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+    @Inject(kUserTokenStorage) private readonly tokens: UserTokenStorage,
+    @Inject(kEncodingWorker) private readonly encodingWorker: EncodingWorker,
+    @Inject(VersionService) private readonly versions: VersionService,
+  ) {
+    super(app)
+    // Without a listener, an "error" event would end the program.
+    this.on('error', this.error)
+  }
+
+  async launch(request: LaunchRequest): Promise<number> {
+    const operationId = request.operationId ?? randomUUID()
+    const { preExecuteCommand, gameDirectory, user } = request
+    try {
+      const target = await this.#time('parse-version', operationId, () => this.#resolveVersion(request))
+      this.log(`Will launch with ${target.version.id} version.`)
+      assertJava(request)
+      if (preExecuteCommand) {
+        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger)
+        await this.#time('pre-execute-command', operationId, run)
+      }
+      // Without a token the game still starts, and can be played alone.
+      const getToken = () => this.#time('get-user-token', operationId, () => this.tokens.get(user!)).catch(() => undefined)
+      const token = user && target.side === 'client' ? await getToken() : undefined
+      const payload = await this.#createPayload(request, target, token)
+
+      const launch: Launch = { request, operationId, payload, context: {} }
+      await this.#runMiddlewares(launch)
+      this.log(`Launching ${payload.side} with these option...\n${describeOptions(payload.options)}`)
+      const process = await this.#time('spawn-minecraft-process', operationId, () => startProcess(payload))
+      this.#follow(process, launch, token)
+      return process.pid!
+    } catch (error) {
+      throw this.#report(error as Error)
+    }
+  }
+
+  /** Ends a game at once. A server is asked to save its world first. */
+  async kill(pid: number) {
+    const game = this.#games.get(pid)
+    this.#games.delete(pid)
+    if (game?.side === 'server' && game.ready) game.process.stdin?.write('/stop\n')
+    else game?.process.kill()
+  }
+
+  async getProcesses() {
+    return [...this.#games.keys()].sort((a, b) => a - b)
+  }
+
+  async getGameProcess(pid: number) {
+    return (await this.getGameProcesses()).find((game) => game.pid === pid)
+  }
+
+  async getGameProcesses(): Promise<GameProcess[]> {
+    const games = [...this.#games.values()].map(({ pid, side, ready, options }) => ({ pid, side, ready, options }))
+    return games.sort((a, b) => a.pid - b.pid)
+  }
+
+  async isParked(instancePath: string) {
+    return [...this.#games.values()].some(({ options }) => options.gameDirectory === instancePath)
+  }
+
+  async generateArguments(request: LaunchRequest) {
+    try {
+      const target = await this.#resolveVersion(request)
+      assertJava(request)
+      const { side, options } = await this.#createPayload(request, target, '***')
+      return side === 'client' ? await generateArguments(options) : generateArgumentsServer(options)
+    } catch (error) {
+      throw this.#report(error as Error)
+    }
+  }
+
+  async reportOperation({ operationId: id, name, duration, success = false }: LaunchOperation) {
+    if (duration === undefined) this.emit('launch-performance-pre', { id, name })
+    else this.emit('launch-performance', { id, name, duration, success })
+  }
+
+  async createLaunchShortcut(options: LaunchShortcutOptions) {
+    await createLaunchShortcut(this.app, options)
+  }
+
+  async #resolveVersion(request: LaunchRequest): Promise<LaunchTarget> {
+    const { side = 'client', version } = request
+    try {
+      if (side === 'client') return { side, version: await this.versions.resolveLocalVersion(version) }
+      return { side, version: await this.versions.resolveServerVersion(version) }
+    } catch (cause) {
+      this.warn(`Cannot use version: ${version}`, cause)
+      throw new LaunchException({ type: 'launchNoVersionInstalled', options: request }, undefined, { cause })
+    }
+  }
+
+  async #createPayload(request: LaunchRequest, target: LaunchTarget, token?: string): Promise<LaunchPayload> {
+    return target.side === 'client'
+      ? { ...target, options: await createLaunchOption(this.app, this.getPath(), request, target.version, token) }
+      : { ...target, options: await createServerLaunchOption(request, target.version) }
+  }
+
+  async #runMiddlewares({ request, operationId, payload, context }: Launch) {
+    for (const middleware of this.#middlewares) {
+      try {
+        await this.#time(middleware.name, operationId, async () => middleware.onBeforeLaunch(request, payload, context))
+      } catch (error) {
+        this.warn('Fail to run plugin', error)
+      }
+    }
+  }
+
+  /** Tells the pages about a game until it ends. */
+  #follow(process: ChildProcess, { request, operationId, payload, context }: Launch, token: string | undefined) {
+    const pid = process.pid!
+    const startTime = Date.now()
+    const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false }
+    let duration = 0
+    let errorLog = ''
+
+    this.#games.set(pid, game)
+    process.once('exit', () => {
+      duration = Date.now() - startTime
+      this.#games.delete(pid)
+    })
+    process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
+
+    const decoder = new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of the game', error))
+    // Old versions of the game print the token, and so does the agent.
+    const watcher = createMinecraftProcessWatcher(process, undefined, (stream) => hideSecret(decoder.read(stream), token))
+    watcher.on('minecraft-stdout', (stdout) => this.emit('minecraft-stdout', { pid, stdout }))
+    watcher.on('minecraft-stderr', (stderr) => {
+      errorLog = (errorLog + stderr).slice(-MAX_ERROR_LOG)
+      this.warn(stderr)
+      this.emit('minecraft-stderr', { pid, stderr })
+    })
+    watcher.on('minecraft-window-ready', () => {
+      game.ready = true
+      this.emit('minecraft-window-ready', { ...request, pid })
+    })
+    watcher.on('error', (error) => this.emit('error', error))
+    watcher.on('minecraft-exit', (exit) => {
+      this.log(`Minecraft exit: ${exit.code}, signal: ${exit.signal}`)
+      for (const middleware of this.#middlewares) {
+        const run = async () => middleware.onAfterLaunch?.(exit, payload, context)
+        run().catch((error) => this.warn('Fail to run plugin', error))
+      }
+      this.emit('minecraft-exit', {
+        ...request,
+        pid,
+        operationId,
+        code: exit.code ?? undefined,
+        signal: exit.signal ?? undefined,
+        crashReport: exit.crashReport,
+        crashReportLocation: exit.crashReportLocation,
+        duration,
+        errorLog: errorLog.replaceAll(EOL, '\n'),
+      } satisfies GameExit)
+    })
+
+    const minecraft = payload.version.minecraftVersion
+    this.emit('minecraft-start', { ...request, pid, operationId, minecraft, startTime } satisfies GameStart)
+    process.unref()
+  }
+
+  /** Runs a step of a launch, and tells the pages when it begins and ends. */
+  async #time<Result>(name: string, id: string, work: () => Promise<Result>): Promise<Result> {
+    this.emit('launch-performance-pre', { id, name })
+    const startedAt = performance.now()
+    let success = false
+    try {
+      const result = await work()
+      success = true
+      return result
+    } finally {
+      this.emit('launch-performance', { id, name, duration: performance.now() - startedAt, success })
+    }
+  }
+
+  #report(error: Error): Error {
+    if (error.name === 'Error') error.name = 'LaunchGeneralError'
+    this.error(error)
+    return error
+  }
+}
+
+function assertJava({ java }: LaunchRequest) {
+  if (!java) throw new LaunchException({ type: 'launchNoProperJava', javaPath: '' }, 'Cannot launch without a valid java')
+}
+
+/** The options as the log may show them. */
+function describeOptions(options: LaunchPayload['options']): string {
+  const hidden: Record<string, string | undefined> = { accessToken: '***', env: undefined, version: undefined }
+  return JSON.stringify(options, (key, value) => (Object.hasOwn(hidden, key) ? hidden[key] : value), 2)
+}

@@ -1,0 +1,34 @@
+import splitWords from 'string-argv'
+import type { LaunchArgument } from '#shared/versions/ResolvedVersion'
+import type { Platform } from '../versions/platform.ts'
+import { checkAllowed } from '../versions/rules.ts'
+
+/** Fills the "${…}" of a version file. One without a value stays as it is. */
+export function format(template: string, table: Record<string, unknown>): string {
+  return template.replace(/\$\{(.*?)\}/g, (placeholder, name) =>
+    String((Object.hasOwn(table, name) && table[name]) || placeholder),
+  )
+}
+
+/** The words that apply on a platform with these features on. */
+export function normalizeArguments(entries: LaunchArgument[], platform: Platform, features: string[]): string[] {
+  return entries.flatMap((entry) => {
+    const { rules, value } = typeof entry === 'string' ? { value: entry } : entry
+    if (!value || !checkAllowed(rules, platform, features)) return []
+    return value
+  })
+}
+
+export function memoryArguments({ minMemory, maxMemory }: { minMemory?: number; maxMemory?: number }): string[] {
+  return [...(minMemory ? [`-Xms${minMemory}M`] : []), ...(maxMemory ? [`-Xmx${maxMemory}M`] : [])]
+}
+
+/** Puts another program, such as a profiler, in front of a command, which becomes its arguments. */
+export function unshiftPrependCommand(command: string[], words: string[] | undefined): void {
+  command.unshift(...(words ?? []).filter((word) => word.trim()))
+}
+
+/** Splits at white space. Text in single or double quotes belongs to one word, without the quotes. */
+export function splitCommandLine(text: string): string[] {
+  return splitWords(text)
+}

@@ -1,0 +1,112 @@
+import { access, constants } from 'node:fs/promises'
+import { totalmem } from 'node:os'
+import { dirname, join } from 'node:path'
+import { AUTHORITY_DEV } from '#shared/accounts/authorities'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { kYggdrasilSeriveRegistry } from '../../accounts/keys.ts'
+import { offline } from '../../accounts/offline.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { splitCommandLine } from './commandLine.ts'
+import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
+
+/** How to start the game as the request wants it. */
+export async function createLaunchOption(
+  app: LauncherApp,
+  gameDataPath: string,
+  request: LaunchRequest,
+  version: ResolvedVersion,
+  accessToken?: string,
+): Promise<LaunchOption> {
+  const { user, gameDirectory, server, vmOptions } = request
+  const launcherName = `Ostrel (${app.version})`
+  const yggdrasilAgent = await getAgent(app, request)
+  const extraJVMArgs = vmOptions?.filter(Boolean)
+  if (yggdrasilAgent) extraJVMArgs?.push('-Dauthlibinjector.debug')
+  return {
+    gameProfile: user?.profiles[user.selectedProfile] ?? offline('Steve').selectedProfile,
+    accessToken,
+    properties: {},
+    gamePath: gameDirectory,
+    resourcePath: gameDataPath,
+    javaPath: await preferWindowless(request.java!),
+    ...getMemory(request),
+    version,
+    extraExecOption: { detached: true, cwd: gameDirectory, env: { ...process.env, ...request.env } },
+    extraJVMArgs,
+    extraMCArgs: request.mcOptions?.filter(Boolean),
+    launcherBrand: request.launcherBrand || launcherName,
+    launcherName: request.launcherName || launcherName,
+    prependCommand: splitCommandLine(request.prependCommand ?? ''),
+    yggdrasilAgent,
+    resolution: request.resolution,
+    useHashAssetsIndex: true,
+    platform: { arch: app.platform.arch, name: app.platform.os, version: app.platform.osRelease },
+    demo: !user?.id && !user?.selectedProfile && !user?.username,
+    prechecks: [],
+    ...(server && {
+      server: { ip: server.host, port: server.port },
+      quickPlayMultiplayer: server.port ? `${server.host}:${server.port}` : server.host,
+    }),
+  }
+}
+
+/** How to start a dedicated server, which has its files below the instance folder. */
+export async function createServerLaunchOption(
+  request: LaunchRequest,
+  version: ResolvedServerVersion,
+): Promise<ServerLaunchOption> {
+  const folder = new MinecraftFolder(request.gameDirectory)
+  const libraries = version.libraries.filter((library) => !library.isNative)
+  return {
+    javaPath: await preferWindowless(request.java!),
+    ...getMemory(request),
+    extraJVMArgs: [...version.arguments.jvm, ...(request.vmOptions ?? [])],
+    extraMCArgs: [...version.arguments.game, ...(request.mcOptions ?? [])],
+    classPath: [
+      ...libraries.map(({ download }) => folder.getLibraryByPath(download.path)),
+      folder.getVersionJar(version.minecraftVersion, 'server'),
+    ],
+    serverExectuableJarPath: version.jar && folder.getLibraryByPath(version.jar),
+    mainClass: version.mainClass,
+    nogui: request.nogui,
+    prependCommand: splitCommandLine(request.prependCommand ?? ''),
+    version,
+    extraExecOption: { detached: true, cwd: folder.getPath('server'), env: { ...process.env, ...request.env } },
+  }
+}
+
+/** Java refuses to start with more memory than the machine has. */
+function getMemory({ minMemory, maxMemory }: LaunchRequest) {
+  return { minMemory: minMemory && Math.min(minMemory, Math.floor(totalmem() / 1024 ** 2)), maxMemory }
+}
+
+/** The Java beside the given one that opens no console window, if there is one. */
+async function preferWindowless(java: string): Promise<string> {
+  const windowless = join(dirname(java), process.platform === 'win32' ? 'javaw.exe' : 'javaw')
+  return access(windowless, constants.X_OK).then(
+    () => windowless,
+    () => java,
+  )
+}
+
+async function getAgent(app: LauncherApp, { yggdrasilAgent, user }: LaunchRequest): Promise<LaunchOption['yggdrasilAgent']> {
+  if (!yggdrasilAgent) return undefined
+  const server = yggdrasilAgent.server === AUTHORITY_DEV ? await getLocalServer(app) : yggdrasilAgent.server
+  // The game starts faster when it need not ask the server what it is.
+  const servers = await app.registry.getIfPresent(kYggdrasilSeriveRegistry)
+  const description = servers?.getYggdrasilServices().find(({ url }) => url === user?.authority)?.authlibInjector
+  const prefetched = description && Buffer.from(JSON.stringify(description)).toString('base64')
+  return { jar: yggdrasilAgent.jar, server, prefetched }
+}
+
+/** Players whom no server knows are vouched for by the launcher itself. */
+async function getLocalServer(app: LauncherApp): Promise<string> {
+  try {
+    return `http://localhost:${await app.serverPort}/yggdrasil`
+  } catch (cause) {
+    const state = `The OfflineYggdrasilServer does not initialized? Listening: ${app.server.listening}`
+    throw new Error(`Unexpected state. ${state}`, { cause })
+  }
+}

@@ -1,0 +1,143 @@
+import { readFile } from 'node:fs/promises'
+import { delimiter, join, resolve } from 'node:path'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { newToken } from '../../accounts/offline.ts'
+import { exists } from '../../files/presence.ts'
+import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { getPlatform } from '../versions/platform.ts'
+import { Version } from '../versions/Version.ts'
+import { format, memoryArguments, normalizeArguments, unshiftPrependCommand } from './commandLine.ts'
+import type { LaunchOption } from './LaunchOption.ts'
+
+/** What Java gets when nobody says otherwise: little pause for collecting garbage. */
+export const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
+  '-Xmx2G',
+  '-XX:+UnlockExperimentalVMOptions',
+  '-XX:+UseG1GC',
+  '-XX:G1NewSizePercent=20',
+  '-XX:G1ReservePercent=20',
+  '-XX:MaxGCPauseMillis=50',
+  '-XX:G1HeapRegionSize=32M',
+])
+
+/** The whole command line that starts the game: a program and its arguments. */
+export async function generateArguments(options: LaunchOption): Promise<string[]> {
+  if (!options.version) throw new TypeError('Version cannot be null!')
+  const { extraJVMArgs } = options
+  if (Array.isArray(extraJVMArgs) && extraJVMArgs.some((word) => typeof word !== 'string')) {
+    throw new TypeError('Require extraJVMArgs be all string!')
+  }
+
+  const gamePath = resolve(options.gamePath)
+  const folder = new MinecraftFolder(options.resourcePath || gamePath)
+  const version = typeof options.version === 'string' ? await Version.parse(folder, options.version) : options.version
+  const { platform = getPlatform(), features = {}, yggdrasilAgent, server, resolution } = options
+  const select = (kind: 'jvm' | 'game') => normalizeArguments(version.arguments[kind], platform, Object.keys(features))
+
+  const command = [options.javaPath]
+  if (platform.name === 'osx') {
+    const icon = options.gameIcon || (await findDockIcon(folder, version.assets))
+    command.push(`-Xdock:name=${options.gameName || 'Minecraft'}`, ...(icon ? [`-Xdock:icon=${icon}`] : []))
+  }
+  command.push(...memoryArguments(options))
+  if (options.ignoreInvalidMinecraftCertificates) command.push('-Dfml.ignoreInvalidMinecraftCertificates=true')
+  if (options.ignorePatchDiscrepancies) command.push('-Dfml.ignorePatchDiscrepancies=true')
+  if (yggdrasilAgent) {
+    command.push(`-javaagent:${yggdrasilAgent.jar}=${yggdrasilAgent.server}`, '-Dauthlibinjector.side=client')
+    if (yggdrasilAgent.prefetched) command.push(`-Dauthlibinjector.yggdrasil.prefetched=${yggdrasilAgent.prefetched}`)
+  }
+
+  const jvmTable = getJvmTable(options, gamePath, folder, version)
+  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, version))]
+  command.push(...jvmArguments.map((word) => format(word, jvmTable)))
+  if (!command.some((word) => word.startsWith('-DlibraryDirectory'))) command.push(`-DlibraryDirectory=${folder.libraries}`)
+  command.push(...(Array.isArray(extraJVMArgs) ? extraJVMArgs : getDefaultJvmArguments(options)))
+
+  command.push(version.mainClass)
+
+  const gameTable = getGameTable(options, gamePath, folder, version)
+  command.push(...select('game').map((word) => format(word, gameTable)))
+  command.push(...(options.extraMCArgs ?? []))
+  if (options.quickPlayMultiplayer) command.push('--quickPlayMultiplayer', options.quickPlayMultiplayer)
+  if (server) command.push('--server', server.ip, ...(server.port ? ['--port', String(server.port)] : []))
+  if (resolution && !command.includes('--width')) {
+    if (resolution.fullscreen) {
+      command.push('--fullscreen')
+    } else {
+      if (resolution.height) command.push('--height', String(resolution.height))
+      if (resolution.width) command.push('--width', String(resolution.width))
+    }
+  }
+  if (options.demo) command.push('--demo')
+
+  unshiftPrependCommand(command, options.prependCommand)
+  return command
+}
+
+function getJvmTable(options: LaunchOption, gamePath: string, folder: MinecraftFolder, version: ResolvedVersion) {
+  const classPath = [
+    ...version.libraries.filter((library) => !library.isNative).map(({ download }) => folder.getLibraryByPath(download.path)),
+    folder.getVersionJar(version.minecraftVersion),
+    ...(options.extraClassPaths ?? []),
+  ]
+  return {
+    natives_directory: options.nativeRoot || folder.getNativesRoot(version.id),
+    launcher_name: options.launcherName || 'Launcher',
+    launcher_version: options.launcherBrand || '0.0.1',
+    game_directory: gamePath,
+    classpath: classPath.join(delimiter),
+    library_directory: folder.libraries,
+    classpath_separator: delimiter,
+    version_name: version.minecraftVersion,
+    ...getFeatureValues(options),
+  }
+}
+
+function getGameTable(options: LaunchOption, gamePath: string, folder: MinecraftFolder, version: ResolvedVersion) {
+  const { gameProfile, resolution } = options
+  const accessToken = options.accessToken || newToken()
+  return {
+    version_name: options.versionName || version.id,
+    version_type: options.versionType || version.type,
+    assets_root: folder.assets,
+    game_assets: join(folder.assets, 'virtual', version.assets),
+    assets_index_name: (options.useHashAssetsIndex && version.assetIndex?.sha1) || version.assets,
+    auth_session: accessToken,
+    game_directory: gamePath,
+    auth_player_name: gameProfile?.name ?? 'Steve',
+    auth_uuid: gameProfile?.id ?? newToken(),
+    auth_access_token: accessToken,
+    user_properties: JSON.stringify(options.properties ?? {}),
+    user_type: options.userType || 'msa',
+    resolution_width: resolution ? resolution.width : -1,
+    resolution_height: resolution ? resolution.height : -1,
+    ...getFeatureValues(options),
+  }
+}
+
+function getFeatureValues({ features = {} }: LaunchOption): object {
+  return Object.assign({}, ...Object.values(features).filter((value) => typeof value === 'object'))
+}
+
+function getDefaultJvmArguments({ minMemory = 0, maxMemory }: LaunchOption): string[] {
+  // Java refuses to start with less memory at most than at least.
+  const isLimitFree = !maxMemory && minMemory <= 2048
+  return DEFAULT_EXTRA_JVM_ARGS.filter((word) => isLimitFree || !word.startsWith('-Xmx'))
+}
+
+async function getLoggingArguments(folder: MinecraftFolder, { logging }: ResolvedVersion): Promise<string[]> {
+  if (!logging?.client) return []
+  const file = folder.getLogConfig(logging.client.file.id)
+  return (await exists(file)) ? [logging.client.argument.replace('${path}', () => file)] : []
+}
+
+/** The game's icon is one of its assets, under a name that has changed once. */
+async function findDockIcon(folder: MinecraftFolder, assets: string): Promise<string | undefined> {
+  try {
+    const { objects } = JSON.parse(await readFile(folder.getAssetsIndex(assets), 'utf-8'))
+    const icon = objects['icons/minecraft.icns'] ?? objects['minecraft/icons/minecraft.icns']
+    return icon && folder.getAsset(icon.hash)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,42 @@
+import { type ChildProcess, type SpawnOptions, spawn as spawnProcess } from 'node:child_process'
+import { mkdir } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { handleOnlyExists } from '../../files/presence.ts'
+import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { Version } from '../versions/Version.ts'
+import { generateArguments } from './generateArguments.ts'
+import { generateArgumentsServer } from './generateArgumentsServer.ts'
+import type { LaunchOption, ServerLaunchOption, Spawn } from './LaunchOption.ts'
+import { LaunchPrecheck } from './LaunchPrecheck.ts'
+
+/**
+ * Starts the game. When the program cannot be started, the process has no id and says why with an "error" event,
+ * which comes before anything else can be awaited than promises that are already settled.
+ */
+export async function launch(options: LaunchOption): Promise<ChildProcess> {
+  const gamePath = resolve(options.gamePath)
+  const folder = new MinecraftFolder(options.resourcePath || gamePath)
+  const version = typeof options.version === 'string' ? await Version.parse(folder, options.version) : options.version
+  const resolved: LaunchOption = { ...options, gamePath, resourcePath: folder.root, version }
+
+  const command = await generateArguments(resolved)
+  const prechecks = options.prechecks ?? LaunchPrecheck.DEFAULT_PRECHECKS
+  await Promise.all(prechecks.map((check) => check(folder, version, resolved)))
+  return start(command, { cwd: gamePath, ...options.extraExecOption }, options.spawn)
+}
+
+/** Starts a dedicated server; a failure to start shows as it does for the game. */
+export async function launchServer(options: ServerLaunchOption): Promise<ChildProcess> {
+  return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options.spawn)
+}
+
+async function start([program, ...args]: string[], options: SpawnOptions, spawn: Spawn = spawnProcess): Promise<ChildProcess> {
+  // Systems report a missing working folder as if the program were missing.
+  if (options.cwd) await ensureFolder(String(options.cwd))
+  return spawn(program, args, options)
+}
+
+/** Makes one level only: without its parent, the path is likely wrong. */
+async function ensureFolder(path: string) {
+  await mkdir(path).catch(handleOnlyExists)
+}

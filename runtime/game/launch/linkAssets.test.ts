@@ -1,0 +1,25 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { linkAssets } from './linkAssets.ts'
+
+test('old versions find their assets under plain names, and no name leads out of the folder', async () => {
+  const folder = new MinecraftFolder(await mkdtemp(join(tmpdir(), 'assets-')))
+  onTestFinished(() => rm(folder.root, { recursive: true }))
+  const writeIndex = (objects: object) => writeFile(folder.getAssetsIndex('legacy'), JSON.stringify({ objects }))
+  const version = { assets: 'legacy' } as ResolvedVersion
+  await mkdir(join(folder.assets, 'objects/ab'), { recursive: true })
+  await mkdir(join(folder.assets, 'indexes'))
+  await writeFile(folder.getAsset('ab12'), 'moo')
+  await writeIndex({ 'sound/cow.ogg': { hash: 'ab12' }, 'sound/calf.ogg': { hash: 'ab12' } })
+  await linkAssets(folder, version)
+  await linkAssets(folder, version)
+  expect(await readFile(join(folder.assets, 'virtual/legacy/sound/calf.ogg'), 'utf-8')).toBe('moo')
+
+  await writeIndex({ '../../../evil': { hash: 'ab12' } })
+  await expect(linkAssets(folder, version)).rejects.toThrow('outside')
+  await linkAssets(folder, { assets: '1.20' } as ResolvedVersion)
+})

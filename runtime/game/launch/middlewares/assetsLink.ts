@@ -1,0 +1,37 @@
+import { join } from 'node:path'
+import { resolveFabricLoaderVersion, resolveForgeVersion, resolveQuiltVersion } from '#shared/versions/loaderVersions'
+import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
+import type { Logger } from '../../../core/logs/Logger.ts'
+import type { PathResolver } from '../../../core/registry/keys.ts'
+import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
+import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
+import { LaunchPrecheck } from '../LaunchPrecheck.ts'
+import { linkFolder } from './linkFolder.ts'
+
+/** Puts shared folders where old versions, mod loaders and servers look for them. */
+export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchMiddleware {
+  const linkShared = (names: string[], target: string) =>
+    Promise.all(names.map((name) => linkFolder(getPath(name), join(target, name), logger)))
+
+  return {
+    name: 'link-assets',
+    async onBeforeLaunch({ gameDirectory }, { side, version }) {
+      if (side === 'client') {
+        await LaunchPrecheck.linkAssets(new MinecraftFolder(getPath()), version)
+        if (!version.inheritances.at(-1)!.startsWith('1.4.')) return
+        // The Forge of that time looks for its libraries in the instance.
+        await linkShared([...(resolveForgeVersion(version) ? ['libraries'] : []), ...getLoaderFolders(version)], gameDirectory)
+      } else {
+        const server = join(gameDirectory, 'server')
+        await linkShared([...getLoaderFolders(version), 'libraries', 'versions'], server)
+        await linkFolder(join(gameDirectory, 'config'), join(server, 'config'), logger)
+      }
+    },
+  }
+}
+
+/** Where loaders keep what they have prepared, so that every instance gains from it. */
+function getLoaderFolders(version: { libraries: ResolvedLibrary[] }): string[] {
+  if (resolveFabricLoaderVersion(version)) return ['.fabric', '.mixin.out']
+  return resolveQuiltVersion(version) ? ['.cache'] : []
+}

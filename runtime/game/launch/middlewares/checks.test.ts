@@ -1,0 +1,84 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { JavaPathState } from '#shared/services/JavaService'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { createTestFolder } from '#tests/support/folders'
+import type { FindService } from '../../../core/services/findService.ts'
+import type { LaunchPayload } from '../LaunchMiddleware.ts'
+import { createAssetsCheck } from './assetsCheck.ts'
+import { createJavaValidation } from './javaValidation.ts'
+import { createServerExposure } from './serverExposure.ts'
+
+/** Stands in for every service at once. */
+const provide = (service: object) => (async () => service) as FindService
+
+const request: LaunchRequest = { version: 'game', gameDirectory: '/instance', java: '/java' }
+
+test('a Java that cannot run fails the check with the reason', async () => {
+  const states = [JavaPathState.Valid, JavaPathState.Missing, JavaPathState.NoPermission]
+  const { onBeforeLaunch } = createJavaValidation(provide({ validateJavaPath: async () => states.shift()! }))
+  const check = async () => onBeforeLaunch(request, {} as LaunchPayload, {})
+  await check()
+  for (const type of ['launchInvalidJavaPath', 'launchJavaNoPermission']) {
+    await expect(check()).rejects.toMatchObject({
+      exception: { type: 'launchNoProperJava', javaPath: '/java' },
+      cause: { exception: { type } },
+    })
+  }
+})
+
+test('missing files are installed, damaged ones only together with them', async () => {
+  const library = (name: string) => ({ name, path: `${name}.jar`, download: { path: `${name}.jar` } })
+  const cases = [
+    { there: ['b'], installs: ['jar game client', 'libraries a,b'] },
+    { there: ['a', 'b', 'jar'], installs: [] },
+    { there: [], installs: [], skipAssetsCheck: true },
+  ]
+  for (const { there, installs, ...more } of cases) {
+    const getPath = (...parts: string[]) => join(folder, ...parts)
+    const folder = createTestFolder()
+    for (const path of ['versions/game', 'libraries']) await mkdir(getPath(path), { recursive: true })
+    for (const name of there) await writeFile(getPath(name === 'jar' ? 'versions/game/game.jar' : `libraries/${name}.jar`), 'damaged')
+
+    const done: string[] = []
+    const { onBeforeLaunch } = createAssetsCheck(
+      getPath,
+      provide({
+        diagnoseLibraries: async (version: ResolvedVersion) => version.libraries.map((each) => ({ library: each })),
+        installMinecraftJar: async (id: string, side: string) => done.push(`jar ${id} ${side}`),
+        installLibraries: async (all: { name: string }[]) => done.push(`libraries ${all.map(({ name }) => name)}`),
+      }),
+    )
+    const version = { id: 'game', inheritances: ['game'], libraries: [library('a'), library('b')] }
+    await onBeforeLaunch({ ...request, side: 'client', ...more }, { side: 'client', version } as LaunchPayload, {})
+    expect(done).toEqual(installs)
+  }
+})
+
+test('a library that does not say where it lies is found by its name, or fails the check', async () => {
+  const { onBeforeLaunch } = createAssetsCheck(() => '/game', provide({}))
+  const check = async (path: string) => {
+    const version = { id: 'game', libraries: [{ path, download: { path: '' } }] }
+    await onBeforeLaunch({ ...request, skipAssetsCheck: true }, { side: 'client', version } as LaunchPayload, {})
+    return version.libraries[0].download.path
+  }
+  expect(await check('a.jar')).toBe('a.jar')
+  await expect(check('')).rejects.toMatchObject({ exception: { type: 'launchBadVersion' } })
+})
+
+test('a server is open to peers while it runs', async () => {
+  const peers = { exposePort: vi.fn(), unexposePort: vi.fn() }
+  const { onBeforeLaunch, onAfterLaunch } = createServerExposure(async () => peers)
+  const server = (minecraftVersion: string) => ({ side: 'server', version: { minecraftVersion } }) as LaunchPayload
+  await onBeforeLaunch(request, server('1.12.2'), {})
+  await onBeforeLaunch(request, server('99.1'), {})
+  await onBeforeLaunch(request, { side: 'client' } as LaunchPayload, {})
+  expect(peers.exposePort.mock.calls).toEqual([
+    [25565, 340],
+    [25565, 765],
+  ])
+  await onAfterLaunch!({} as never, server('1.12.2'), {})
+  expect(peers.unexposePort).toHaveBeenCalledExactlyOnceWith(25565)
+})

@@ -1,0 +1,109 @@
+import { lstat, mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import type { FindService } from '../../../core/services/findService.ts'
+import type { LaunchPayload } from '../LaunchMiddleware.ts'
+import { createAssetsLink } from './assetsLink.ts'
+import { linkFolder } from './linkFolder.ts'
+import { createResourcesLink } from './resourcesLink.ts'
+
+const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
+
+let root: string
+const getPath = (...parts: string[]) => join(root, 'shared', ...parts)
+const getInstancePath = (...parts: string[]) => join(root, 'instance', ...parts)
+const getRequest = () => ({ gameDirectory: getInstancePath() }) as LaunchRequest
+
+beforeEach(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), 'links-')))
+  logger.error.mockClear()
+})
+
+afterEach(() => rm(root, { recursive: true }))
+
+test('a link takes the place of whatever is there, and real folders are kept', async () => {
+  const link = getInstancePath('libraries')
+  const check = async () => expect(await realpath(link)).toBe(getPath('libraries'))
+  await linkFolder(getPath('libraries'), link, logger)
+  await check()
+  const { ino } = await lstat(link)
+  await linkFolder(getPath('libraries'), link, logger)
+  expect((await lstat(link)).ino).toBe(ino)
+
+  await rm(link)
+  await symlink(root, link)
+  await linkFolder(getPath('libraries'), link, logger)
+  await check()
+
+  for (const name of ['first', 'second']) {
+    await rm(link)
+    await mkdir(join(link, name), { recursive: true })
+    await linkFolder(getPath('libraries'), link, logger)
+    await check()
+  }
+  expect(await readdir(`${link}.bk`)).toEqual(['first'])
+  expect((await readdir(getInstancePath())).filter((name) => /^libraries\d+\.bk$/.test(name))).toHaveLength(1)
+  expect(logger.error).not.toHaveBeenCalled()
+
+  await writeFile(getPath('file'), '')
+  await linkFolder(getPath('libraries'), getPath('file/link'), logger)
+  expect(logger.error).toHaveBeenCalledWith(expect.objectContaining({ name: 'LaunchLinkError', stage: 'link' }))
+})
+
+test('a server and a very old game find the shared folders of their loader', async () => {
+  const { onBeforeLaunch } = createAssetsLink(getPath, logger)
+  const fabric = { name: 'net.fabricmc:fabric-loader:0.15.0' }
+  await onBeforeLaunch(getRequest(), { side: 'server', version: { libraries: [fabric] } } as LaunchPayload, {})
+  expect((await readdir(getInstancePath('server'))).sort()).toEqual(['.fabric', '.mixin.out', 'config', 'libraries', 'versions'])
+  expect(await realpath(getInstancePath('server/config'))).toBe(getInstancePath('config'))
+
+  const client = (id: string) =>
+    ({
+      side: 'client',
+      version: { assets: '5', inheritances: ['forge', id], libraries: [{ name: 'net.minecraftforge:forge:1.4.7-6.6.2' }] },
+    }) as LaunchPayload
+  await onBeforeLaunch(getRequest(), client('1.5.2'), {})
+  expect(await readdir(getInstancePath())).not.toContain('libraries')
+  await onBeforeLaunch(getRequest(), client('1.4.7'), {})
+  expect(await readdir(getInstancePath())).toContain('libraries')
+})
+
+test('the packs that the options name are linked into the instance, and no others', async () => {
+  const packs = ['new.zip', 'old.zip', 'sub/pack.zip', 'own.zip', 'unused.zip']
+  await mkdir(getPath('resourcepacks/sub'), { recursive: true })
+  await mkdir(getPath('shaderpacks'))
+  await mkdir(getInstancePath('resourcepacks'), { recursive: true })
+  for (const name of packs) await writeFile(getPath('resourcepacks', name), 'shared')
+  await writeFile(getPath('shaderpacks/iris.zip'), '')
+  await writeFile(getPath('secret'), '')
+  await writeFile(getInstancePath('resourcepacks/own.zip'), 'own')
+
+  const resourcePacks = [
+    'vanilla',
+    'file/new.zip',
+    'old.zip',
+    'file/sub/pack.zip',
+    'file/own.zip',
+    'mod/pack',
+    'mod:pack',
+    'file/../secret',
+  ]
+  const options = {
+    getGameOptions: async () => ({ resourcePacks }),
+    getShaderOptions: async () => ({ shaderPack: '' }),
+    getIrisShaderOptions: async () => ({ shaderPack: 'iris.zip' }),
+    getOculusShaderOptions: () => Promise.reject(new Error('unreadable')),
+  }
+  const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
+  await onBeforeLaunch(getRequest(), { side: 'client' } as LaunchPayload, {})
+  expect((await readdir(getInstancePath('resourcepacks'), { recursive: true })).sort()).toEqual([
+    ...['new.zip', 'old.zip', 'own.zip', 'sub', 'sub/pack.zip'],
+  ])
+  expect((await stat(getInstancePath('resourcepacks/new.zip'))).nlink).toBe(2)
+  expect(await readFile(getInstancePath('resourcepacks/own.zip'), 'utf-8')).toBe('own')
+  expect(await readdir(getInstancePath('shaderpacks'))).toEqual(['iris.zip'])
+  expect(await readdir(getInstancePath())).toEqual(['resourcepacks', 'shaderpacks'])
+  expect(logger.error).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'LinkResourcePackError' }))
+})

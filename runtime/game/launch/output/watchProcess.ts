@@ -1,0 +1,82 @@
+import type { ChildProcess } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import type { Readable } from 'node:stream'
+import { isSystemError } from '../../../files/presence.ts'
+import { OutputReader } from './OutputReader.ts'
+
+/** How a game ended. */
+export interface ProcessExit {
+  /** Never 0 after a crash; null when a signal ended the process. */
+  code: number | null
+  signal: NodeJS.Signals | null
+  /** The crash report that the game printed, "" when it printed none. */
+  crashReport: string
+  /** The file of the crash report, "" when the game named none. */
+  crashReportLocation: string
+}
+
+export interface GameProcessEvents {
+  'minecraft-stdout': [text: string]
+  'minecraft-stderr': [text: string]
+  /** The window of the game, or the world of a server, is there. Sent at most once. */
+  'minecraft-window-ready': []
+  /** The process has ended and all of its output has been reported. */
+  'minecraft-exit': [exit: ProcessExit]
+  /** The process could not be started or ended. */
+  error: [error: Error]
+}
+
+/** Turns a stream of bytes into texts. */
+export type ReadText = (stream: Readable) => AsyncIterable<string>
+
+const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
+
+/** How long the output of a process that has ended is waited for, counted from its last piece. */
+const QUIET_TIME = 1000
+
+/** Follows a running game or server by its output. */
+export function createMinecraftProcessWatcher(
+  process: ChildProcess,
+  emitter = new EventEmitter<GameProcessEvents>(),
+  readText = readUtf8,
+): EventEmitter<GameProcessEvents> {
+  const output = new OutputReader()
+  let quietTimer: NodeJS.Timeout | undefined
+
+  async function follow(stream: Readable | null, report: (text: string) => void) {
+    if (!stream) return
+    try {
+      for await (const text of readText(stream)) {
+        quietTimer?.refresh()
+        report(text)
+      }
+    } catch (error) {
+      if (!isSystemError(error, 'ERR_STREAM_PREMATURE_CLOSE')) emitter.emit('error', error as Error)
+    }
+  }
+
+  const allRead = Promise.all([
+    follow(process.stdout, (text) => {
+      const wasReady = output.isReady
+      output.read(text)
+      emitter.emit('minecraft-stdout', text)
+      if (output.isReady && !wasReady) emitter.emit('minecraft-window-ready')
+    }),
+    follow(process.stderr, (text) => emitter.emit('minecraft-stderr', text)),
+  ])
+
+  process.on('error', (error) => emitter.emit('error', error))
+  process.on('exit', async (code, signal) => {
+    // Programs that the game has started, such as a browser, can hold its output open long after its end.
+    quietTimer = setTimeout(() => {
+      process.stdout?.destroy()
+      process.stderr?.destroy()
+    }, QUIET_TIME)
+    await allRead
+    clearTimeout(quietTimer)
+    const { crashReport, crashReportLocation } = output
+    // The game ends with 0 even after some crashes.
+    emitter.emit('minecraft-exit', { code: crashReport ? code || 1 : code, signal, crashReport, crashReportLocation })
+  })
+  return emitter
+}

@@ -1,0 +1,36 @@
+import { join } from 'node:path'
+import { InstanceServiceKey, PeerServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { kGameDataPath } from '../../core/registry/keys.ts'
+import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
+import { kFindService } from '../../core/services/findService.ts'
+import { LaunchService } from './LaunchService.ts'
+import { createAssetsCheck } from './middlewares/assetsCheck.ts'
+import { createAssetsLink } from './middlewares/assetsLink.ts'
+import { createJavaValidation } from './middlewares/javaValidation.ts'
+import { linkFolder } from './middlewares/linkFolder.ts'
+import { createNativesCheck } from './middlewares/nativesCheck.ts'
+import { createServerExposure } from './middlewares/serverExposure.ts'
+
+/** Makes sure before every launch that everything is where the game looks for it. */
+export async function pluginLaunchPrecheck(app: LauncherApp) {
+  const { registry } = app
+  const launchService = await registry.get(LaunchService)
+  const getPath = await registry.get(kGameDataPath)
+  const findService = await registry.get(kFindService)
+  const logger = app.getLogger('LaunchPrecheck')
+  const getPeers = async () => (registry.has(kPeerFacade) ? findService(PeerServiceKey) : undefined)
+
+  launchService.registerMiddleware(createJavaValidation(findService))
+  launchService.registerMiddleware(createAssetsCheck(getPath, findService))
+  launchService.registerMiddleware(createNativesCheck(getPath))
+  launchService.registerMiddleware(createServerExposure(getPeers))
+  launchService.registerMiddleware(createAssetsLink(getPath, logger))
+
+  const linkInto = ({ path }: { path: string }) => {
+    for (const name of ['libraries', 'versions']) void linkFolder(getPath(name), join(path, name), logger)
+  }
+  const instances = await (await findService(InstanceServiceKey)).getSharedInstancesState()
+  instances.instances.forEach(linkInto)
+  instances.subscribe('instanceAdd', linkInto)
+}

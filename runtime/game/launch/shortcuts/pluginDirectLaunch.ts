@@ -1,0 +1,30 @@
+import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import type { Logger } from '../../../core/logs/Logger.ts'
+import { directLaunch } from './directLaunch.ts'
+
+/** Lets shortcuts start a game: `launch <userId> <instancePath>` on the command line, also of a launcher that runs. */
+export function pluginDirectLaunch(app: LauncherApp) {
+  const logger = app.getLogger('DirectLaunch')
+  // The main window is in the way of a game that is about to show its own.
+  if (getLaunchArguments(process.argv).length > 0) app.deferredWindowOpen = true
+  void app.waitEngineReady().then(async () => {
+    await handleDirectLaunch(app, logger, process.argv)
+    if (app.deferredWindowOpen) app.controller.requireFocus()
+  })
+  app.on('second-instance', (args) => handleDirectLaunch(app, logger, args))
+}
+
+/** @returns the user id and the instance path, or nothing when the arguments ask for no launch */
+export function getLaunchArguments(args: string[]): string[] {
+  // The first argument is the program itself, whatever its name.
+  const position = args.indexOf('launch', 1)
+  const values = args.slice(position + 1, position + 3)
+  return position > 0 && values.length === 2 && values.every(Boolean) ? values : []
+}
+
+async function handleDirectLaunch(app: LauncherApp, logger: Logger, args: string[]) {
+  const [userId, instancePath] = getLaunchArguments(args)
+  if (!userId) return
+  logger.log(`Direct launch with userId: ${userId}, instancePath: ${instancePath}`)
+  await directLaunch(app, userId, instancePath).catch((error) => logger.error(error))
+}

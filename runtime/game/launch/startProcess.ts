@@ -1,0 +1,33 @@
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { LaunchException } from '#shared/exceptions/Exception'
+import { isSystemError } from '../../files/presence.ts'
+import { launch, launchServer } from './launch.ts'
+import type { LaunchPayload } from './LaunchMiddleware.ts'
+
+/** How long a process that did not start may take to say why. */
+const ERROR_TIMEOUT = 1000
+
+/** Starts the game or the server. Fails with what a page can explain to the user. */
+export async function startProcess(payload: LaunchPayload): Promise<ChildProcess> {
+  const { javaPath } = payload.options
+  let error: unknown
+  try {
+    const process = await (payload.side === 'client' ? launch(payload.options) : launchServer(payload.options))
+    if (process.pid !== undefined) return process
+    ;[error] = await Promise.race([once(process, 'error'), sleep(ERROR_TIMEOUT, [], { ref: false })])
+  } catch (thrown) {
+    error = thrown
+  }
+
+  if (!error) throw new LaunchException({ type: 'launchSpawnProcessFailed' })
+  if (isSystemError(error, 'EPERM', 'EACCES')) {
+    throw new LaunchException({ type: 'launchJavaNoPermission', javaPath }, 'Fail to spawn process', { cause: error })
+  }
+  if (isSystemError(error, 'ENOENT') && error.syscall?.startsWith('spawn')) {
+    throw new LaunchException({ type: 'launchInvalidJavaPath', javaPath }, `${javaPath}; ${error.path}`, { cause: error })
+  }
+  if (error instanceof Error && error.name === 'Error') error.name = 'LaunchSpawnProcessError'
+  throw error
+}

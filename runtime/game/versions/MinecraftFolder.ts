@@ -1,0 +1,159 @@
+import { join } from 'node:path'
+import { resolveInside } from '../../files/resolveInside.ts'
+
+/** A game folder, or where it is. */
+export type MinecraftLocation = MinecraftFolder | { root: string } | string
+
+/**
+ * Where the files of a game folder lie. The game data folder, which all instances share, and the instances
+ * themselves have the same layout. Nothing is looked up on disk.
+ *
+ * Ids, file names and library paths come from downloaded files and from pages: one that would lead out of its folder
+ * is refused.
+ */
+export class MinecraftFolder {
+  constructor(readonly root: string) {}
+
+  static from(location: MinecraftLocation): MinecraftFolder {
+    if (location instanceof MinecraftFolder) return location
+    return new MinecraftFolder(typeof location === 'string' ? location : location.root)
+  }
+
+  get mods() {
+    return this.getPath('mods')
+  }
+
+  get resourcepacks() {
+    return this.getPath('resourcepacks')
+  }
+
+  get assets() {
+    return this.getPath('assets')
+  }
+
+  get libraries() {
+    return this.getPath('libraries')
+  }
+
+  get versions() {
+    return this.getPath('versions')
+  }
+
+  get logs() {
+    return this.getPath('logs')
+  }
+
+  get options() {
+    return this.getPath('options.txt')
+  }
+
+  get launcherProfile() {
+    return this.getPath('launcher_profiles.json')
+  }
+
+  get lastestLog() {
+    return this.getLog('latest.log')
+  }
+
+  get saves() {
+    return this.getPath('saves')
+  }
+
+  get maps() {
+    return this.saves
+  }
+
+  get screenshots() {
+    return this.getPath('screenshots')
+  }
+
+  getVersionRoot(id: string) {
+    // An empty id would name the folder of all versions.
+    if (!id || /^\.+$|[/\\]/.test(id)) throw new TypeError(`"${id}" is not a version id: it has to be the name of one folder`)
+    return join(this.versions, id)
+  }
+
+  getVersionJson(id: string) {
+    return join(this.getVersionRoot(id), `${id}.json`)
+  }
+
+  getVersionServerJson(id: string) {
+    return join(this.getVersionRoot(id), 'server.json')
+  }
+
+  /** @param type "client" when left out */
+  getVersionJar(id: string, type?: string) {
+    const root = this.getVersionRoot(id)
+    if (type === 'server') return this.getLibraryByPath(`net/minecraft/server/${id}/server-${id}-bundled.jar`)
+    return inside(root, !type || type === 'client' ? `${id}.jar` : `${id}-${type}.jar`)
+  }
+
+  getVersionAll(id: string) {
+    return [this.getVersionRoot(id), this.getVersionJson(id), this.getVersionJar(id)]
+  }
+
+  /** Where the native files of a version are unpacked. */
+  getNativesRoot(id: string) {
+    return join(this.getVersionRoot(id), `${id}-natives`)
+  }
+
+  /** @param path the Maven path of a library */
+  getLibraryByPath(path: string) {
+    return inside(this.libraries, path)
+  }
+
+  getAssetsIndex(name: string) {
+    return inside(join(this.assets, 'indexes'), `${name}.json`)
+  }
+
+  getAsset(hash: string) {
+    return inside(join(this.assets, 'objects'), join(hash.slice(0, 2), hash))
+  }
+
+  getLogConfig(file: string) {
+    return inside(join(this.assets, 'log_configs'), file)
+  }
+
+  getResourcePack(file: string) {
+    return inside(this.resourcepacks, file)
+  }
+
+  getMod(file: string) {
+    return inside(this.mods, file)
+  }
+
+  getLog(file: string) {
+    return inside(this.logs, file)
+  }
+
+  getMapInfo(name: string) {
+    return inside(this.saves, join(name, 'level.dat'))
+  }
+
+  getMapIcon(name: string) {
+    return inside(this.saves, join(name, 'icon.png'))
+  }
+
+  /** Joins parts that are known to be sound. */
+  getPath(...parts: string[]) {
+    return join(this.root, ...parts)
+  }
+}
+
+/** The same layout relative to any root. */
+class RelativeFolder extends MinecraftFolder {
+  override get lastestLog() {
+    return 'logs/latest.log'
+  }
+
+  override getVersionJar(id: string, type?: string) {
+    return type === 'server' ? join(this.getVersionRoot(id), `${id}-server.jar`) : super.getVersionJar(id, type)
+  }
+}
+
+export const MinecraftPath = new RelativeFolder('')
+
+function inside(folder: string, path: string): string {
+  resolveInside(folder, path)
+  return join(folder, path)
+}

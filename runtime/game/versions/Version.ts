@@ -1,0 +1,129 @@
+import { readFile } from 'node:fs/promises'
+import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import { inherits, mixinArgumentString } from './inherits.ts'
+import { resolveLibraries, resolveLibrary } from './libraries.ts'
+import { MinecraftFolder, type MinecraftLocation } from './MinecraftFolder.ts'
+import { normalizeVersionJson, type NormalizedVersion } from './normalizeVersionJson.ts'
+import { getPlatform, type Platform } from './platform.ts'
+import { checkAllowed } from './rules.ts'
+
+export type { ResolvedVersion }
+
+/** What can be done with the version files of a game folder. Nothing is cached: every call reads the files again. */
+export const Version = {
+  parse,
+  resolveDependency,
+  resolve,
+  normalizeVersionJson,
+  resolveLibrary,
+  resolveLibraries,
+  checkAllowed,
+  inherits,
+  mixinArgumentString,
+}
+
+/** An installed version together with everything that it inherits. */
+async function parse(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<ResolvedVersion> {
+  return resolve(root, await resolveDependency(root, id, platform))
+}
+
+/** The version's own file and those of its ancestors, the game's own version last. */
+async function resolveDependency(
+  root: MinecraftLocation,
+  id: string,
+  platform: Platform = getPlatform(),
+): Promise<NormalizedVersion[]> {
+  const folder = MinecraftFolder.from(root)
+  const chain: NormalizedVersion[] = []
+  // Folders are named by hand, too, and may differ from the id in their file: either one closes a circle.
+  const seen = new Set<string>()
+  for (let name: string | undefined = id; name; name = chain.at(-1)!.inheritsFrom) {
+    if (seen.has(name)) {
+      throw versionError('CircularDependenciesError', 'Cannot resolve circular dependencies', {
+        version: id,
+        chain: [...chain.map((version) => version.id), name],
+      })
+    }
+    const version = await readVersion(folder, name, platform)
+    chain.push(version)
+    seen.add(name).add(version.id)
+  }
+  return chain
+}
+
+async function readVersion(folder: MinecraftFolder, name: string, platform: Platform): Promise<NormalizedVersion> {
+  let path = ''
+  let json: string
+  try {
+    path = folder.getVersionJson(name)
+    json = await readFile(path, 'utf-8')
+  } catch (error) {
+    throw versionError('MissingVersionJson', (error as Error).message, { version: name, path })
+  }
+  try {
+    JSON.parse(json)
+  } catch (error) {
+    throw versionError('CorruptedVersionJson', (error as Error).message, { version: name, json })
+  }
+  return normalizeVersionJson(json, folder.root, platform)
+}
+
+/** Merges a chain of version files. What a file says holds over what its ancestors say. */
+function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedVersion {
+  const folder = MinecraftFolder.from(root)
+  const [version] = chain
+  const game = chain.at(-1)!
+  const merged: ResolvedVersion = {
+    id: version.id,
+    minecraftVersion: game.clientVersion || game._minecraftVersion || game.id,
+    inheritances: chain.map(({ id }) => id),
+    pathChain: chain.map(({ id }) => folder.getVersionRoot(id)),
+    arguments: { jvm: [], game: [] },
+    libraries: [],
+    mainClass: '',
+    assets: '',
+    downloads: {},
+    javaVersion: { majorVersion: 8, component: 'jre-legacy' },
+    minimumLauncherVersion: 0,
+    releaseTime: '',
+    time: '',
+    type: '',
+    minecraftDirectory: version.minecraftDirectory,
+  }
+  // A library of the same group and artifact replaces the inherited one, whatever their versions, at its place in the
+  // class path. Natives are kept apart: they may share the name of the library that they belong to.
+  const libraries = new Map<string, ResolvedLibrary>()
+  const natives = new Map<string, ResolvedLibrary>()
+
+  for (const layer of chain.toReversed()) {
+    merged.minimumLauncherVersion = Math.max(merged.minimumLauncherVersion, layer.minimumLauncherVersion ?? 0)
+    if (layer.replace) {
+      merged.arguments = { jvm: [...layer.arguments.jvm], game: [...layer.arguments.game] }
+    } else {
+      merged.arguments.jvm.push(...layer.arguments.jvm)
+      merged.arguments.game.push(...layer.arguments.game)
+    }
+    merged.releaseTime = layer.releaseTime || merged.releaseTime
+    merged.time = layer.time || merged.time
+    merged.logging = layer.logging || merged.logging
+    merged.assets = layer.assets || merged.assets
+    merged.type = layer.type || merged.type
+    merged.mainClass = layer.mainClass || merged.mainClass
+    merged.assetIndex = layer.assetIndex || merged.assetIndex
+    merged.javaVersion = layer.javaVersion || merged.javaVersion
+    Object.assign(merged.downloads, layer.downloads)
+    for (const library of layer.libraries) {
+      const { groupId, artifactId, classifier, isNative } = library
+      ;(isNative ? natives : libraries).set(`${groupId}:${artifactId}:${classifier}`, library)
+    }
+  }
+
+  if (!merged.mainClass) throw versionError('BadVersionJson', '', { version: version.id, missing: 'MainClass' })
+  merged.libraries = [...libraries.values(), ...natives.values()]
+  return merged
+}
+
+function versionError(kind: string, message: string, properties: object) {
+  return new AnyError(kind, message, undefined, { error: kind, ...properties })
+}

@@ -1,0 +1,161 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { kGameDataPath } from '../../core/registry/keys.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { kTaskExecutor } from '../../core/tasks/keys.ts'
+import { exists } from '../../files/presence.ts'
+import { LockKey } from './LockKey.ts'
+import { VersionService } from './VersionService.ts'
+
+let root: string
+let service: VersionService
+let testApp: ReturnType<typeof createTestApp>
+
+beforeEach(async () => {
+  root = createTestFolder()
+  testApp = createTestApp()
+  const { app } = testApp
+  app.registry
+    .register(kGameDataPath, (...parts) => join(root, ...parts))
+    .register(ServiceStateManager, new ServiceStateManager(app))
+    .register(kTaskExecutor, (task) => task.startAndWait())
+  service = await app.registry.getOrCreate(VersionService)
+})
+
+afterEach(() => Promise.all(testApp.disposers.map((dispose) => dispose())))
+
+function write(path: string, content: object | string) {
+  mkdirSync(dirname(join(root, path)), { recursive: true })
+  writeFileSync(join(root, path), typeof content === 'string' ? content : JSON.stringify(content))
+}
+const writeVersion = (id: string, content = {}) => write(`versions/${id}/${id}.json`, { id, mainClass: 'Main', ...content })
+const getIds = () => service.state.local.map(({ id }) => id)
+
+test('a version is read for a launch, and every resolver sees it', async () => {
+  writeVersion('game')
+  service.registerResolver(() => Promise.reject(new Error('no luck')))
+  service.registerResolver((version) => void (version.mainClass = 'Other'))
+  const version = await service.resolveLocalVersion('game')
+  expect(version.mainClass).toBe('Other')
+  expect(Object.isFrozen(version)).toBe(true)
+  expect(testApp.logger.error).toHaveBeenCalledOnce()
+
+  write('versions/broken/notes.txt', '')
+  await expect(service.resolveLocalVersion('broken')).rejects.toMatchObject({ name: 'MissingVersionJson', files: ['notes.txt'] })
+  await expect(service.resolveLocalVersion('../broken')).rejects.toMatchObject({ name: 'MissingVersionJson', files: [] })
+})
+
+test('the list follows the folder through bursts and unfinished files', async () => {
+  writeVersion('1.12.2')
+  // A folder that was copied by hand still has the old id in its file.
+  write('versions/my 1.12/my 1.12.json', { id: '1.12.2', mainClass: 'Main' })
+  writeVersion('.hidden')
+  write('versions/empty/notes.txt', '')
+  write('versions/file', '')
+  const state = await service.getLocalVersions()
+  expect(getIds()).toEqual(['1.12.2', 'my 1.12'])
+  expect(state.local[1]!.path).toBe(join(root, 'versions/my 1.12'))
+
+  const loaders = Array.from({ length: 30 }, (_, index) => `loader ${10 + index}`)
+  for (const id of loaders) writeVersion(id, { inheritsFrom: '1.20.1' })
+  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith('Missing version json for loader 39'), 5000)
+  const manifest = JSON.stringify({ id: '1.20.1', mainClass: 'Main' })
+  write('versions/1.20.1/1.20.1.json', manifest.slice(0, 10))
+  const problem = 'An error occurred during refresh local version loader 39'
+  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith(problem, expect.anything()), 5000)
+  write('versions/1.20.1/1.20.1.json', manifest)
+  await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', '1.20.1', ...loaders, 'my 1.12']), 5000)
+
+  rmSync(join(root, 'versions/1.20.1/1.20.1.json'))
+  await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']), 5000)
+})
+
+test('what arrives or changes while versions are read is not forgotten', async () => {
+  writeVersion('old')
+  let isHeld = true
+  service.registerResolver(async ({ id }) => {
+    while (isHeld && id === 'old') await sleep(5)
+  })
+  const getAncestors = () => service.state.local.map(({ inheritances }) => inheritances)
+
+  const scan = service.refreshVersions()
+  await sleep(50)
+  writeVersion('new')
+  const arrival = service.refreshVersion('new')
+  await sleep(50)
+  isHeld = false
+  await Promise.all([scan, arrival])
+  expect(getAncestors()).toEqual([['new'], ['old']])
+
+  isHeld = true
+  const refresh = service.refreshVersion('old')
+  await sleep(50)
+  writeVersion('old', { inheritsFrom: 'new' })
+  const change = service.refreshVersion('old')
+  isHeld = false
+  await Promise.all([refresh, change])
+  expect(getAncestors()).toEqual([['new'], ['old', 'new']])
+})
+
+test('a version is deleted alone, and not while it is being installed', async () => {
+  writeVersion('a')
+  writeVersion('b')
+  await service.refreshVersions()
+  for (const id of ['', '.', '..', '../versions', 'a/../b']) await expect(service.deleteVersion(id)).rejects.toThrow('not a version id')
+  const release = await testApp.app.mutex.of(LockKey.version('a')).acquire()
+  const deletion = service.deleteVersion('a')
+  await sleep(50)
+  expect(await exists(join(root, 'versions/a'))).toBe(true)
+  release()
+  await deletion
+  expect(await exists(join(root, 'versions/a'))).toBe(false)
+  expect(getIds()).toEqual(['b'])
+})
+
+test.each([
+  [{ id: '1.20.1' }, { type: 'vanilla', minecraft: '1.20.1' }],
+  [{ libraries: [{ name: 'net.fabricmc:fabric-loader:0.15.11' }] }, { type: 'fabric', version: '0.15.11' }],
+  [{ libraries: [{ name: 'org.quiltmc:quilt-loader:0.26.0' }] }, { type: 'quilt', version: '0.26.0' }],
+  [{ libraries: [{ name: 'net.minecraftforge:forge:1.12.2-14.23.5' }] }, { type: 'forge', version: '14.23.5' }],
+  [{ arguments: { game: ['--fml.forgeVersion', '47.1.0'] } }, { type: 'forge', version: '47.1.0' }],
+  [{ arguments: { game: ['--fml.neoForgeVersion', '20.4.80'] } }, { type: 'neoforge', version: '20.4.80' }],
+  [{}, { type: undefined, version: undefined }],
+])('the server of %j', async (profile, header) => {
+  write('versions/server/server.json', { id: 'server', inheritsFrom: 'id' in profile ? undefined : '1.20.1', ...profile })
+  await service.refreshServerVersion('server')
+  expect(service.state.servers).toEqual([{ id: 'server', minecraft: '1.20.1', ...header }])
+  expect(await service.resolveServerVersion('server')).toMatchObject({ minecraftVersion: '1.20.1', arguments: { jvm: [] } })
+
+  write('versions/server/server.json', '{')
+  await service.refreshServerVersion('server')
+  expect(service.state.servers).toEqual([])
+})
+
+test('an asset index gets the name of its digest, but only if it is the one that the version means', async () => {
+  const index = '{"objects":{}}'
+  const sha1 = createHash('sha1').update(index).digest('hex')
+  write('assets/indexes/5.json', index)
+  writeVersion('1.20.1', { assetIndex: { id: '5', sha1 } })
+  writeVersion('1.20.2', { assetIndex: { id: '5', sha1: 'f'.repeat(40) } })
+  await service.refreshVersions()
+  await vi.waitFor(() => expect(readFileSync(join(root, `assets/indexes/${sha1}.json`), 'utf8')).toBe(index), 5000)
+  expect(await exists(join(root, `assets/indexes/${'f'.repeat(40)}.json`))).toBe(false)
+})
+
+test('the files of another game folder are taken over, and replace none', async () => {
+  writeVersion('1.12.2', { type: 'theirs' })
+  write('assets/objects/aa/aa', 'theirs')
+  write('options.txt', '')
+  const other = join(createTestFolder(), 'games')
+  renameSync(root, other)
+  writeVersion('1.12.2', { type: 'ours' })
+  for (const path of [root, `${root}-nowhere`, other]) await service.migrateMinecraftFile(path)
+  expect((await service.resolveLocalVersion('1.12.2')).type).toBe('ours')
+  expect(readFileSync(join(root, 'assets/objects/aa/aa'), 'utf8')).toBe('theirs')
+  expect(await exists(join(root, 'options.txt'))).toBe(false)
+})

@@ -1,0 +1,234 @@
+import { once } from 'node:events'
+import { mkdir, rm } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { VersionServiceKey } from '#shared/services/keys'
+import type { VersionServiceMethods } from '#shared/services/VersionService'
+import { LocalVersions } from '#shared/state/LocalVersions'
+import type { SharedState } from '#shared/state/StateClass'
+import { getResolvedVersionHeader } from '#shared/versions/loaderVersions'
+import type { AssetIndexRecord, ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import type { VersionHeader } from '#shared/versions/VersionHeader'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { Lock } from '../../core/services/Lock.ts'
+import { Singleton } from '../../core/services/Singleton.ts'
+import { StatefulService } from '../../core/services/StatefulService.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { task } from '../../core/tasks/TaskRoutine.ts'
+import { copyPassively } from '../../files/copyPassively.ts'
+import { linkOrCopyFile } from '../../files/links.ts'
+import { exists, isDirectory, readdirEnsured, readdirIfPresent } from '../../files/presence.ts'
+import { validateSha1 } from './checksum.ts'
+import { LockKey } from './LockKey.ts'
+import { MinecraftFolder } from './MinecraftFolder.ts'
+import { getServerHeader, readServerVersion } from './serverVersion.ts'
+import { Version } from './Version.ts'
+import { watchVersions } from './watchVersions.ts'
+
+/** Looks at a version that has just been read, and may change it. */
+export type VersionResolver = (version: ResolvedVersion) => Promise<void> | void
+
+@ExposeServiceKey(VersionServiceKey)
+export class VersionService extends StatefulService<SharedState<LocalVersions>> implements VersionServiceMethods {
+  readonly #resolvers: VersionResolver[] = []
+  /** Refreshes that have not begun yet, by what they are about. */
+  readonly #nextRefreshes = new Map<string, Promise<void>>()
+  /** Versions that cannot be used, and the one at fault: the version itself, or one that it builds on. */
+  readonly #broken = new Map<string, string | undefined>()
+  /** The latest reading of all versions. */
+  #scan?: Promise<void>
+
+  /** Adds a look at every version that is read. A property, so that pages cannot call it. */
+  readonly registerResolver = (resolver: VersionResolver) => void this.#resolvers.push(resolver)
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+    @Inject(ServiceStateManager) states: ServiceStateManager,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+  ) {
+    super(
+      app,
+      () => states.registerStatic(new LocalVersions(), VersionServiceKey),
+      () => this.#start(),
+    )
+  }
+
+  async getLocalVersions() {
+    await this.initialize()
+    return this.state
+  }
+
+  async getLocalVersion(id: string) {
+    return this.state.local.find((version) => version.id === id)
+  }
+
+  async resolveLocalVersion(id: string, root = this.getPath()): Promise<ResolvedVersion> {
+    const version = await Version.parse(root, id).catch(addFiles)
+    for (const resolver of this.#resolvers) {
+      try {
+        await resolver(version)
+      } catch (cause) {
+        this.error(new AnyError('VersionResolverError', `An error occurred during post resolve version ${id}`, { cause }))
+      }
+    }
+    // Its records stay open to change: the hooks of a launch replace libraries in their list.
+    return Object.freeze(version)
+  }
+
+  async resolveServerVersion(id: string): Promise<ResolvedServerVersion> {
+    return readServerVersion(this.#folder, id)
+  }
+
+  @Singleton()
+  async refreshVersions() {
+    this.#scan = this.#readAll()
+    await this.#scan
+  }
+
+  async refreshVersion(id: string) {
+    const refresh = (version: string) => this.#refreshOnce(`versions/${version}`, () => this.#refresh(version))
+    await refresh(id)
+    // What builds on it comes and goes with it.
+    const heirs = this.state.local.filter((version) => version.id !== id && version.inheritances.includes(id))
+    const waiting = [...this.#broken].filter(([heir, culprit]) => heir !== id && culprit === id)
+    await Promise.all([...heirs.map((version) => version.id), ...waiting.map(([heir]) => heir)].map(refresh))
+  }
+
+  async refreshServerVersion(id: string) {
+    await this.#refreshOnce(`servers/${id}`, async () => {
+      try {
+        this.state.serverProfileAdd(getServerHeader(id, await readServerVersion(this.#folder, id)))
+      } catch {
+        if (this.state.servers.some((server) => server.id === id)) this.state.serverProfileRemove(id)
+      }
+    })
+  }
+
+  @Lock(LockKey.version)
+  async deleteVersion(id: string) {
+    await rm(this.#folder.getVersionRoot(id), { recursive: true, force: true })
+    this.state.localVersionRemove(id)
+  }
+
+  async showVersionsDirectory() {
+    await this.app.shell.openDirectory(this.#folder.versions)
+  }
+
+  async showVersionDirectory(id: string) {
+    await this.app.shell.openDirectory(this.#folder.getVersionRoot(id))
+  }
+
+  async migrateMinecraftFile(path = this.minecraftPath) {
+    const target = this.getPath()
+    if (resolve(path) === resolve(target) || !(await exists(path))) return
+    this.log(`Try to migrate the version from ${path}`)
+    const clone = task('cloneMinecraft', async () => {
+      await Promise.all(['libraries', 'assets', 'versions'].map((name) => copyPassively(join(path, name), join(target, name))))
+    })
+    clone.from = path
+    await this.submit(clone)
+  }
+
+  get #folder() {
+    return new MinecraftFolder(this.getPath())
+  }
+
+  async #start() {
+    const { versions } = this.#folder
+    await mkdir(versions, { recursive: true })
+    const watcher = watchVersions(versions, (id, file) => {
+      void (file === 'server.json' ? this.refreshServerVersion(id) : this.refreshVersion(id))
+    })
+    this.app.registryDisposer(() => watcher.close())
+    watcher.on('error', (error) => this.warn(`Fail to watch ${versions}`, error))
+    // Only a version that comes after this moment is told by the watcher; the scan finds all others.
+    await once(watcher, 'ready').catch(() => {})
+    await this.refreshVersions()
+  }
+
+  async #readAll() {
+    const folder = this.#folder
+    const names = (await readdirEnsured(folder.versions)).filter((name) => !name.startsWith('.'))
+    const headers = await Promise.all(
+      names.map(async (name) => {
+        if (!(await isDirectory(join(folder.versions, name)))) return undefined
+        void this.refreshServerVersion(name)
+        const version = await this.#read(name, 'load')
+        if (version?.assetIndex) void this.#linkAssetIndex(folder, version.assetIndex)
+        return version && this.#getHeader(name, version)
+      }),
+    )
+    const found = headers.filter((header) => header !== undefined).sort((a, b) => a.id.localeCompare(b.id))
+    if (found.length === 0) return this.log('No local game version found.')
+    this.state.localVersions(found)
+    this.log(`Found ${found.length} local game versions.`)
+  }
+
+  /**
+   * Runs one refresh at a time for each key. Those who ask during a run share the next one: the files may have changed
+   * since that run read them.
+   */
+  #refreshOnce(key: string, refresh: () => Promise<void>): Promise<void> {
+    const next = this.#nextRefreshes.get(key)
+    if (next) return next
+    const run = this.mutex.of(`VersionService/${key}`).runExclusive(async () => {
+      this.#nextRefreshes.delete(key)
+      await refresh()
+    })
+    this.#nextRefreshes.set(key, run)
+    return run
+  }
+
+  async #refresh(id: string) {
+    // It would write what it found before over what is found now.
+    await this.#scan?.catch(() => {})
+    const version = await this.#read(id, 'refresh')
+    if (!version) return this.state.localVersionRemove(id)
+    this.log(`Refresh local version ${id}`)
+    this.state.localVersionAdd(this.#getHeader(id, version))
+  }
+
+  /** Reads a version for the list; nothing when it cannot be used. */
+  async #read(id: string, purpose: 'load' | 'refresh'): Promise<ResolvedVersion | undefined> {
+    this.#broken.delete(id)
+    try {
+      return await this.resolveLocalVersion(id)
+    } catch (error) {
+      this.#broken.set(id, (error as { version?: string }).version)
+      if (isMissingVersion(error)) this.warn(`Missing version json for ${id}`)
+      else this.warn(`An error occurred during ${purpose} local version ${id}`, error)
+    }
+  }
+
+  /** A version is found by the name of its folder, whatever id its file gives. */
+  #getHeader(id: string, version: ResolvedVersion): VersionHeader {
+    return { ...getResolvedVersionHeader(version), id, path: this.#folder.getVersionRoot(id) }
+  }
+
+  /** The launcher looks for asset indexes by their digest; other launchers keep them by their name alone. */
+  async #linkAssetIndex(folder: MinecraftFolder, { id, sha1 }: AssetIndexRecord) {
+    try {
+      const [named, wanted] = [folder.getAssetsIndex(id), folder.getAssetsIndex(sha1)]
+      // A name stands for other content now and then.
+      if (sha1 && !(await exists(wanted)) && (await validateSha1(named, sha1))) await linkOrCopyFile(named, wanted)
+    } catch (error) {
+      this.warn(`Failed to link asset index ${id}, to ${sha1}.json`, error)
+    }
+  }
+}
+
+type MissingVersionError = Error & { path: string }
+
+const isMissingVersion = (error: unknown): error is MissingVersionError => (error as Error).name === 'MissingVersionJson'
+
+/** What is in the folder of a version without its file tells what went wrong with it. */
+async function addFiles(error: unknown): Promise<never> {
+  if (!isMissingVersion(error)) throw error
+  const files = error.path ? await readdirIfPresent(dirname(error.path)).catch(() => []) : []
+  throw Object.assign(error, { files })
+}

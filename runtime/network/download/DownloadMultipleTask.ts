@@ -1,0 +1,71 @@
+import { errors } from 'undici'
+import { flattenErrors } from '../../core/errors/joinErrors.ts'
+import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { downloadFiles, type DownloadListener } from './downloadFiles.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { isAbortedError } from './DownloadTask.ts'
+
+/** How many files may be open at once. */
+const FILES_AT_ONCE = 64
+
+/** Downloads many files as one task. It ends when all have succeeded or failed; a resumed one skips what is whole. */
+export class DownloadMultipleTask extends AbortableTask<void> {
+  /** Called when a file is in its place, with its position in the list. */
+  onFinished?(index: number): void
+  private controller?: AbortController
+
+  constructor(readonly options: DownloadFileOptions[]) {
+    super()
+  }
+
+  protected override async process(): Promise<void> {
+    const { signal } = (this.controller = new AbortController())
+    // Several names may stand for one file, as in the game's asset lists.
+    const places = new Map<string, number[]>()
+    for (const [index, { destination }] of this.options.entries()) places.set(destination, [...(places.get(destination) ?? []), index])
+    const files = [...places.values()]
+
+    const progresses = this.options.map(() => 0)
+    const totals = this.options.map(({ expectedTotal = 0 }) => expectedTotal)
+    // One reason may have stopped many files.
+    const failures = new Set<unknown>()
+    this.progress = 0
+    this.total = totals.reduce((sum, total) => sum + total, 0) || this.total
+    const setProgress = (index: number, progress: number, total: number) => {
+      this.progress += progress - progresses[index]!
+      this.total += total - totals[index]!
+      progresses[index] = progress
+      totals[index] = total
+    }
+
+    const list = files.map(([index]) => this.options[index!]!)
+    const listener: DownloadListener = {
+      onProgress: (file, progress, total) => setProgress(files[file]![0]!, progress, total),
+      onData: (url, chunkSize) => {
+        this.from = url
+        this.update(chunkSize)
+      },
+      onFinished: (file) => {
+        for (const index of files[file]!) {
+          setProgress(index, totals[index]!, totals[index]!)
+          this.onFinished?.(index)
+        }
+        this.update(0)
+      },
+      onFailed: (_file, error) => void failures.add(error),
+    }
+    const threads = list[0]?.threads
+    await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener))
+    if (failures.size === 0) return
+    if (signal.aborted) throw new errors.RequestAbortedError()
+    throw new AggregateError(flattenErrors([...failures]), 'Some files could not be downloaded')
+  }
+
+  protected override abort() {
+    this.controller?.abort()
+  }
+
+  protected override isAbortedError(error: unknown): boolean {
+    return isAbortedError(error)
+  }
+}

@@ -1,0 +1,39 @@
+import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { download } from './download.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+
+/** Downloads one file. A resumed download begins again, unless the file is already whole. */
+export class DownloadTask extends AbortableTask<void> {
+  private controller?: AbortController
+
+  constructor(readonly options: DownloadFileOptions) {
+    super()
+    this.from = [options.url].flat()[0]
+    this.to = options.destination
+  }
+
+  protected override process(): Promise<void> {
+    this.controller = new AbortController()
+    return download({
+      ...this.options,
+      abortSignal: this.controller.signal,
+      progressController: (url, chunkSize, progress, total) => {
+        this.from = url.href
+        this.progress = progress
+        this.total = total
+        this.update(chunkSize)
+      },
+    })
+  }
+
+  protected override abort() {
+    this.controller?.abort()
+  }
+
+  protected override isAbortedError(error: unknown): boolean {
+    return isAbortedError(error)
+  }
+}
+
+/** Recognised by its code: an error that comes from a worker thread is no longer an instance of its class. */
+export const isAbortedError = (error: unknown) => (error as NodeJS.ErrnoException | undefined)?.code === 'UND_ERR_ABORTED'

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import type { PoolStatus } from '#shared/network/PoolStatus'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import type { SerializedError } from '../../core/errors/getSerializedError.ts'
+import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
+import type { DownloadListener } from './downloadFiles.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+import type { DownloadThread } from './downloadThread.ts'
+import { ChecksumValidator, isValidator, type Checksum } from './validators.ts'
+
+/** Fewer files are there sooner than the threads have started. The libraries of a version are enough. */
+const MIN_FILES = 50
+
+/**
+ * Downloads thousands of files on several threads. One thread alone cannot keep up with a fast network, and the windows
+ * would have to wait if it were that of the main process.
+ */
+export class DownloadThreads {
+  /** What goes on, with the connections as last reported. */
+  private readonly runs = new Map<string, { thread: DownloadThread; pools: Record<string, PoolStatus> }>()
+
+  private settings: NetworkSettings = { connectionLimit: DEFAULT_CONNECTION_LIMIT, proxy: '' }
+
+  constructor(private readonly threads: DownloadThread[]) {}
+
+  /** Also changes the downloads that are running. */
+  configure(settings: NetworkSettings) {
+    this.settings = settings
+    this.tellAll((thread) => thread.configure(this.getShare()))
+  }
+
+  /** The connections of all threads, by origin. */
+  getStatus(): Record<string, PoolStatus>[] {
+    return [...this.runs.values()].map(({ pools }) => pools)
+  }
+
+  removePool(origin: string) {
+    this.tellAll((thread) => thread.removePool(origin))
+  }
+
+  /** Whether it pays to download these files here, and whether all that belongs to them can cross to another thread. */
+  suits(files: DownloadFileOptions[]): boolean {
+    return files.length >= MIN_FILES && files.every(({ validator }) => !isValidator(validator) || validator instanceof ChecksumValidator)
+  }
+
+  /** Like the function of this name. */
+  async downloadFiles(files: DownloadFileOptions[], abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
+    await Promise.all(
+      this.threads.map((thread, position) => {
+        const share = [...files.keys()].filter((index) => index % this.threads.length === position)
+        return this.downloadShare(thread, files, share, abortSignal, listener)
+      }),
+    )
+  }
+
+  /** @param share which of the files the thread downloads */
+  private async downloadShare(
+    thread: DownloadThread,
+    files: DownloadFileOptions[],
+    share: number[],
+    abortSignal: AbortSignal,
+    listener: DownloadListener,
+  ): Promise<void> {
+    const id = randomUUID()
+    const run = { thread, pools: {} }
+    const open = new Set(share)
+    const settle = (place: number) => {
+      open.delete(share[place]!)
+      return share[place]!
+    }
+    const abort = () => void thread.abort(id).catch(() => {})
+    abortSignal.addEventListener('abort', abort)
+    this.runs.set(id, run)
+    try {
+      const options = share.map((index) => toPlainOptions(files[index]!))
+      for await (const report of thread.download(id, options, this.getShare())) {
+        run.pools = report.pools
+        for (const [place, progress] of report.progress) listener.onProgress(share[place]!, ...progress)
+        if (report.url) listener.onData(report.url, report.chunkSize)
+        for (const place of report.finished) listener.onFinished(settle(place))
+        for (const [place, record] of report.failed) await listener.onFailed(settle(place), toError(record))
+      }
+    } catch (cause) {
+      const error = new AnyError('DownloadThreadError', 'The thread that downloaded the file has ended', { cause })
+      for (const index of open) await listener.onFailed(index, error)
+    } finally {
+      this.runs.delete(id)
+      abortSignal.removeEventListener('abort', abort)
+    }
+  }
+
+  /** Each thread's part of the connections. */
+  private getShare(): NetworkSettings {
+    const { connectionLimit, proxy } = this.settings
+    return { connectionLimit: Math.max(1, Math.floor(connectionLimit / this.threads.length)), proxy }
+  }
+
+  /** Tells the threads that work; the others hear of it when they have something to do. */
+  private tellAll(tell: (thread: DownloadThread) => Promise<void>) {
+    for (const { thread } of this.runs.values()) tell(thread).catch(() => {})
+  }
+}
+
+/** What can cross to another thread. The thread has its own of everything else. */
+function toPlainOptions({ validator, ...options }: DownloadFileOptions): DownloadFileOptions {
+  const { url, destination, pendingFile, headers, expectedTotal, prevalidSizeOnly, skipPrevalidate, skipRevalidate } = options
+  const checksum = validator instanceof ChecksumValidator ? validator.checksum : (validator as Checksum | undefined)
+  return { url, destination, pendingFile, headers, expectedTotal, prevalidSizeOnly, skipPrevalidate, skipRevalidate, validator: checksum }
+}
+
+/** Errors arrive as records, and a group of them as a list. */
+function toError(record: SerializedError | SerializedError[]): Error {
+  if (Array.isArray(record)) return new AggregateError(record.map(toError))
+  return Object.assign(new Error(record.message), record)
+}

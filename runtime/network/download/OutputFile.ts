@@ -1,0 +1,80 @@
+import { dirname } from 'node:path'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+import { files, type OpenFile } from './fileAccess.ts'
+import { RunningDigest } from './RunningDigest.ts'
+import { ChecksumValidator, type DownloadValidator } from './validators.ts'
+
+/** A smaller file that a crash cuts short is found by its size or digest; for larger ones that would cost too much. */
+const SYNC_THRESHOLD = 2 * 1024 * 1024
+
+/** The file that a download writes. Its parts may arrive in any order. */
+export class OutputFile {
+  private digest?: RunningDigest
+  private size = 0
+
+  private constructor(
+    private readonly path: string,
+    private readonly file: OpenFile,
+    private readonly validator?: DownloadValidator,
+  ) {
+    this.startDigest()
+  }
+
+  /** @param validator what will decide about the file; if that is its digest, it is computed on the way */
+  static async create(path: string, validator?: DownloadValidator): Promise<OutputFile> {
+    return new OutputFile(path, await openWithFolder(path), validator)
+  }
+
+  /** Writes chunks one after another from a position on. */
+  async write(chunks: Buffer[], position: number): Promise<void> {
+    const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
+    // A disk that runs full takes a part, and refuses the rest only when it is asked again.
+    for (let written = 0; written < length; ) {
+      const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
+      written += (await this.file.writev(rest, position + written)).bytesWritten
+    }
+    this.size = Math.max(this.size, position + length)
+    for (const chunk of chunks) {
+      this.digest?.follow(chunk, position)
+      position += chunk.length
+    }
+  }
+
+  /** Drops what has been written, to begin again. */
+  async clear(): Promise<void> {
+    if (this.size === 0) return
+    await this.file.truncate(0)
+    this.size = 0
+    this.startDigest()
+  }
+
+  /** Has the system write a large file to the disk. */
+  async sync(): Promise<void> {
+    if (this.size > SYNC_THRESHOLD) await this.file.datasync()
+  }
+
+  /** Fails when the file is not what it should be. */
+  async validate(url: string): Promise<void> {
+    if (this.digest) (this.validator as ChecksumValidator).compare(await this.digest.finish(this.file, this.size), this.path, url)
+    else await this.validator?.validate(this.path, url)
+  }
+
+  async close(): Promise<void> {
+    await this.file.close()
+  }
+
+  private startDigest() {
+    const checksum = this.validator instanceof ChecksumValidator ? this.validator.checksum : undefined
+    this.digest = checksum && new RunningDigest(checksum.algorithm)
+  }
+}
+
+async function openWithFolder(path: string): Promise<OpenFile> {
+  try {
+    return await files.open(path, 'w+')
+  } catch (error) {
+    handleOnlyNotFound(error)
+    await files.mkdir(dirname(path), { recursive: true })
+    return files.open(path, 'w+')
+  }
+}

@@ -1,0 +1,136 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
+import { World } from '#tests/world/World'
+import { NetworkAgent } from '../NetworkAgent.ts'
+import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
+import { download } from './download.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+
+const MiB = 1024 * 1024
+const sha1 = (hash: string) => ({ algorithm: 'sha1', hash })
+const digest = (content: Buffer) => createHash('sha1').update(content).digest('hex')
+
+const agent = new NetworkAgent('test')
+let world: World
+beforeAll(async () => {
+  world = await World.start()
+  agent.configure({ connectionLimit: 64, proxy: world.proxy })
+})
+afterAll(() => world.close())
+
+let folder: string
+let destination: string
+beforeEach(() => {
+  folder = createTestFolder()
+  destination = join(folder, 'new', 'file')
+  world.requests.length = 0
+})
+
+const get = (options: Partial<DownloadFileOptions> & Pick<DownloadFileOptions, 'url'>) => download({ destination, dispatcher: agent, ...options })
+const asked = () => world.requests.map(({ url, headers }) => `${url.pathname} ${headers.range ?? 'whole'}`)
+
+test('a file is split into parts that are neither small nor many', () => {
+  const policy = new DefaultRangePolicy()
+  const ranges = (total: number) => policy.computeRanges(total).map(({ start, end }) => [start, end])
+  expect(ranges(MiB)).toEqual([[0, MiB - 1]])
+  expect(ranges(2 * MiB + 1)).toEqual([[0, 2 * MiB]])
+  expect(ranges(5 * MiB)).toEqual([
+    [0, 2 * MiB - 1],
+    [2 * MiB, 5 * MiB - 1],
+  ])
+  const quarters = [0, 1, 2, 3].map((index) => [index * 2.5 * MiB, (index + 1) * 2.5 * MiB - 1])
+  expect(ranges(10 * MiB)).toEqual(quarters)
+  expect(ranges(10 * MiB + 3)).toEqual([...quarters.slice(0, 3), [7.5 * MiB, 10 * MiB + 2]])
+})
+
+test('a large file arrives in parts, from where the address leads, and goes on after a break', async () => {
+  const content = randomBytes(10 * MiB + 3)
+  const file = world.offer('http://files.test/large', content)
+  world.on('mirror.test', () => ({ status: 302, headers: { location: 'http://files.test/large' } }))
+  world.disturb(/large/, { cutAfter: MiB }, 1)
+  const progress: number[] = []
+  await get({
+    url: 'http://mirror.test/moved',
+    validator: sha1(file.sha1.toUpperCase()),
+    progressController: (url, chunk, done, total) => void (chunk > 0 && progress.push(done / total) && expect(url.href).toBe(file.url)),
+  })
+  expect(readFileSync(destination).equals(content)).toBe(true)
+  expect(progress).toEqual([...progress].sort((a, b) => a - b))
+  expect(progress.at(-1)).toBe(1)
+  const parts = ['2621440-5242879', '5242880-7864319', '7864320-10485762'].map((part) => `/large bytes=${part}`)
+  expect(asked().slice(0, 5).sort()).toEqual(['/large whole', '/moved whole', ...parts].sort())
+  expect(readdirSync(join(folder, 'new'))).toEqual(['file'])
+})
+
+describe('mirrors', () => {
+  test('one address after another is tried until one gives the right file', async () => {
+    const right = world.offer('http://official.test/file', randomBytes(3 * MiB))
+    world.offer('http://old.test/file', randomBytes(5 * MiB))
+    const urls = ['http://missing.test/file', 'no address', 'http://official.test/nothing', 'http://old.test/file', right.url]
+    await get({ url: urls, validator: sha1(right.sha1) })
+    expect(digest(readFileSync(destination))).toBe(right.sha1)
+  })
+
+  test('when none does, all failures are told and the old file stays', async () => {
+    const wrong = world.offer('http://official.test/file', 'wrong')
+    destination = join(folder, 'file')
+    writeFileSync(destination, 'old')
+    const headers = { authorization: 'secret' }
+    const failure = await get({ url: ['http://official.test/nothing', wrong.url], validator: sha1('00'), headers }).catch((error) => error)
+    expect(failure.errors).toMatchObject([
+      { phase: 'get', statusCode: 404, url: 'http://official.test/nothing', destination },
+      { phase: 'validate', name: 'ChecksumNotMatchError', expect: '00', actual: wrong.sha1, url: wrong.url },
+    ])
+    expect(JSON.stringify(failure.errors)).not.toContain('secret')
+    await expect(get({ url: [] })).rejects.toThrow('no address')
+    expect(readFileSync(destination, 'utf8')).toBe('old')
+    expect(readdirSync(folder)).toEqual(['file'])
+  })
+})
+
+describe('servers that know no parts', () => {
+  test('get one request', async () => {
+    const content = randomBytes(5 * MiB)
+    world.on('plain.test', () => ({ headers: { 'accept-ranges': 'none' }, body: content }))
+    await get({ url: 'http://plain.test/', validator: sha1(digest(content)) })
+    expect(asked()).toEqual(['/ whole'])
+  })
+
+  test('cannot spoil a file by sending it whole when a part was asked for', async () => {
+    world.on('liar.test', ({ headers }) => ({ status: headers.range ? 201 : 200, body: randomBytes(5 * MiB) }))
+    await expect(get({ url: 'http://liar.test/' })).rejects.toThrow('Range mismatch. 2097152 !== the whole file')
+    expect(existsSync(destination)).toBe(false)
+  })
+})
+
+test('a good file that is there, or only has to be moved, is not downloaded again', async () => {
+  const file = world.offer('http://files.test/small', 'content')
+  const progressController = vi.fn()
+  const options = { url: file.url, validator: sha1(file.sha1), expectedTotal: 7, progressController }
+  await get(options)
+  writeFileSync(`${destination}.pending`, 'content')
+  writeFileSync(destination, 'cut')
+  await get(options)
+  progressController.mockClear()
+  await get(options)
+  writeFileSync(destination, 'unread!')
+  await get({ ...options, prevalidSizeOnly: true, progressController: undefined })
+  expect(readFileSync(destination, 'utf8')).toBe('unread!')
+  expect(asked()).toEqual(['/small whole'])
+  expect(progressController.mock.calls).toEqual([[new URL(file.url), 0, 7, 7]])
+})
+
+test('an aborted download stops at once and tries no other address', async () => {
+  const file = world.offer('http://files.test/slow', randomBytes(3 * MiB))
+  world.disturb(/slow/, { delay: 60_000 })
+  const controller = new AbortController()
+  const running = get({ url: [file.url, 'http://files.test/other'], abortSignal: controller.signal })
+  await vi.waitFor(() => expect(asked()).toHaveLength(1))
+  controller.abort()
+  await expect(running).rejects.toMatchObject({ code: 'UND_ERR_ABORTED' })
+  expect(asked()).toHaveLength(1)
+  expect(readdirSync(join(folder, 'new'))).toEqual([])
+})

@@ -1,0 +1,132 @@
+import { setMaxListeners } from 'node:events'
+import { unlink } from 'node:fs/promises'
+import { errors } from 'undici'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
+import { maskHeaders } from '../../core/logs/maskSecrets.ts'
+import { getDefaultAgent } from './defaultAgent.ts'
+import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
+import { DownloadJob } from './DownloadJob.ts'
+import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
+import { files } from './fileAccess.ts'
+import { OutputFile } from './OutputFile.ts'
+import { resolveValidator, type DownloadValidator } from './validators.ts'
+
+const defaultAgent = getDefaultAgent()
+const defaultRangePolicy = new DefaultRangePolicy()
+
+/** What was going on when a download failed. */
+type Phase = 'open' | 'get' | 'datasync' | 'validate' | 'rename'
+
+/**
+ * Downloads a file from the first address that gives a good one. A file that is already there and good stays as it is.
+ * The new file is written beside the old one, and takes its place once it is whole and checked.
+ */
+export function download(options: DownloadFileOptions): Promise<void> {
+  return new FileDownload(options).run()
+}
+
+class FileDownload {
+  private readonly urls: string[]
+  private readonly pendingFile: string
+  private readonly validator?: DownloadValidator
+
+  constructor(private readonly options: DownloadFileOptions) {
+    this.urls = [options.url].flat()
+    this.pendingFile = options.pendingFile ?? `${options.destination}.pending`
+    this.validator = resolveValidator(options.validator)
+    // Every request listens to it, and many downloads may share it.
+    if (options.abortSignal) setMaxListeners(0, options.abortSignal)
+  }
+
+  async run(): Promise<void> {
+    if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
+    if (!this.options.skipPrevalidate && (await this.isAlreadyThere())) return
+    const checkedBy = this.options.skipRevalidate ? undefined : this.validator
+    const file = await this.during('open', () => OutputFile.create(this.pendingFile, checkedBy))
+    try {
+      await this.downloadFromAny(file)
+    } catch (error) {
+      // The next attempt begins again: what there is so far is of no use.
+      await unlink(this.pendingFile).catch(() => {})
+      throw error
+    } finally {
+      await file.close()
+    }
+    await this.moveIntoPlace()
+  }
+
+  private async isAlreadyThere(): Promise<boolean> {
+    const { destination, expectedTotal, prevalidSizeOnly, progressController } = this.options
+    const isTrusted = prevalidSizeOnly && (await files.getSize(destination)) === expectedTotal
+    if (isTrusted || (await this.isGood(destination))) {
+      if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
+      return true
+    }
+    // The program may have been ended between the last byte and the move.
+    if (!(await this.isGood(this.pendingFile))) return false
+    await this.moveIntoPlace()
+    return true
+  }
+
+  private async moveIntoPlace(): Promise<void> {
+    const { destination } = this.options
+    await this.during('rename', async () => {
+      try {
+        await files.rename(this.pendingFile, destination)
+      } catch (error) {
+        // Another download of the same file may have been faster.
+        if (!(await this.isGood(destination))) throw error
+      }
+    })
+  }
+
+  private async isGood(path: string): Promise<boolean> {
+    if (!this.validator || (await files.getSize(path)) === undefined) return false
+    return this.validator.validate(path, this.urls[0]).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  private async downloadFromAny(file: OutputFile): Promise<void> {
+    const failures: unknown[] = []
+    for (const url of this.urls) {
+      try {
+        return await this.downloadFrom(url, file)
+      } catch (error) {
+        if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
+        failures.push(error)
+      }
+    }
+    if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
+    throw new AnyError('DownloadError', `There is no address to download ${this.options.destination} from`)
+  }
+
+  private async downloadFrom(url: string, file: OutputFile): Promise<void> {
+    const { headers, abortSignal, expectedTotal = 0, progressController } = this.options
+    const { dispatcher = defaultAgent, rangePolicy = defaultRangePolicy } = this.options
+    const transfer = { file, headers, dispatcher, abortSignal }
+    const report: ProgressController = (from, chunkSize, progress, total) =>
+      progressController?.(from, chunkSize, progress, total || expectedTotal)
+    await file.clear()
+    await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, report).run(), url)
+    // The disk and the processor can work side by side.
+    await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
+  }
+
+  /** Runs a step. Its failure is told what it concerns, and keeps what it knows itself. */
+  private async during<Result>(phase: Phase, step: () => Result | Promise<Result>, url?: string): Promise<Result> {
+    try {
+      return await step()
+    } catch (error) {
+      const { destination, headers = {} } = this.options
+      const about = { phase, urls: this.urls, url, headers, destination, pendingFile: this.pendingFile }
+      for (const failure of flattenErrors([error]) as Error[]) {
+        Object.assign(failure, { ...about, ...failure })
+        Object.assign(failure, { headers: maskHeaders((failure as Error & typeof about).headers) })
+      }
+      throw error
+    }
+  }
+}

@@ -1,0 +1,174 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import { errors, type Dispatcher } from 'undici'
+import type { NoRetryOption } from '../retryDecision.ts'
+import type { Range } from './DefaultRangePolicy.ts'
+import type { OutputFile } from './OutputFile.ts'
+
+/** What the requests of one download share. */
+export interface Transfer {
+  file: OutputFile
+  headers?: Record<string, string>
+  dispatcher: Dispatcher
+  abortSignal?: AbortSignal
+}
+
+/** What the head of an answer tells. */
+export interface HeaderMetadata {
+  /** The address after redirects. */
+  url: URL
+  /** 0 when the server does not tell. */
+  contentLength: number
+  /** Whether the server gives parts of the file. */
+  acceptsRanges: boolean
+}
+
+/** Chunks are joined to writes of about this size, since each write has its price. */
+const WRITE_SIZE = 512 * 1024
+/** How much of a body may wait for the disk before the server has to wait. */
+const MAX_WAITING_SIZE = 2 * 1024 * 1024
+
+/**
+ * Downloads a part of a file to its place; without an end, from the first byte on. `range.start` moves on with what has
+ * arrived, and `range.end` may still be set meanwhile: the download then stops there.
+ *
+ * @param onReceived called with the size of each chunk, and with 0 in the end
+ * @returns what went wrong; it never fails itself
+ */
+export function getWithRange(
+  url: URL,
+  range: Range,
+  transfer: Transfer,
+  onHeaderMetadata: (metadata: HeaderMetadata) => void,
+  onReceived: (chunkSize: number) => void,
+): Promise<Error | undefined> {
+  return new Promise((resolve) => {
+    const { abortSignal, dispatcher, headers = {} } = transfer
+    if (abortSignal?.aborted) return resolve(new errors.RequestAbortedError())
+
+    const noRetry = { value: true }
+    const receiver = new BodyReceiver(url, range, transfer.file, onHeaderMetadata, onReceived, noRetry, (error) => {
+      abortSignal?.removeEventListener('abort', abort)
+      onReceived(0)
+      resolve(error)
+    })
+    const abort = () => receiver.stop(new errors.RequestAbortedError())
+    abortSignal?.addEventListener('abort', abort)
+
+    const options: Dispatcher.DispatchOptions & NoRetryOption = {
+      origin: url.origin,
+      path: url.pathname + url.search,
+      method: 'GET',
+      headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
+      noRetry,
+    }
+    try {
+      dispatcher.dispatch(options, receiver)
+    } catch (error) {
+      receiver.stop(error as Error)
+    }
+  })
+}
+
+/** Writes the body of an answer to its place in the file. */
+class BodyReceiver implements Dispatcher.DispatchHandler {
+  private readonly isPart: boolean
+  private controller?: Dispatcher.DispatchController
+  private history?: URL[]
+  /** What has arrived and is not written yet: it ends where `range.start` is. */
+  private waiting: Buffer[] = []
+  private waitingSize = 0
+  private isWriting = false
+  /** Set once no more data is taken; holds the failure, if there was one. */
+  private outcome?: { error?: Error }
+
+  constructor(
+    private readonly url: URL,
+    private readonly range: Range,
+    private readonly file: OutputFile,
+    private readonly onHeaderMetadata: (metadata: HeaderMetadata) => void,
+    private readonly onReceived: (chunkSize: number) => void,
+    private readonly noRetry: { value: boolean },
+    private readonly onEnd: (error?: Error) => void,
+  ) {
+    this.isPart = range.end !== -1
+  }
+
+  /** Takes no more data. Without an error, what has come so far is all that was wanted. */
+  stop(error?: Error) {
+    if (this.outcome) return
+    this.outcome = { error }
+    this.controller?.abort(error ?? new errors.RequestAbortedError())
+    void this.write()
+  }
+
+  onRequestStart(controller: Dispatcher.DispatchController, context?: { history?: URL[] }) {
+    this.controller = controller
+    this.history = context?.history
+    if (this.outcome) controller.abort(new errors.RequestAbortedError())
+  }
+
+  onResponseStart(_controller: Dispatcher.DispatchController, statusCode: number, headers: IncomingHttpHeaders) {
+    if (statusCode === 203 || statusCode >= 300) {
+      return this.stop(new errors.ResponseError(`The server answered with status ${statusCode}`, statusCode, { headers }))
+    }
+    if (this.isPart) {
+      const start = /^bytes (\d+)-/.exec(headers['content-range'] ?? '')?.[1] ?? 'the whole file'
+      if (start !== `${this.range.start}`) return this.stop(new Error(`Range mismatch. ${this.range.start} !== ${start}`))
+    }
+    const acceptsRanges = headers['accept-ranges'] === 'bytes'
+    if (acceptsRanges) this.noRetry.value = false
+    const contentLength = Number.parseInt(headers['content-length'] ?? '') || 0
+    this.onHeaderMetadata({ url: this.history?.at(-1) ?? this.url, contentLength, acceptsRanges })
+  }
+
+  onResponseData(controller: Dispatcher.DispatchController, chunk: Buffer) {
+    if (this.outcome) return
+    const missing = this.getMissingSize()
+    const wanted = chunk.length > missing ? chunk.subarray(0, missing) : chunk
+    this.waiting.push(wanted)
+    this.waitingSize += wanted.length
+    this.range.start += wanted.length
+    this.onReceived(wanted.length)
+    if (this.waitingSize >= WRITE_SIZE) void this.write()
+    if (wanted !== chunk) this.stop()
+    else if (this.waitingSize > MAX_WAITING_SIZE) controller.pause()
+  }
+
+  onResponseEnd() {
+    if (this.outcome) return
+    const missing = this.getMissingSize()
+    const isWhole = missing === 0 || missing === Infinity
+    this.outcome = { error: isWhole ? undefined : new Error(`The answer ended ${missing} bytes too early`) }
+    void this.write()
+  }
+
+  onResponseError(_controller: Dispatcher.DispatchController, error: Error) {
+    this.stop(error)
+  }
+
+  private getMissingSize(): number {
+    const { start, end } = this.range
+    return end === -1 ? Infinity : end + 1 - start
+  }
+
+  /** Writes what waits and what arrives meanwhile, and ends the request once it has an outcome. */
+  private async write() {
+    if (this.isWriting) return
+    this.isWriting = true
+    try {
+      while (this.waiting.length > 0 && !this.outcome?.error) {
+        const chunks = this.waiting
+        const position = this.range.start - this.waitingSize
+        this.waiting = []
+        this.waitingSize = 0
+        await this.file.write(chunks, position)
+        if (this.controller?.paused) this.controller.resume()
+      }
+    } catch (error) {
+      this.outcome = { error: error as Error }
+      this.controller?.abort(error as Error)
+    }
+    this.isWriting = false
+    if (this.outcome) this.onEnd(this.outcome.error)
+  }
+}

@@ -1,0 +1,89 @@
+import type { ApiSet, Settings } from '#shared/state/Settings'
+import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { FORGE_MAVEN, GAME_ASSETS } from '../services.ts'
+import { joinUrl, replaceHost } from './urls.ts'
+
+type MirrorSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference'>
+
+/** The mirrors, the preferred one first. */
+export function getApiSets({ apiSets, apiSetsPreference }: MirrorSettings): ApiSet[] {
+  const preferred = apiSets.find(({ name }) => name === apiSetsPreference)
+  return preferred ? [preferred, ...apiSets.filter((set) => set !== preferred)] : [...apiSets]
+}
+
+/**
+ * Whether mirrors come before the official servers.
+ * @param inside whether the network lies within mainland China, where the official servers are slow
+ */
+export function shouldOverrideApiSet({ apiSetsPreference }: MirrorSettings, inside: boolean): boolean {
+  return apiSetsPreference === '' ? inside : apiSetsPreference !== 'mojang'
+}
+
+/** Where to get the files of the game, in the order in which the addresses are tried. */
+export interface InstallMirrors {
+  /** Of a version's file, by its entry in the game's list of versions. */
+  json(version: { url: string }): string[]
+  client(version: Pick<ResolvedVersion, 'downloads'>): string[]
+  assetsIndexUrl(version: Pick<ResolvedVersion, 'assetIndex'>): string[]
+  assetsHost: string[]
+  libraryHost(library: Pick<ResolvedLibrary, 'name' | 'path' | 'download'>): string[]
+}
+
+export function getInstallMirrors(settings: MirrorSettings, inside: boolean): InstallMirrors {
+  const mirrors = getApiSets(settings).map(({ url }) => url)
+  const isPreferred = settings.apiSets.some(({ name }) => name === settings.apiSetsPreference)
+  /** The user's own choice gets several chances before the official server has its turn. */
+  const chances = isPreferred ? [mirrors[0]!, mirrors[0]!, mirrors[0]!] : []
+  const order = (official: string, at: (mirror: string) => string) =>
+    shouldOverrideApiSet(settings, inside) ? [...[...mirrors, ...chances].map(at), official] : [official, ...mirrors.map(at)]
+  const orderHosts = (official?: string) => (official ? order(official, (mirror) => replaceHost(official, mirror)) : [])
+
+  return {
+    json: ({ url }) => orderHosts(url),
+    client: ({ downloads }) => orderHosts(downloads.client?.url),
+    assetsIndexUrl: ({ assetIndex }) => orderHosts(assetIndex?.url),
+    assetsHost: order(GAME_ASSETS, (mirror) => `${mirror}/assets`),
+    libraryHost({ name, path, download }) {
+      const urls = order(download.url, (mirror) => joinUrl(`${mirror}/maven`, path))
+      const isElsewhere = ['mojang', 'minecraft', 'fabric', 'optifine'].some((vendor) => name.includes(vendor))
+      return name.includes('forge') || !isElsewhere ? [...urls, joinUrl(FORGE_MAVEN, path)] : urls
+    },
+  }
+}
+
+/** Where to get Forge and NeoForge with their libraries, as Maven repositories in the order in which they are tried. */
+export function getForgeMavens(settings: MirrorSettings, inside: boolean): string[] {
+  return orderForForge(settings, inside, FORGE_MAVEN, (mirror) => `${mirror}/maven`)
+}
+
+/** Where to get the names that the game's code has in its makers' sources. */
+export function getMappingUrls(settings: MirrorSettings, inside: boolean, official: string): string[] {
+  return orderForForge(settings, inside, official, (mirror) => replaceHost(official, mirror))
+}
+
+function orderForForge(settings: MirrorSettings, inside: boolean, official: string, at: (mirror: string) => string): string[] {
+  const mirrors = getApiSets(settings).map(({ url }) => at(url))
+  return shouldOverrideApiSet(settings, inside) ? [...mirrors, official] : [official, ...mirrors]
+}
+
+/**
+ * A `fetch` for the metadata of a mod loader that asks the official service and all mirrors at once; the first good
+ * answer counts.
+ * @param folder where mirrors keep the metadata of this loader, such as "/fabric-meta"
+ */
+export function createMetadataFetch(send: typeof fetch, settings: MirrorSettings, folder: string) {
+  return async (address: string, options?: RequestInit): Promise<Response> => {
+    const urls = getApiSets(settings).map(({ url }) => {
+      const mirrored = new URL(replaceHost(address, url))
+      mirrored.pathname = joinUrl(new URL(url).pathname, joinUrl(folder, mirrored.pathname))
+      return mirrored.href
+    })
+    return Promise.any(
+      [address, ...urls].map(async (url) => {
+        const response = await send(url, options)
+        if (!response.ok) throw new Error(`Failed to fetch ${url}`)
+        return response
+      }),
+    )
+  }
+}

@@ -1,0 +1,28 @@
+import { availableParallelism } from 'node:os'
+import { Worker } from 'node:worker_threads'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
+import type { DownloadThread } from './downloadThread.ts'
+
+/** More would not be faster: by then the network or the disk sets the pace. */
+const MAX_THREADS = 3
+
+/**
+ * The threads for very many files. Each starts when it first has something to do.
+ * @param program the built program of such a thread
+ */
+export function startDownloadThreads(
+  app: Pick<LauncherApp, 'getLogger' | 'registryDisposer' | 'userAgent'>,
+  program: string,
+): DownloadThread[] {
+  return Array.from({ length: Math.min(MAX_THREADS, availableParallelism()) }, () => {
+    const [thread, dispose] = createLazyWorker<DownloadThread>(
+      (options) => new Worker(program, options),
+      { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] },
+      app.getLogger('DownloadWorker'),
+      { workerData: { userAgent: app.userAgent } },
+    )
+    app.registryDisposer(dispose)
+    return thread
+  })
+}

@@ -1,0 +1,122 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { MessageChannel, type Worker } from 'node:worker_threads'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
+import { World, type WorldFile } from '#tests/world/World'
+import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
+import { serveWorker } from '../../core/workers/serveWorker.ts'
+import { NetworkAgent } from '../NetworkAgent.ts'
+import { DownloadMultipleTask } from './DownloadMultipleTask.ts'
+import { DownloadTask } from './DownloadTask.ts'
+import { createDownloadThread, type DownloadThread } from './downloadThread.ts'
+import { DownloadThreads } from './DownloadThreads.ts'
+
+const dispatcher = new NetworkAgent('test')
+let world: World
+beforeAll(async () => {
+  world = await World.start()
+  dispatcher.configure({ connectionLimit: 64, proxy: world.proxy })
+})
+afterAll(() => world.close())
+
+let folder: string
+beforeEach(() => {
+  folder = createTestFolder()
+  world.requests.length = 0
+})
+
+const optionsOf = ({ url, sha1, size }: WorldFile) => ({
+  url,
+  destination: join(folder, sha1),
+  validator: { algorithm: 'sha1', hash: sha1 },
+  expectedTotal: size,
+  dispatcher,
+})
+const offer = (name: string, content: string | Buffer = name) => world.offer(`http://files.test/${name}`, content)
+
+test('a download is paused in the middle, and begins again when it is resumed', async () => {
+  const file = offer('large', randomBytes(3_000_000))
+  world.disturb(/large/, { delay: 60_000 }, 1)
+  const task = new DownloadTask(optionsOf(file))
+  expect(task).toMatchObject({ from: file.url, to: join(folder, file.sha1) })
+  task.start()
+  await vi.waitFor(() => expect(world.requests).toHaveLength(1))
+  await task.pause()
+  expect(task.isPaused).toBe(true)
+  await task.resume()
+  await task.wait()
+  expect(task).toMatchObject({ progress: file.size, total: file.size })
+  expect(readFileSync(task.to!)).toHaveLength(file.size)
+})
+
+test('a proxy that refuses fails a download instead of keeping it busy for ever', async () => {
+  const file = offer('file')
+  await expect(new DownloadTask({ ...optionsOf(file), url: 'http://missing.test/' }).startAndWait()).rejects.toThrow('Proxy response !== 200')
+})
+
+test('many files are one task, in which each file is fetched once and failures do not stop the others', async () => {
+  const [a, b] = [offer('a'), offer('b')]
+  const missing = { ...optionsOf(a), url: 'http://files.test/missing', destination: join(folder, 'missing') }
+  const task = new DownloadMultipleTask([a, missing, b, a].map((file) => ('sha1' in file ? optionsOf(file) : file)))
+  const finished: number[] = []
+  task.onFinished = (index) => void finished.push(index)
+  await expect(task.startAndWait()).rejects.toMatchObject({ errors: [{ statusCode: 404, destination: missing.destination }] })
+  expect(finished.sort()).toEqual([0, 2, 3])
+  expect(world.requests).toHaveLength(3)
+
+  const whole = new DownloadMultipleTask([a, b].map(optionsOf))
+  await whole.startAndWait()
+  expect(whole).toMatchObject({ progress: 2, total: 2 })
+  expect(world.requests).toHaveLength(3)
+})
+
+test('very many files are downloaded by threads, which report, stop and follow the settings', async () => {
+  // The threads of this test run here, with everything copied on its way as between real ones.
+  const create = () => {
+    const { port1, port2 } = new MessageChannel()
+    serveWorker(createDownloadThread('test'), port2)
+    return Object.assign(port1, { terminate: async () => port1.close() }) as unknown as Worker
+  }
+  const logger = { log() {}, warn() {}, error() {} }
+  const workers = [1, 2].map(() =>
+    createLazyWorker<DownloadThread>(
+      create,
+      { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] },
+      logger,
+    ),
+  )
+  const threads = new DownloadThreads(workers.map(([thread]) => thread))
+  threads.configure({ connectionLimit: 4, proxy: world.proxy })
+  const files = Array.from({ length: 150 }, (_, index) => offer(`many/${index}`))
+  let atOnce = 0
+  let most = 0
+  world.on('slow.test', async ({ url }) => {
+    most = Math.max(most, ++atOnce)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    atOnce--
+    return { status: 302, headers: { location: `http://files.test${url.pathname}` } }
+  })
+  const list = files.map((file) => ({ ...optionsOf(file), threads, url: file.url.replace('files', 'slow') }))
+  const task = new DownloadMultipleTask([...list, { ...list[0]!, url: 'http://files.test/missing', destination: join(folder, 'missing') }])
+  task.onFinished = vi.fn()
+  task.start()
+  await vi.waitFor(() => expect(Object.keys(threads.getStatus()[0] ?? {})).toContain('http://slow.test'))
+  await vi.waitFor(() => expect(most).toBe(4))
+  await task.pause()
+  expect(most).toBe(4)
+  const before = world.requests.length
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(world.requests).toHaveLength(before)
+
+  await task.resume()
+  await vi.waitFor(() => expect(world.requests.length).toBeGreaterThan(before))
+  threads.configure({ connectionLimit: 16, proxy: world.proxy })
+  await expect(task.wait()).rejects.toMatchObject({ errors: [{ statusCode: 404, phase: 'get', destination: join(folder, 'missing') }] })
+  expect(most).toBeGreaterThan(4)
+  expect(new Set(vi.mocked(task.onFinished).mock.calls.flat()).size).toBe(150)
+  expect(files.every(({ sha1 }) => existsSync(join(folder, sha1)))).toBe(true)
+  expect(threads.getStatus()).toEqual([])
+  for (const [, dispose] of workers) dispose()
+})

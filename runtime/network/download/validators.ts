@@ -1,0 +1,85 @@
+import { readFile } from 'node:fs/promises'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+import { open } from '../../files/zip.ts'
+import { digestFile } from './RunningDigest.ts'
+
+export interface Checksum {
+  /** "sha1", "sha256", "md5", … */
+  algorithm: string
+  /** Hexadecimal digits. */
+  hash: string
+}
+
+/** Decides whether a file is good. */
+export interface DownloadValidator {
+  /**
+   * Fails when the file is missing or not good.
+   * @param url where the file comes from, for messages
+   */
+  validate(destination: string, url?: string): Promise<void>
+}
+
+export class ValidationError extends Error {
+  constructor(kind: string, message: string) {
+    super(message)
+    this.name = kind
+  }
+}
+
+export class ChecksumNotMatchError extends ValidationError {
+  constructor(
+    readonly algorithm: string,
+    readonly expect: string,
+    /** Empty when there is no file. */
+    readonly actual: string,
+    readonly file: string,
+    readonly source?: string,
+  ) {
+    const name = source ? `${file} (${source})` : file
+    super('ChecksumNotMatchError', `File ${name} ${algorithm} checksum not match. Expect: ${expect}. Actual: ${actual}.`)
+  }
+}
+
+export class ChecksumValidator implements DownloadValidator {
+  constructor(readonly checksum?: Checksum) {}
+
+  async validate(destination: string, url?: string): Promise<void> {
+    if (!this.checksum) return
+    const digest = await digestFile(destination, this.checksum.algorithm).catch(handleOnlyNotFound)
+    this.compare(digest ?? '', destination, url)
+  }
+
+  /** Like `validate`, for a file whose digest is already known. */
+  compare(digest: string, destination: string, url?: string) {
+    const { algorithm, hash } = this.checksum!
+    // Servers and manifests write the digits in either case.
+    if (digest !== hash.toLowerCase()) throw new ChecksumNotMatchError(algorithm, hash, digest, destination, url)
+  }
+}
+
+/** For files without a published digest: they must at least be JSON. */
+export class JsonValidator implements DownloadValidator {
+  async validate(destination: string): Promise<void> {
+    JSON.parse(await readFile(destination, 'utf8'))
+  }
+}
+
+/** For files without a published digest: they must at least open as a zip archive. */
+export class ZipValidator implements DownloadValidator {
+  async validate(destination: string): Promise<void> {
+    try {
+      const zip = await open(destination, { lazyEntries: true, autoClose: false })
+      zip.close()
+    } catch (error) {
+      throw new ValidationError('InvalidZipError', (error as Error).message)
+    }
+  }
+}
+
+export function isValidator(value: unknown): value is DownloadValidator {
+  return typeof (value as Partial<DownloadValidator> | undefined)?.validate === 'function'
+}
+
+export function resolveValidator(option?: DownloadValidator | Checksum): DownloadValidator | undefined {
+  return !option || isValidator(option) ? option : new ChecksumValidator(option)
+}

@@ -1,9 +1,0 @@
-import type { UpdateInfo } from '#shared/updates/UpdateInfo'
-import type { BaseTask } from '../tasks/BaseTask.ts'
-
-/** Finds, fetches and installs newer versions of the launcher. */
-export interface LauncherAppUpdater {
-  checkUpdateTask(): BaseTask<UpdateInfo>
-  downloadUpdateTask(update: UpdateInfo): BaseTask<void>
-  installUpdateAndQuit(update: UpdateInfo): Promise<void>
-}

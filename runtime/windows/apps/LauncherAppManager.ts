@@ -1,0 +1,165 @@
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import type { Logger } from '../../core/logs/Logger.ts'
+import { toFileName } from '../../files/fileNames.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { createAppRecord, readAppRecord, writeAppRecord, type WebManifest } from './appRecord.ts'
+import { findManifestLink } from './findManifestLink.ts'
+import { getShortcutFolders, removeShortcuts, writeShortcut } from './shortcuts.ts'
+
+/** Installs, starts and removes launcher apps: pages that can take the place of the built-in ones. */
+export class LauncherAppManager {
+  readonly root: string
+  private readonly logger: Logger
+
+  constructor(private readonly app: LauncherApp) {
+    this.root = join(app.appDataPath, 'apps')
+    this.logger = app.getLogger('LauncherAppManager')
+
+    const { controller, protocol } = app
+    controller.handle('get-installed-apps', () => this.getInstalledApps())
+    controller.handle('install-app', (_message, url) => this.installApp(url))
+    controller.handle('uninstall-app', (_message, url) => this.uninstallApp(url))
+    controller.handle('get-app-info', (_message, url) => this.getAppInfo(url))
+    controller.handle('get-default-app', () => this.getDefaultApp())
+    controller.handle('launch-app', (_message, url) => this.bootAppByUrl(url))
+    controller.handle('create-app-shortcut', (_message, url) => this.createShortcut(url))
+
+    protocol.registerHandler('tarq', ({ request, response }) => {
+      const url = request.url.searchParams.get('url')
+      if (request.url.host !== 'launcher' || request.url.pathname !== '/app' || !url) return
+      this.logger.log(`Boot app from app url ${url}!`)
+      void this.bootAppFromLink(url)
+      response.status = 200
+    })
+  }
+
+  /** The folder of an app, named by its address. */
+  getAppRoot(url: string): string {
+    const { host, pathname } = new URL(url)
+    return join(this.root, toFileName(host + pathname, '@'))
+  }
+
+  async getDefaultApp(): Promise<string> {
+    const choice = await tryReadJson(join(this.root, 'apps.json'))
+    return choice?.default || this.app.builtinAppManifest.url
+  }
+
+  private async setDefaultApp(url: string) {
+    await mkdir(this.root, { recursive: true })
+    await writeFile(join(this.root, 'apps.json'), JSON.stringify({ default: url }))
+  }
+
+  async getInstalledApps(): Promise<LauncherAppManifest[]> {
+    const apps: LauncherAppManifest[] = []
+    for (const folder of await readdir(this.root).catch(() => [])) {
+      const app = await readAppRecord(join(this.root, folder))
+      if (app) apps.push(app)
+    }
+    this.logger.log(`Load ${apps.length} third-party apps`)
+    return [this.app.builtinAppManifest, ...apps]
+  }
+
+  async tryGetInstalledApp(url: string): Promise<LauncherAppManifest | undefined> {
+    return this.isBuiltin(url) ? this.app.builtinAppManifest : readAppRecord(this.getAppRoot(url))
+  }
+
+  async getInstalledApp(url: string): Promise<LauncherAppManifest> {
+    const app = await this.tryGetInstalledApp(url)
+    if (!app) throw new Error(`Cannot find the app with url: ${url}`)
+    return app
+  }
+
+  /** Reads what a launcher page says about itself. */
+  async getAppInfo(url: string): Promise<WebManifest> {
+    if (this.isBuiltin(url)) return { ...this.app.builtinAppManifest }
+    // Only a page of the web has an origin of its own, by which the window tells it from other pages.
+    if (!/^https?:/.test(new URL(url).protocol)) throw new SyntaxError('NonHTML')
+    const page = await this.app.fetch(url)
+    if (!page.headers.get('content-type')?.startsWith('text/html')) throw new SyntaxError('NonHTML')
+    const link = findManifestLink(await page.text())
+    if (!link) throw new SyntaxError('InvalidHTML')
+    const manifest = await this.app.fetch(new URL(link, url).href)
+    return manifest.json()
+  }
+
+  async installApp(
+    url: string,
+    options: { createDesktopShortcut?: boolean; createStartMenuShortcut?: boolean } = {},
+  ): Promise<LauncherAppManifest> {
+    this.logger.log(`Try to install app ${url}`)
+    if (this.isBuiltin(url)) {
+      this.logger.log(`Skip to install default app ${url}`)
+      return this.app.builtinAppManifest
+    }
+    if (this.app.platform.os !== 'windows') throw new Error('Other launcher pages can be installed on Windows only')
+
+    const app = createAppRecord(url, await this.getAppInfo(url))
+    await writeAppRecord(this.getAppRoot(url), app)
+    const { desktop, startMenu } = getShortcutFolders(this.app)
+    if (options.createDesktopShortcut) void writeShortcut(desktop, app)
+    if (options.createStartMenuShortcut) void writeShortcut(startMenu, app)
+    return app
+  }
+
+  async uninstallApp(url: string) {
+    this.logger.log(`Try to uninstall app ${url}`)
+    if (this.isBuiltin(url)) {
+      this.logger.log(`Skip to uninstall default app ${url}`)
+      return
+    }
+    if (this.app.platform.os === 'windows') {
+      const app = await this.tryGetInstalledApp(url).catch(() => undefined)
+      if (app) await Promise.all(Object.values(getShortcutFolders(this.app)).map((folder) => removeShortcuts(folder, app)))
+    }
+    await rm(this.getAppRoot(url), { recursive: true, force: true })
+    if ((await this.getDefaultApp()) === url) await this.setDefaultApp(this.app.builtinAppManifest.url)
+  }
+
+  /** Shows an app in the main window, from now on at every start. */
+  async bootAppByUrl(url: string) {
+    const app = await this.installApp(url)
+    await this.setDefaultApp(url)
+    await this.app.controller.activate(app)
+  }
+
+  /** Shows an app that a link names, such as one on a web page. */
+  private async bootAppFromLink(url: string) {
+    if (await this.isTrusted(url)) await this.bootAppByUrl(url)
+  }
+
+  /** Whether an address that the user did not type may be installed; asks the user the first time. */
+  async isTrusted(url: string): Promise<boolean> {
+    const installed = await this.tryGetInstalledApp(url)
+    if (installed?.url === url) return true
+    // Elsewhere the installation would fail after the question.
+    if (this.app.platform.os !== 'windows') return false
+    const { t } = this.app.controller.i18n
+    const { response } = await this.app.host.dialogs.showQuestion(
+      {
+        title: t('installApp.title'),
+        message: t('installApp.message', { url: new URL(url).href }),
+        buttons: [t('openUrl.cancel'), t('openUrl.yes')],
+      },
+      this.app.controller.mainWin,
+    )
+    return response === 1
+  }
+
+  async createShortcut(url: string) {
+    if (this.app.platform.os !== 'windows') return
+    this.logger.log(`Try to create shortcut to app ${url}`)
+    if (this.isBuiltin(url)) {
+      this.logger.log(`Skip to create shortcut builtin app ${url}`)
+      return
+    }
+    const app = await this.getInstalledApp(url)
+    for (const folder of Object.values(getShortcutFolders(this.app))) void writeShortcut(folder, app)
+  }
+
+  private isBuiltin(url: string) {
+    return url === this.app.builtinAppManifest.url
+  }
+}

@@ -1,0 +1,31 @@
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { toFileName } from '../../files/fileNames.ts'
+import { toLine } from './appRecord.ts'
+
+/** The places where Windows shows shortcuts. */
+export function getShortcutFolders({ host }: LauncherApp) {
+  return {
+    desktop: host.getPath('desktop'),
+    startMenu: join(host.getPath('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs'),
+  }
+}
+
+/** Writes a Windows shortcut that starts the launcher with an app. */
+export async function writeShortcut(folder: string, { name, url, iconSets }: LauncherAppManifest) {
+  const lines = [
+    '[InternetShortcut]',
+    `URL=tarq://launcher/app?url=${url}`,
+    'WorkingDirectory=.',
+    'IconIndex=0',
+    `IconFile=${iconSets?.icon ?? ''}`,
+  ]
+  await writeFile(join(folder, `${toFileName(name)}.url`), lines.map(toLine).join('\n  '))
+}
+
+/** Deletes the shortcuts of an app, also those that an installer made. */
+export async function removeShortcuts(folder: string, { name }: LauncherAppManifest) {
+  for (const ending of ['.lnk', '.url']) await rm(join(folder, toFileName(name) + ending), { force: true })
+}

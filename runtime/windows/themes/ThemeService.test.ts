@@ -1,0 +1,66 @@
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { ThemeFile } from '#shared/themes/ThemeFile'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { ZipTask } from '../../core/tasks/ZipTask.ts'
+import { ThemeService } from './ThemeService.ts'
+
+const PNG = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
+const theme: ThemeFile = { name: 'night', ui: 'tamblore', version: 1, assets: {}, colors: {}, settings: { dark: true } }
+
+const root = createTestFolder()
+
+/** The service over a data folder of its own. */
+function start(name: string) {
+  const { app } = createTestApp()
+  Object.assign(app, { appDataPath: join(root, name) })
+  return new ThemeService(app, (task) => task.startAndWait())
+}
+const list = async (name: string) => (await readdir(join(root, name, 'themes'))).sort()
+
+test('a theme travels with its pictures', async () => {
+  const picture = join(root, 'sky #1.png')
+  await writeFile(picture, PNG)
+  const mine = start('mine')
+  const backgroundImage = await mine.addMedia(picture)
+  expect(backgroundImage).toEqual({ url: 'http://launcher/theme-media/sky _1.png', type: 'image', mimeType: 'image/png' })
+  await mine.setTheme('night', { ...theme, assets: { backgroundImage } })
+  const [stored] = await mine.getThemes()
+  const archive = await mine.exportTheme(stored!, join(root, 'night'))
+
+  const theirs = start('theirs')
+  expect([await theirs.importTheme(archive), await theirs.importTheme(archive)]).toEqual([stored, stored])
+  expect(await list('theirs')).toEqual(['night.json', expect.stringMatching(/^night\d+\.json$/), 'sky _1.png'])
+
+  await theirs.removeMedia(backgroundImage.url)
+  expect(await list('theirs')).toHaveLength(2)
+  await expect(theirs.addMedia(archive)).rejects.toThrow('no picture')
+})
+
+test('an archive reaches nothing but the media of themes', async () => {
+  const service = start('victim')
+  await service.setTheme('default', theme)
+  const pack = async (name: string) => {
+    const zip = new ZipTask(join(root, 'evil.xtheme'))
+    zip.addBuffer(Buffer.from(JSON.stringify({ ...theme, name })), 'theme.json')
+    for (const file of ['default.json', 'sub/x.png', 'good.png']) zip.addBuffer(PNG, `assets/${file}`)
+    await zip.startAndWait()
+    return zip.destination
+  }
+
+  await expect(service.importTheme(await pack('../../evil'))).rejects.toThrow('Invalid theme file')
+  await service.importTheme(await pack('evil'))
+  expect(await list('victim')).toEqual(['default.json', 'evil.json', 'good.png'])
+  expect(await service.getTheme('default')).toEqual(theme)
+  await expect(service.setTheme('../../evil', theme)).rejects.toThrow('not the name of a file')
+})
+
+test('broken files are no themes', async () => {
+  const service = start('broken')
+  expect(await service.getThemes()).toEqual([])
+  await mkdir(join(root, 'broken/themes'), { recursive: true })
+  await writeFile(join(root, 'broken/themes/bad.json'), '{')
+  expect([await service.getThemes(), await service.getTheme('bad')]).toEqual([[], undefined])
+})

@@ -1,0 +1,129 @@
+import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { fileTypeFromFile } from 'file-type'
+import { ThemeServiceKey } from '#shared/services/keys'
+import type { ThemeServiceMethods } from '#shared/services/ThemeService'
+import { THEME_MEDIA_ADDRESS, type ThemeFile } from '#shared/themes/ThemeFile'
+import { AnyError } from '../../core/errors/AnyError.ts'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { LauncherAppKey } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
+import { ZipTask } from '../../core/tasks/ZipTask.ts'
+import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { open, readAllEntries, readEntry, type Entry } from '../../files/zip.ts'
+
+const MEDIA = /^(audio|video|image|font)\//
+const REMOVABLE_MEDIA = /^(audio|video|image)\//
+
+@ExposeServiceKey(ThemeServiceKey)
+export class ThemeService extends AbstractService implements ThemeServiceMethods {
+  /** Holds the theme files and, beside them, the media of all themes. */
+  readonly #folder = this.getAppDataPath('themes')
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+  ) {
+    super(app)
+  }
+
+  async getThemes() {
+    const names = (await readdirIfPresent(this.#folder)).filter((name) => name.endsWith('.json'))
+    const themes = await Promise.all(names.map((name) => this.getTheme(basename(name, '.json'))))
+    return themes.filter((theme) => theme !== undefined)
+  }
+
+  async getTheme(name: string): Promise<ThemeFile | undefined> {
+    const theme = await tryReadJson(this.#getPath(`${name}.json`))
+    return typeof theme === 'object' && theme ? theme : undefined
+  }
+
+  async setTheme(name: string, theme: ThemeFile) {
+    await replaceFile(this.#getPath(`${name}.json`), serialize(theme))
+  }
+
+  async removeTheme(name: string) {
+    const path = this.#getPath(`${name}.json`)
+    if (!(await exists(path))) throw new AnyError('ThemeNotFoundError', 'Theme does not exist')
+    await rm(path)
+  }
+
+  async addMedia(path: string) {
+    const mimeType = (await fileTypeFromFile(path))?.mime ?? ''
+    if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`)
+    // These characters mean something in addresses.
+    const name = basename(path).replace(/[%?#]/g, '_')
+    await mkdir(this.#folder, { recursive: true })
+    await copyFile(path, this.#getPath(name))
+    return { url: THEME_MEDIA_ADDRESS + name, type: mimeType.split('/')[0]!, mimeType }
+  }
+
+  async removeMedia(url: string) {
+    const path = this.#getPath(getMediaName(url))
+    const mimeType = (await fileTypeFromFile(path).catch(handleOnlyNotFound))?.mime ?? ''
+    if (REMOVABLE_MEDIA.test(mimeType)) await rm(path)
+  }
+
+  async showMediaItemInFolder(url: string) {
+    const path = this.#getPath(getMediaName(url))
+    if (await exists(path)) this.app.shell.showItemInFolder(path)
+  }
+
+  async exportTheme(theme: ThemeFile, destination: string) {
+    const path = destination.endsWith('xtheme') ? destination : `${destination}.xtheme`
+    const task = new ZipTask(path).setName('setting.themeExport')
+    for (const { url } of Object.values(theme.assets ?? {}).flat()) {
+      const name = getMediaName(url)
+      task.addFile(this.#getPath(name), `assets/${name}`)
+    }
+    task.addBuffer(serialize(theme), 'theme.json')
+    await this.submit(task)
+    return path
+  }
+
+  async importTheme(path: string) {
+    const archive = await open(path)
+    try {
+      const entries = await readAllEntries(archive)
+      const entry = entries.find(({ fileName }) => fileName === 'theme.json')
+      if (!entry) throw createInvalidThemeError()
+      const theme: ThemeFile = JSON.parse((await readEntry(archive, entry)).toString())
+      const name = await this.#findFreeName(theme.name)
+      const getName = ({ fileName }: Entry) => fileName.slice('assets/'.length)
+      await new UnzipTask(archive, entries.filter(isMedia), this.#folder, getName).startAndWait()
+      await this.setTheme(name, theme)
+      return theme
+    } finally {
+      archive.close()
+    }
+  }
+
+  async #findFreeName(name: string) {
+    if (typeof name !== 'string' || !isPlainName(name)) throw createInvalidThemeError()
+    while (await exists(this.#getPath(`${name}.json`))) name += Date.now()
+    return name
+  }
+
+  /** Names come from pages and from the themes of others: they must not lead elsewhere. */
+  #getPath(name: string) {
+    if (!isPlainName(name)) throw new AnyError('ThemeNameError', `"${name}" is not the name of a file`)
+    return join(this.#folder, name)
+  }
+}
+
+const serialize = (theme: ThemeFile) => Buffer.from(JSON.stringify(theme, null, 2))
+const getMediaName = (url: string) => url.slice(THEME_MEDIA_ADDRESS.length)
+const isPlainName = (name: string) => !/^\.*$|[/\\\0]/.test(name)
+const createInvalidThemeError = () => new AnyError('InvalidThemeError', 'Invalid theme file')
+
+/** Media lie in one folder with the themes, which an archive must not replace. */
+function isMedia({ fileName }: Entry) {
+  const [folder, name, ...rest] = fileName.split('/')
+  return folder === 'assets' && !!name && rest.length === 0 && isPlainName(name) && !name.endsWith('.json')
+}
