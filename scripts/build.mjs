@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { parseEnv } from 'node:util'
 
 const root = resolve(import.meta.dirname, '..')
 const dist = join(root, 'dist')
@@ -18,16 +19,37 @@ const parts = {
 const copiedBesideMain = ['runtime/windows/icons']
 
 /** Packages that look for programs or modules in their own folder. The main program finds them where they are installed. */
-const packagesWithFiles = ['@jellybrick/dbus-next', '@napi-rs/keyring', 'create-desktop-shortcuts', 'open', 'systray2', 'x11']
+const packagesWithFiles = [
+  '@jellybrick/dbus-next',
+  '@napi-rs/keyring',
+  '@photostructure/sqlite',
+  'create-desktop-shortcuts',
+  'node-datachannel',
+  'open',
+  'ssh2',
+  'systray2',
+  'x11',
+]
 
 /** Changes to these concern every part. */
-const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs']
+const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs', '.env']
+
+/** What `.env` sets is built into the main program. The environment that the program is started in still wins. */
+function listSettings() {
+  const file = join(root, '.env')
+  // Vite's own reader cuts pieces out of values with "$".
+  const settings = existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : {}
+  return Object.fromEntries(
+    Object.entries(settings).map(([name, value]) => [`process.env.${name}`, `(process.env.${name} ?? ${JSON.stringify(value)})`]),
+  )
+}
 
 async function buildMain(outDir) {
   const { build } = await import('vite')
   const workers = readdirSync(join(root, 'workers')).filter((name) => name.endsWith('Worker.ts'))
   await build({
     ...common,
+    define: listSettings(),
     // To read hundreds of small files of packages takes longer than all else that the start does.
     ssr: { noExternal: true, external: packagesWithFiles },
     build: {

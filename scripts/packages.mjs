@@ -6,7 +6,8 @@ import { existsSync, readFileSync } from 'node:fs'
 export function installPackages() {
   if (arePackagesInstalled()) return
   console.log('Installing packages')
-  const { status } = spawnSync('npm', ['ci', '--loglevel=error'], { stdio: 'inherit', shell: process.platform === 'win32' })
+  // Every package brings its programs ready made. For a rare processor npm would compile them, and fail without a compiler.
+  const { status } = spawnSync('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { stdio: 'inherit', shell: process.platform === 'win32' })
   if (status !== 0) throw new Error('The packages could not be installed. What npm says above tells why.')
 }
 

@@ -90,7 +90,7 @@ test('a stack does not tell where the program and its packages are installed', (
   installStackFormat(7)
   const [head, ...frames] = new TypeError('wrong').stack!.split('\n')
   Error.prepareStackTrace = before
-  expect([head, frames[0]]).toEqual(['TypeError: wrong', expect.stringMatching(/^    at \/7\/runtime\/logs\/logs\.test\.ts:\d+:\d+$/)])
+  expect([head, frames[0]]).toEqual(['TypeError: wrong', expect.stringMatching(/^    at \/7\/runtime\/core\/logs\/logs\.test\.ts:\d+:\d+$/)])
   expect(frames.join()).toContain('/7/node_modules/')
   expect(frames.join()).not.toContain(process.cwd())
 })
