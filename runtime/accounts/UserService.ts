@@ -1,4 +1,5 @@
 import type { UserProfile } from '#shared/accounts/UserProfile'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { UserException } from '#shared/exceptions/Exception'
 import { UserServiceKey } from '#shared/services/keys'
 import type {
@@ -10,7 +11,6 @@ import type {
 } from '#shared/services/UserService'
 import type { SharedState } from '#shared/state/StateClass'
 import { UserState } from '#shared/state/UserState'
-import { AnyError } from '../core/errors/AnyError.ts'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey } from '../core/registry/keys.ts'

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { AnyError } from '../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { fetchPicture } from '../core/media/fetchPicture.ts'
 import { getMediaUrl } from '../core/media/getMediaUrl.ts'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'

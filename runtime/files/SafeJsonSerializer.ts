@@ -1,6 +1,5 @@
 import { Ajv, type ErrorObject, type ValidateFunction } from 'ajv'
-import { AnyError } from '../core/errors/AnyError.ts'
-import type { Logger } from '../core/logs/Logger.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 
 const MAX_PASSES = 10_000
 const MAX_REPEATS = 4
@@ -14,7 +13,11 @@ const validator = new Ajv({
   code: { optimize: false },
 })
 
-export type SerializerLogger = Pick<Logger, 'warn' | 'error'>
+/** Who hears of what was wrong with a file. */
+export interface SerializerLogger {
+  warn(message: string, ...details: unknown[]): void
+  error(error: Error): void
+}
 
 export class DeserializeJsonError extends AnyError {
   constructor(

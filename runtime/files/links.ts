@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, link, mkdir, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { AnyError } from '../core/errors/AnyError.ts'
-import type { Platform } from '../core/LauncherApp.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { Environment } from '#shared/services/BaseService'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
 
@@ -60,7 +60,7 @@ export async function linkWithTimeoutOrCopy(from: string, to: string, timeout = 
 }
 
 /** Whether a hard link between the two may be tried. */
-export function isInSameDisk(from: string, to: string, os: Platform['os']): boolean {
+export function isInSameDisk(from: string, to: string, os: Environment['os']): boolean {
   if (os === 'windows') return from[0] === to[0]
   return from.startsWith(to) || to.startsWith(from)
 }

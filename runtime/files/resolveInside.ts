@@ -1,5 +1,5 @@
 import { isAbsolute, relative, resolve, sep } from 'node:path'
-import { AnyError } from '../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 
 /** Whether a path, taken from `root`, leads to `root` itself or to something in it. */
 export function isInside(root: string, path: string): boolean {

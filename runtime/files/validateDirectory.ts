@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, rmdir, stat, unlink, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import type { Environment } from '#shared/services/BaseService'
 import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
-import type { Platform } from '../core/LauncherApp.ts'
 import { handleOnlyNotFound, isSystemError, readdirIfPresent } from './presence.ts'
 
 const GAME_DATA_FOLDERS = ['versions', 'libraries', 'instances']
@@ -19,7 +19,7 @@ export async function isExistedTarqDir(path: string): Promise<boolean> {
 
 /** What keeps a folder from holding the game data, or nothing. */
 export async function validateDirectory(
-  platform: Pick<Platform, 'os'>,
+  platform: Pick<Environment, 'os'>,
   path: string,
   skipCharCheck = false,
 ): Promise<DirectoryProblem | undefined> {

@@ -11,7 +11,7 @@ import {
   type ZipFile,
   type ZipFileOptions,
 } from 'yauzl'
-import { AnyError } from '../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { ArchiveReader } from './ArchiveReader.ts'
 
 export type { Entry, ZipFile }

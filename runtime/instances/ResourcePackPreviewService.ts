@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { ResourcePackPreviewServiceKey } from '#shared/services/keys'
 import type { BlockStates, ResourcePackPreviewServiceMethods } from '#shared/services/ResourcePackPreviewService'
-import { AnyError } from '../core/errors/AnyError.ts'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { MigrationProgress } from '#shared/setup/gameDataFolder'
-import { AnyError } from '../../core/errors/AnyError.ts'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'

@@ -1,5 +1,5 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
-import { AnyError } from '../errors/AnyError.ts'
 import { kParams, type InjectableClass } from './Inject.ts'
 
 /** A symbol that names a value of a known type. */

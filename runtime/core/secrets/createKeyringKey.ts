@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { AsyncEntry } from '@napi-rs/keyring'
-import { AnyError } from '../errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 
 const NO_KEYRING = 'The system offers no keyring to protect secrets with: accounts have to sign in again after a restart'
 

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
-import { AnyError } from '../errors/AnyError.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { getServiceKey } from './ExposeServiceKey.ts'

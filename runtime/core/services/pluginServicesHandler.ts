@@ -1,5 +1,5 @@
 import type { DesktopWindow } from '#host/DesktopHost'
-import { AnyError } from '../errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { getNormalizeException } from '../errors/getNormalizeException.ts'
 import { getSerializedError, type SerializedError } from '../errors/getSerializedError.ts'
 import type { LauncherApp, LauncherAppPlugin } from '../LauncherApp.ts'

@@ -1,8 +1,8 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import { defineStateOperations } from '#shared/state/defineStateOperations'
 import type { SharedState, StateClass } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { AnyError } from '../errors/AnyError.ts'
 import type { WindowConnection } from './WindowConnection.ts'
 
 /**

@@ -1,5 +1,5 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { SharedState } from '#shared/state/StateClass'
-import { AnyError } from '../errors/AnyError.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { ServiceStateContainer, type StateFactory } from './ServiceStateContainer.ts'
 import type { WindowConnection } from './WindowConnection.ts'

@@ -1,7 +1,7 @@
 import type { Worker, WorkerOptions } from 'node:worker_threads'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { Exception } from '#shared/exceptions/Exception'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
-import { AnyError } from '../errors/AnyError.ts'
 import type { Logger } from '../logs/Logger.ts'
 import type { WorkerReply, WorkerRequest } from './protocol.ts'
 

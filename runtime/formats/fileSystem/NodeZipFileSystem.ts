@@ -1,5 +1,5 @@
 import { getFileNameLowLevel } from 'yauzl'
-import { AnyError } from '../../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { open, readEntry, walkEntriesGenerator, type Entry, type ZipFile } from '../../files/zip.ts'
 import { FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 

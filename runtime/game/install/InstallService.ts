@@ -1,3 +1,4 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { Asset } from '#shared/services/DiagnoseService'
 import type {
@@ -12,7 +13,6 @@ import type { Settings } from '#shared/state/Settings'
 import { isFabricLoaderLibrary, isForgeLibrary } from '#shared/versions/loaderVersions'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { LibraryEntry } from '#shared/versions/VersionManifest'
-import { AnyError } from '../../core/errors/AnyError.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { LiteloaderVersion } from '#shared/services/InstallService'
 import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
-import { AnyError } from '../../core/errors/AnyError.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { AnyError } from '../../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'

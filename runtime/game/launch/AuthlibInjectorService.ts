@@ -1,7 +1,7 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { AuthlibInjectorServiceMethods } from '#shared/services/AuthlibInjectorService'
 import { AuthlibInjectorServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
-import { AnyError } from '../../core/errors/AnyError.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'

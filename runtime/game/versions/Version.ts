@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
-import { AnyError } from '../../core/errors/AnyError.ts'
 import { inherits, mixinArgumentString } from './inherits.ts'
 import { resolveLibraries, resolveLibrary } from './libraries.ts'
 import { MinecraftFolder, type MinecraftLocation } from './MinecraftFolder.ts'

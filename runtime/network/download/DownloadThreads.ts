@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import { AnyError } from '../../core/errors/AnyError.ts'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
 import type { DownloadListener } from './downloadFiles.ts'

@@ -1,7 +1,7 @@
 import { setMaxListeners } from 'node:events'
 import { unlink } from 'node:fs/promises'
 import { errors } from 'undici'
-import { AnyError } from '../../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { maskHeaders } from '../../core/logs/maskSecrets.ts'
 import { getDefaultAgent } from './defaultAgent.ts'

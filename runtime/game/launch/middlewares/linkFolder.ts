@@ -1,6 +1,6 @@
 import { lstat, mkdir, readlink, rename, unlink } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { AnyError } from '../../../core/errors/AnyError.ts'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { Logger } from '../../../core/logs/Logger.ts'
 import { linkDirectory } from '../../../files/links.ts'
 import { exists, handleOnlyNotFound } from '../../../files/presence.ts'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoice'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import {
@@ -11,7 +12,6 @@ import {
   VersionServiceKey,
 } from '#shared/services/keys'
 import { findMatchedVersion } from '#shared/versions/loaderVersions'
-import { AnyError } from '../../../core/errors/AnyError.ts'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
