@@ -1,0 +1,54 @@
+import { toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { getQueryText, replaceQuery } from '../shell/useQueryString.ts'
+
+interface QueryConverter<Value> {
+  fromQuery(text: string): Value
+  toQuery(value: Value): string
+}
+
+/** How values are written in the address of a page. */
+export const QueryConverters = {
+  string: { fromQuery: (text: string) => text, toQuery: (value: string) => value },
+  number: {
+    fromQuery: (text: string) => (text ? Number(text) : undefined),
+    toQuery: (value: number | undefined) => (value ? String(value) : ''),
+  },
+  boolean: { fromQuery: (text: string) => text === 'true', toQuery: String as (value: boolean) => string },
+  stringList: {
+    fromQuery: (text: string) => (text ? text.split(',') : []),
+    toQuery: (value: string[]) => value.join(','),
+  },
+  optionalString: { fromQuery: (text: string) => text || undefined, toQuery: (value: string | undefined) => value ?? '' },
+}
+
+/**
+ * Ties a value to a part of the page's address for as long as the page is open. Where the address says nothing, the value
+ * is the page's default, and follows it.
+ */
+export function syncRouteQuery<Value>(
+  key: string,
+  value: Ref<Value>,
+  defaultValue: MaybeRefOrGetter<Value>,
+  { fromQuery, toQuery }: QueryConverter<Value>,
+) {
+  const route = useRoute()
+  const router = useRouter()
+  const readText = () => getQueryText(route.query[key])
+  const readDefault = () => toQuery(toValue(defaultValue))
+
+  watch(
+    [readText, readDefault],
+    ([text]) => {
+      if (toQuery(value.value) !== (text ?? readDefault())) value.value = text === undefined ? toValue(defaultValue) : fromQuery(text)
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  watch(
+    () => toQuery(value.value),
+    (text) => {
+      if (text !== (readText() ?? readDefault())) replaceQuery(router, { [key]: text })
+    },
+    { flush: 'sync' },
+  )
+}

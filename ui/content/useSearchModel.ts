@@ -1,0 +1,65 @@
+import { computed, ref, type InjectionKey, type Ref } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { QueryConverters, syncRouteQuery } from './syncRouteQuery.ts'
+
+export type SearchModel = ReturnType<typeof useSearchModel>
+export const kSearchModel: InjectionKey<SearchModel> = Symbol('SearchModel')
+
+/** What a page shows: what is on the disk, what the markets have, or what the user follows there. */
+export type SearchView = 'local' | 'remote' | 'favorite'
+
+/**
+ * What the user looks for on the mods page and its siblings. It stands in the address of the page, and starts anew with
+ * each of them.
+ *
+ * @param views what there is to show; an address that asks for anything else shows what is on the disk
+ */
+export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly SearchView[] = ['local']) {
+  const keyword = ref('')
+  const gameVersion = ref('')
+  const modLoader = ref<string>()
+  const modrinthCategories = ref<string[]>([])
+  const curseforgeCategory = ref<number>()
+  const sort = ref<number | undefined>(0)
+  const isCurseforgeActive = ref(true)
+  const isModrinthActive = ref(true)
+  const source = ref('local')
+  /** The id of a collection of the user's, or "followed". */
+  const selectedCollection = ref<string>()
+
+  const currentView = computed(() => views.find((view) => view === source.value) ?? 'local')
+
+  /**
+   * Binds the search to the address of the page that calls it, for as long as it is open.
+   *
+   * @param getDefaultLoader the mod loader that is looked for when the address names none
+   */
+  function effect(getDefaultLoader: () => string | undefined = () => undefined) {
+    syncRouteQuery('keyword', keyword, '', QueryConverters.string)
+    syncRouteQuery('gameVersion', gameVersion, () => runtime.value.minecraft, QueryConverters.string)
+    syncRouteQuery('modLoader', modLoader, getDefaultLoader, QueryConverters.optionalString)
+    syncRouteQuery('modLoaders', modrinthCategories, () => [], QueryConverters.stringList)
+    syncRouteQuery('curseforgeCategory', curseforgeCategory, undefined, QueryConverters.number)
+    syncRouteQuery('sort', sort, 0, QueryConverters.number)
+    syncRouteQuery('curseforgeActive', isCurseforgeActive, true, QueryConverters.boolean)
+    syncRouteQuery('modrinthActive', isModrinthActive, true, QueryConverters.boolean)
+    syncRouteQuery('source', source, 'local', QueryConverters.string)
+    selectedCollection.value = undefined
+  }
+
+  return {
+    keyword,
+    gameVersion,
+    modLoader,
+    modLoaders: computed(() => (modLoader.value ? [modLoader.value] : [])),
+    modrinthCategories,
+    curseforgeCategory,
+    sort,
+    isCurseforgeActive,
+    isModrinthActive,
+    source,
+    currentView,
+    selectedCollection,
+    effect,
+  }
+}

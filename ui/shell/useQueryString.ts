@@ -1,0 +1,33 @@
+import { computed } from 'vue'
+import { useRoute, useRouter, type LocationQueryRaw, type Router } from 'vue-router'
+
+/**
+ * A part of the page's address that a component reads and writes: empty when it is not there. Writing it makes no entry
+ * in the history and leaves the rest of the address as it is.
+ */
+export function useQueryString(name: string, onChange?: (query: LocationQueryRaw) => void) {
+  const route = useRoute()
+  const router = useRouter()
+  return computed({
+    get: () => getQueryText(route.query[name]) ?? '',
+    set(value) {
+      if (value !== (getQueryText(route.query[name]) ?? '')) onChange?.(replaceQuery(router, { [name]: value }))
+    },
+  })
+}
+
+/** Gives nothing for what is missing or stands there several times. */
+export const getQueryText = (entry: unknown) => (typeof entry === 'string' ? entry : undefined)
+
+/** What the last change asked for, until the address shows it. */
+let wanted: LocationQueryRaw | undefined
+
+/** Several changes in one moment add up, though each takes a while to arrive in the address. */
+export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
+  const query = { ...(wanted ?? router.currentRoute.value.query), ...changes }
+  wanted = query
+  void router.replace({ query }).finally(() => {
+    if (wanted === query) wanted = undefined
+  })
+  return query
+}
