@@ -117,6 +117,12 @@ test('no secret gets into a log, however it is written', () => {
   for (const text of ['Authorization failed', 'What? a=b', 'https://name.org/?flag']) expect(maskSecrets(text)).toBe(text)
 })
 
+test.each([['password="', '\\'], ['', 'cookie:[&'], ['', 'a://b']])('no address can keep the log busy: %s%s', (start, part) => {
+  const began = performance.now()
+  maskSecrets(start + part.repeat(100_000))
+  expect(performance.now() - began).toBeLessThan(1000)
+})
+
 test('an error of the HTTP client loses its credentials, while the request keeps them', () => {
   const headers = { Authorization: 'Bearer SECRET', Accept: 'all' }
   const options = { headers, body: '{"accessToken":"SECRET"}' }

@@ -5,8 +5,9 @@ const memberNames = ['access_?token', 'refresh_?token', 'id_?token', 'password']
 
 const quote = '\\\\*["\'`]'
 const separator = `(?:${quote})?\\s*[:=,]\\s*`
-const quotedValue = `(${quote})(?:(?!\\3)(?:\\\\+.|.))*\\3`
-const list = '\\[[^\\]]*\\]'
+// Pages and servers choose what is logged. So no text may fit in several ways: the time to try them all has no end.
+const quotedValue = `(${quote})(?:(?!\\3)(?:\\\\+[^\\\\\\n]|[^\\\\\\n]))*\\3`
+const list = '\\[[^\\]]*\\]?'
 const bareValue = '[^\\s"\'`&,;\\]}][^\\r\\n"\'`&,\\]}]*'
 
 /** Finds secrets by their names in printed objects, flat lists of names and values, JSON, forms and headers. */
@@ -14,7 +15,7 @@ const namedSecret = new RegExp(`\\b(${[...headerNames, ...memberNames].join('|')
 const optionValue = /(--\w*token\s+)\S+/gi
 const bearerToken = /\bBearer\s+[\w.~+/=-]+/gi
 const userInfo = /(?<=\w:\/\/)[^\s"'`/?#@]+(?=@)/g
-const query = /(\w:\/\/[^\s"'`<>?#]{1,2000}\?)([^\s"'`<>#]+)/g
+const query = /(\w:\/\/(?:(?!\w:\/\/)[^\s"'`<>?#])+\?)([^\s"'`<>#]+)/g
 
 /** Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, what addresses carry. */
 export function maskSecrets(text: string): string {
