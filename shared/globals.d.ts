@@ -17,7 +17,7 @@ declare class URL {
 }
 
 declare class URLSearchParams implements Iterable<[string, string]> {
-  constructor(init?: string | Record<string, string>)
+  constructor(init?: string | Record<string, string> | string[][])
   get(name: string): string | null
   has(name: string): boolean
   set(name: string, value: string): void
@@ -35,3 +35,25 @@ declare function setTimeout(callback: () => void, milliseconds?: number): unknow
 declare function clearTimeout(timer: unknown): void
 declare function setInterval(callback: () => void, milliseconds?: number): unknown
 declare function clearInterval(timer: unknown): void
+
+declare class AbortSignal {
+  readonly aborted: boolean
+}
+
+type BodyInit = string | ArrayBuffer
+
+interface RequestInit {
+  method?: string
+  headers?: Record<string, string>
+  body?: BodyInit
+  signal?: AbortSignal
+}
+
+interface Response {
+  readonly ok: boolean
+  readonly status: number
+  text(): Promise<string>
+  json(): Promise<unknown>
+}
+
+declare function fetch(address: string, options?: RequestInit): Promise<Response>

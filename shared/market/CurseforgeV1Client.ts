@@ -1,0 +1,139 @@
+import {
+  CURSEFORGE_GAME_ID,
+  type CurseforgeCategory,
+  type CurseforgeFile,
+  type CurseforgeFingerprintFuzzyMatches,
+  type CurseforgeFingerprintMatches,
+  type CurseforgeMod,
+  type CurseforgePage,
+  type ModLoaderType,
+  type ModsSearchSortField,
+} from './curseforge.ts'
+import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type MarketRequest, jsonBody } from './MarketClient.ts'
+
+export interface CurseforgeSearchOptions {
+  classId?: number
+  categoryId?: number
+  gameVersion?: string
+  searchFilter?: string
+  sortField?: ModsSearchSortField
+  sortOrder?: 'asc' | 'desc'
+  modLoaderType?: ModLoaderType
+  /** The names of several mod loaders, such as "Forge". */
+  modLoaderTypes?: string[]
+  gameVersionTypeId?: number
+  /** The position of the first result. */
+  index?: number
+  pageSize?: number
+  /** The project's name in addresses. */
+  slug?: string
+}
+
+export interface CurseforgeFilesOptions {
+  modId: number
+  gameVersion?: string
+  modLoaderType?: ModLoaderType
+  gameVersionTypeId?: number
+  index?: number
+  pageSize?: number
+}
+
+export class CurseforgeApiError extends MarketApiError {
+  override readonly name = 'CurseforgeApiError'
+
+  constructor(url: string, status: number, body: string) {
+    super('curseforge', url, status, body)
+  }
+}
+
+/** Asks CurseForge. The last argument of every operation ends its request. */
+export class CurseforgeV1Client extends MarketClient {
+  /** @param key empty where the launcher adds its own */
+  constructor(key: string, { headers, ...options }: MarketClientOptions = {}) {
+    super({ ...options, headers: { 'x-api-key': key, ...headers, accept: 'application/json' } }, MARKET_RELAY, CurseforgeApiError)
+  }
+
+  getCategories(signal?: AbortSignal) {
+    return this.readData<CurseforgeCategory[]>('/categories', { query: [['gameId', `${CURSEFORGE_GAME_ID}`]], signal })
+  }
+
+  getMod(modId: number, signal?: AbortSignal) {
+    return this.readData<CurseforgeMod>(`/mods/${encodeURIComponent(modId)}`, { signal })
+  }
+
+  /** In HTML. */
+  getModDescription(modId: number, signal?: AbortSignal) {
+    return this.readData<string>(`/mods/${encodeURIComponent(modId)}/description`, { signal })
+  }
+
+  /** The newest file first. */
+  getModFiles(options: CurseforgeFilesOptions, signal?: AbortSignal) {
+    const { modId, gameVersion = '', modLoaderType, gameVersionTypeId = '', index = '', pageSize = '' } = options
+    return this.read<CurseforgePage<CurseforgeFile>>(`/v1/curseforge/mods/${encodeURIComponent(modId)}/files`, {
+      query: [
+        ['gameVersion', gameVersion],
+        ...(modLoaderType === undefined ? [] : [['modLoaderType', `${modLoaderType}`] as [string, string]]),
+        ['gameVersionTypeId', `${gameVersionTypeId}`],
+        ['index', `${index}`],
+        ['pageSize', `${pageSize}`],
+      ],
+      signal,
+    })
+  }
+
+  getModFile(modId: number, fileId: number, signal?: AbortSignal) {
+    return this.readData<CurseforgeFile>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}`, { signal })
+  }
+
+  getMods(modIds: number[], signal?: AbortSignal) {
+    return this.readData<CurseforgeMod[]>('/mods', { method: 'POST', ...jsonBody({ modIds }), signal })
+  }
+
+  getFiles(fileIds: number[], signal?: AbortSignal) {
+    return this.readData<CurseforgeFile[]>('/mods/files', { method: 'POST', ...jsonBody({ fileIds }), signal })
+  }
+
+  searchMods(options: CurseforgeSearchOptions, signal?: AbortSignal) {
+    const { sortOrder = 'desc', modLoaderTypes, index = 0, pageSize = 25 } = options
+    const given = (name: keyof CurseforgeSearchOptions): [string, string][] => (options[name] ? [[name, `${options[name]}`]] : [])
+    return this.read<CurseforgePage<CurseforgeMod>>('/v1/curseforge/mods/search', {
+      query: [
+        ['gameId', `${CURSEFORGE_GAME_ID}`],
+        ...given('classId'),
+        ...given('categoryId'),
+        ...given('gameVersion'),
+        ...given('searchFilter'),
+        ...given('sortField'),
+        ['sortOrder', sortOrder],
+        ...given('modLoaderType'),
+        ...(modLoaderTypes ? [['modLoaderTypes', `[${modLoaderTypes.join(',')}]`] as [string, string]] : []),
+        ...given('gameVersionTypeId'),
+        ['index', `${index}`],
+        ['pageSize', `${pageSize}`],
+        ...given('slug'),
+      ],
+      signal,
+    })
+  }
+
+  /** In HTML. */
+  getModFileChangelog(modId: number, fileId: number, signal?: AbortSignal) {
+    return this.readData<string>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}/changelog`, { signal })
+  }
+
+  /** Which files have these contents exactly. */
+  async getFingerprintsMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
+    const request: MarketRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
+    return (await this.read<{ data: CurseforgeFingerprintMatches }>(`/v1/fingerprints/${encodeURIComponent(gameId)}`, request)).data
+  }
+
+  async getFingerprintsFuzzyMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
+    const request: MarketRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
+    const path = `/v1/fingerprints/fuzzy/${encodeURIComponent(gameId)}`
+    return (await this.read<{ data: CurseforgeFingerprintFuzzyMatches }>(path, request)).data
+  }
+
+  private async readData<Data>(path: string, request: MarketRequest): Promise<Data> {
+    return (await this.read<{ data: Data }>(`/v1/curseforge${path}`, request)).data
+  }
+}

@@ -1,0 +1,211 @@
+import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, jsonBody } from './MarketClient.ts'
+import type {
+  ModrinthCategoryTag,
+  ModrinthCollection,
+  ModrinthGameVersionTag,
+  ModrinthLicenseTag,
+  ModrinthLoaderTag,
+  ModrinthProject,
+  ModrinthSearchResult,
+  ModrinthTeamMember,
+  ModrinthUser,
+  ModrinthVersion,
+} from './modrinth.ts'
+
+export interface ModrinthSearchOptions {
+  query?: string
+  filter?: string
+  /** The order of the results. */
+  index?: 'relevance' | 'downloads' | 'follows' | 'newest' | 'updated' | (string & {})
+  offset?: number
+  limit?: number
+  /** What the results must have, as JSON: one list of alternatives for each condition. */
+  facets?: string
+}
+
+export interface ModrinthVersionFilter {
+  loaders?: string[]
+  gameVersions?: string[]
+}
+
+export interface ModrinthHashFilter extends ModrinthVersionFilter {
+  algorithm?: 'sha1' | 'sha512'
+}
+
+export class ModerinthApiError extends MarketApiError {
+  override readonly name = 'ModerinthApiError'
+
+  constructor(url: string, status: number, body: string) {
+    super('modrinth', url, status, body)
+  }
+}
+
+/** Asks Modrinth. The last argument of every operation ends its request. */
+export class ModrinthV2Client extends MarketClient {
+  constructor(options: MarketClientOptions = {}) {
+    super(options, `${MARKET_RELAY}/v1/modrinth`, ModerinthApiError)
+  }
+
+  searchProjects(options: ModrinthSearchOptions, signal?: AbortSignal) {
+    const { query = '', filter = '', index = query ? 'relevance' : 'downloads', offset = 0, limit = 10, facets } = options
+    return this.read<ModrinthSearchResult>('/search', {
+      query: [
+        ['query', query],
+        ['filter', filter],
+        ['index', index],
+        ['offset', `${offset}`],
+        ['limit', `${limit}`],
+        ...optional('facets', facets),
+      ],
+      signal,
+    })
+  }
+
+  /** @param projectId the project's id or its name in addresses */
+  getProject(projectId: string, signal?: AbortSignal) {
+    return this.read<ModrinthProject>(`/project/${encodeURIComponent(projectId.replace(/^local-/, ''))}`, { signal })
+  }
+
+  getProjects(projectIds: string[], signal?: AbortSignal) {
+    return this.read<ModrinthProject[]>('/projects', { query: [['ids', JSON.stringify(projectIds)]], signal })
+  }
+
+  /** The newest version first. */
+  getProjectVersions(
+    projectId: string,
+    { loaders, gameVersions, featured }: ModrinthVersionFilter & { featured?: boolean } = {},
+    signal?: AbortSignal,
+  ) {
+    return this.read<ModrinthVersion[]>(`/project/${encodeURIComponent(projectId)}/versions`, {
+      query: [
+        ...optional('loaders', loaders && JSON.stringify(loaders)),
+        ...optional('game_versions', gameVersions && JSON.stringify(gameVersions)),
+        ...optional('featured', featured?.toString()),
+      ],
+      signal,
+    })
+  }
+
+  getProjectVersion(versionId: string, signal?: AbortSignal) {
+    return this.read<ModrinthVersion>(`/version/${encodeURIComponent(versionId)}`, { signal })
+  }
+
+  getProjectVersionsById(ids: string[], signal?: AbortSignal) {
+    return this.read<ModrinthVersion[]>('/versions', { query: [['ids', JSON.stringify(ids)]], signal })
+  }
+
+  /** The versions that files belong to, by the files' digests. Files that Modrinth does not know are left out. */
+  getProjectVersionsByHash(hashes: string[], algorithm: 'sha1' | 'sha512' = 'sha1', signal?: AbortSignal) {
+    return this.read<Record<string, ModrinthVersion>>('/version_files', {
+      method: 'POST',
+      ...jsonBody({ hashes, algorithm }),
+      signal,
+    })
+  }
+
+  /** The newest version of each file's project that fits, by the files' digests. */
+  getLatestVersionsFromHashes(
+    hashes: string[],
+    { algorithm, loaders = [], gameVersions = [] }: ModrinthHashFilter = {},
+    signal?: AbortSignal,
+  ) {
+    return this.read<Record<string, ModrinthVersion>>('/version_files/update', {
+      method: 'POST',
+      ...jsonBody({ hashes, algorithm, loaders, game_versions: gameVersions }),
+      signal,
+    })
+  }
+
+  getLatestProjectVersion(
+    sha1: string,
+    { algorithm = 'sha1', loaders = [], gameVersions = [] }: ModrinthHashFilter = {},
+    signal?: AbortSignal,
+  ) {
+    return this.read<ModrinthVersion>(`/version_file/${encodeURIComponent(sha1)}/update`, {
+      method: 'POST',
+      query: [['algorithm', algorithm]],
+      ...jsonBody({ loaders, game_versions: gameVersions }),
+      signal,
+    })
+  }
+
+  getLicenseTags(signal?: AbortSignal) {
+    return this.read<ModrinthLicenseTag[]>('/tag/license', { signal })
+  }
+
+  getCategoryTags(signal?: AbortSignal) {
+    return this.read<ModrinthCategoryTag[]>('/tag/category', { signal })
+  }
+
+  getGameVersionTags(signal?: AbortSignal) {
+    return this.read<ModrinthGameVersionTag[]>('/tag/game_version', { signal })
+  }
+
+  getLoaderTags(signal?: AbortSignal) {
+    return this.read<ModrinthLoaderTag[]>('/tag/loader', { signal })
+  }
+
+  getCollections(userId: string, signal?: AbortSignal) {
+    return this.read<ModrinthCollection[]>(`/v3/user/${encodeURIComponent(userId)}/collections`, { signal })
+  }
+
+  async uppdateCollectionIcon(collectionId: string, icon: ArrayBuffer, mimeType: string, signal?: AbortSignal) {
+    await this.send(`/v3/collection/${encodeURIComponent(collectionId)}/icon`, {
+      method: 'PATCH',
+      query: [['ext', mimeType.split('/')[1] ?? '']],
+      headers: { 'content-type': mimeType },
+      body: icon,
+      signal,
+    })
+  }
+
+  createCollection(name: string, description: string, projectIds: string[], signal?: AbortSignal) {
+    return this.read<ModrinthCollection>('/v3/collection', {
+      method: 'POST',
+      ...jsonBody({ name: name || undefined, description: description || undefined, projects: projectIds }),
+      acceptsAnySuccess: true,
+      signal,
+    })
+  }
+
+  /** @param projectIds all that the collection holds from now on */
+  async updateCollection(collectionId: string, projectIds: string[], signal?: AbortSignal) {
+    await this.send(`/v3/collection/${encodeURIComponent(collectionId)}`, {
+      method: 'PATCH',
+      ...jsonBody({ new_projects: projectIds }),
+      acceptsAnySuccess: true,
+      signal,
+    })
+  }
+
+  /** Whoever is signed in. */
+  getAuthenticatedUser(signal?: AbortSignal) {
+    return this.read<ModrinthUser>('/user', { signal })
+  }
+
+  async followProject(projectId: string, signal?: AbortSignal) {
+    await this.send(`/project/${encodeURIComponent(projectId)}/follow`, { method: 'POST', acceptsAnySuccess: true, signal })
+  }
+
+  async unfollowProject(projectId: string, signal?: AbortSignal) {
+    await this.send(`/project/${encodeURIComponent(projectId)}/follow`, { method: 'DELETE', acceptsAnySuccess: true, signal })
+  }
+
+  getUserFollowedProjects(userId: string, signal?: AbortSignal) {
+    return this.read<ModrinthProject[]>(`/user/${encodeURIComponent(userId)}/follows`, { signal })
+  }
+
+  getProjectTeamMembers(projectId: string, signal?: AbortSignal) {
+    return this.read<ModrinthTeamMember[]>(`/project/${encodeURIComponent(projectId)}/members`, { signal })
+  }
+
+  getUser(userId: string, signal?: AbortSignal) {
+    return this.read<ModrinthUser>(`/user/${encodeURIComponent(userId)}`, { signal })
+  }
+
+  getUserProjects(userId: string, signal?: AbortSignal) {
+    return this.read<ModrinthProject[]>(`/user/${encodeURIComponent(userId)}/projects`, { signal })
+  }
+}
+
+const optional = (name: string, value: string | undefined): [string, string][] => (value === undefined ? [] : [[name, value]])
