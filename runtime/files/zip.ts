@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { open as openFile } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
@@ -6,6 +7,7 @@ import { inflateRawSync } from 'node:zlib'
 import {
   fromBufferPromise,
   fromRandomAccessReaderPromise,
+  getFileNameLowLevel,
   type Entry,
   type Options,
   type ZipFile,
@@ -44,7 +46,18 @@ function explainFailure(cause: Error): never {
  * An open archive can be walked once.
  */
 export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry, void> {
-  yield* zip.eachEntry()
+  for await (const entry of zip.eachEntry()) {
+    entry.fileName = getName(entry)
+    yield entry
+  }
+}
+
+const SAYS_UTF8 = 0x800
+
+/** Many programs write names in UTF-8 without saying so. What is valid UTF-8 by chance is hardly ever a word. */
+function getName({ generalPurposeBitFlag, fileNameRaw, extraFields }: Entry): string {
+  const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | SAYS_UTF8 : generalPurposeBitFlag
+  return getFileNameLowLevel(flags, fileNameRaw, extraFields, false)
 }
 
 /** The entry for each query, found in one walk; the last one where several match. */

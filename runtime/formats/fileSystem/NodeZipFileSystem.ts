@@ -1,4 +1,3 @@
-import { getFileNameLowLevel } from 'yauzl'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { open, readEntry, walkEntriesGenerator, type Entry, type ZipFile } from '../../files/zip.ts'
 import { FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
@@ -13,6 +12,7 @@ export class NodeZipFileSystem extends FileSystem {
   readonly writeable = false
   /** The current folder in the archive, without a "/" in front; empty at the top. */
   zipRoot = ''
+  readonly #folders: Folders
 
   private constructor(
     private readonly zip: ZipFile,
@@ -22,6 +22,7 @@ export class NodeZipFileSystem extends FileSystem {
     readonly fileRoot: string,
   ) {
     super()
+    this.#folders = listFolders(entries.keys())
   }
 
   /** @param source a path, the bytes of an archive, or a file descriptor, which then belongs to the view */
@@ -48,12 +49,12 @@ export class NodeZipFileSystem extends FileSystem {
   async isDirectory(name: string) {
     const path = this.#resolve(name)
     if (this.entries.has(path)) return path.endsWith('/')
-    return this.#isFolder(path)
+    return this.#folders.has(asPrefix(path))
   }
 
   async existsFile(name: string) {
     const path = this.#resolve(name)
-    return this.entries.has(path) || this.#isFolder(path)
+    return this.entries.has(path) || this.#folders.has(asPrefix(path))
   }
 
   override readFile(name: string): Promise<Buffer>
@@ -71,13 +72,7 @@ export class NodeZipFileSystem extends FileSystem {
   }
 
   async listFiles(name: string) {
-    const prefix = this.#getPrefix(name)
-    const names = new Set<string>()
-    for (const path of this.entries.keys()) {
-      if (path.startsWith(prefix)) names.add(path.slice(prefix.length).split('/', 1)[0])
-    }
-    names.delete('')
-    return [...names]
+    return [...(this.#folders.get(this.#getPrefix(name)) ?? [])]
   }
 
   override async walkFiles(start: string, walker: FileWalker) {
@@ -119,23 +114,35 @@ export class NodeZipFileSystem extends FileSystem {
   #getPrefix(name: string): string {
     return asPrefix(this.#resolve(name))
   }
-
-  #isFolder(path: string): boolean {
-    const prefix = asPrefix(path)
-    if (!prefix || this.entries.has(prefix)) return true
-    for (const name of this.entries.keys()) if (name.startsWith(prefix)) return true
-    return false
-  }
 }
 
 const asPrefix = (path: string) => (!path || path.endsWith('/') ? path : `${path}/`)
+
+/** What lies directly in each folder, by the folder's path with a "/" at its end; that of the top is empty. */
+type Folders = ReadonlyMap<string, ReadonlySet<string>>
+
+/** Made once: who searches an archive asks for its folders one after the other, and some have thousands. */
+function listFolders(paths: Iterable<string>): Folders {
+  const folders = new Map([['', new Set<string>()]])
+  for (const path of paths) {
+    // Upwards from the file to the first folder that is there already.
+    for (let end = path.length, isNew = true; isNew && end > 0; ) {
+      const start = path.lastIndexOf('/', end - 1) + 1
+      const folder = path.slice(0, start)
+      isNew = !folders.has(folder)
+      if (isNew) folders.set(folder, new Set())
+      if (end > start) folders.get(folder)!.add(path.slice(start, end))
+      end = start - 1
+    }
+  }
+  return folders
+}
 
 /** The entries by name; of several with one name, the last. */
 async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
   for await (const entry of walkEntriesGenerator(zip)) {
-    const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
-    entry.fileName = name.replace(/^[a-z]:/i, '').replace(/^\//, '')
+    entry.fileName = entry.fileName.replace(/^[a-z]:/i, '').replace(/^\//, '')
     if (!entry.fileName.split('/').includes('..')) entries.set(entry.fileName, entry)
   }
   return entries

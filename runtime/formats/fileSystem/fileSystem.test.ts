@@ -75,6 +75,16 @@ test('an archive has no way out of itself, and one odd name does not spoil it', 
   }
 })
 
+test('names keep their letters, whether or not the archive says how they are written', async () => {
+  const archive = await createArchive(['My Wörld/世界.txt', 'Wxrld.txt'])
+  for (let at = archive.indexOf('PK\x01\x02'); at >= 0; at = archive.indexOf('PK\x01\x02', at + 1)) archive.writeUInt16LE(0, at + 8)
+  // As old programs write an "ö".
+  archive[archive.lastIndexOf('Wxrld') + 1] = 0x94
+  const fs = await openFileSystem(archive)
+  expect(await fs.listFiles('')).toEqual(['My Wörld', 'Wörld.txt'])
+  expect(await fs.readFile('My Wörld/世界.txt', 'utf-8')).toBe(TEXT)
+})
+
 test('what cannot be opened says why; a file that would fill the memory is not read', async () => {
   const path = join(createTestFolder(), 'large.zip')
   await expect(openFileSystem(path)).rejects.toMatchObject({ code: 'ENOENT' })

@@ -1,6 +1,8 @@
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
+import { ZipFile } from 'yazl'
 import { createTestFolder } from '#tests/support/folders'
 import { openFileSystem } from '../fileSystem/openFileSystem.ts'
 import { findLevelRootDirectory } from './findLevelRootDirectory.ts'
@@ -102,4 +104,18 @@ test('the folder of a world is found below others', async () => {
   expect(await findLevelRootDirectory(await openFileSystem(folder))).toBeUndefined()
   await cp(WORLDS, join(folder, 'a/b/level.dat'))
   expect(await findLevelRootDirectory(await openFileSystem(folder))).toBe(join('a/b'))
+})
+
+test('finding a world among thousands of folders takes about as long as reading their names', async () => {
+  const archive = new ZipFile()
+  for (let folder = 0; folder < 8_000; folder++) archive.addBuffer(Buffer.alloc(0), `${folder}/a/b.txt`, { compress: false })
+  archive.addBuffer(Buffer.alloc(0), 'worlds/last/level.dat')
+  archive.end()
+  const bytes = await buffer(archive.outputStream as NodeJS.ReadableStream)
+  const times = [performance.now()]
+  const fs = await openFileSystem(bytes)
+  times.push(performance.now())
+  expect(await findLevelRootDirectory(fs)).toBe('/worlds/last')
+  times.push(performance.now())
+  expect(times[2] - times[1]).toBeLessThan(2 * (times[1] - times[0]))
 })
