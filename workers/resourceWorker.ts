@@ -1,5 +1,4 @@
 import { serveWorker } from '#runtime/core/workers/serveWorker'
-import { checksumSync } from '#runtime/resources/checksumSync'
-import type { FileToRead } from '#runtime/resources/gatherChecksums'
+import { checksumAll } from '#runtime/resources/checksumSync'
 
-serveWorker({ checksumAll: (files: FileToRead[]) => files.map((file) => checksumSync(...file)) })
+serveWorker({ checksumAll })

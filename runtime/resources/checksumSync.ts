@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto'
 import { closeSync, openSync, readSync } from 'node:fs'
+import { getSerializedError } from '../core/errors/getSerializedError.ts'
+import type { ResourceWorker } from './ResourceWorker.ts'
 
 const chunk = Buffer.allocUnsafe(1024 * 1024)
 
@@ -19,4 +21,22 @@ export function checksumSync(path: string, algorithm: string): string | undefine
   } finally {
     if (file !== undefined) closeSync(file)
   }
+}
+
+/** The path of a file and the kind of its digest. */
+export type FileToRead = Parameters<ResourceWorker['checksum']>
+
+/** What came of each file: one that fails takes nothing from the others. */
+export type ChecksumOutcomes = PromiseSettledResult<Awaited<ReturnType<ResourceWorker['checksum']>>>[]
+
+export async function checksumAll(files: FileToRead[]): Promise<ChecksumOutcomes> {
+  return Promise.allSettled(
+    files.map(async (file) => {
+      try {
+        return checksumSync(...file)
+      } catch (error) {
+        throw await getSerializedError(error)
+      }
+    }),
+  )
 }

@@ -1,29 +1,27 @@
+import type { ChecksumOutcomes, FileToRead } from './checksumSync.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
-
-/** The path of a file and the kind of its digest. */
-export type FileToRead = Parameters<ResourceWorker['checksum']>
 
 /**
  * Makes one message of all files that are asked about within one turn. With the thousands of small files that the game
  * has, a message for each would take longer than reading them.
  */
-export function gatherChecksums(
-  computeAll: (files: FileToRead[]) => Promise<(string | undefined)[]>,
-): ResourceWorker['checksum'] {
-  let next: { files: FileToRead[]; digests: Promise<(string | undefined)[]> } | undefined
+export function gatherChecksums(computeAll: (files: FileToRead[]) => Promise<ChecksumOutcomes>): ResourceWorker['checksum'] {
+  let next: { files: FileToRead[]; outcomes: Promise<ChecksumOutcomes> } | undefined
 
   function begin() {
     const files: FileToRead[] = []
-    const digests = Promise.resolve().then(() => {
+    const outcomes = Promise.resolve().then(() => {
       next = undefined
       return computeAll(files)
     })
-    return { files, digests }
+    return { files, outcomes }
   }
 
   return async (...file) => {
-    const { files, digests } = (next ??= begin())
+    const { files, outcomes } = (next ??= begin())
     const position = files.push(file) - 1
-    return (await digests)[position]
+    const outcome = (await outcomes)[position]
+    if (outcome.status === 'rejected') throw outcome.reason
+    return outcome.value
   }
 }

@@ -2,12 +2,13 @@ import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { createLazyWorker } from '../core/workers/createLazyWorker.ts'
-import { gatherChecksums, type FileToRead } from './gatherChecksums.ts'
+import type { checksumAll } from './checksumSync.ts'
+import { gatherChecksums } from './gatherChecksums.ts'
 import { kResourceWorker } from './ResourceWorker.ts'
 
 /** What the thread itself offers. */
 interface ResourceThread {
-  checksumAll(files: FileToRead[]): Promise<(string | undefined)[]>
+  checksumAll: typeof checksumAll
 }
 
 /** Offers the worker that reads and checks files. */
