@@ -1,0 +1,14 @@
+import { ref, watch } from 'vue'
+
+const DURATION = 3000
+
+/** Shows that something was begun whose end nobody tells: it turns false by itself. */
+export function useResetAfter3s() {
+  const value = ref(false)
+  watch(value, (isSet, _, onCleanup) => {
+    if (!isSet) return
+    const timer = setTimeout(() => (value.value = false), DURATION)
+    onCleanup(() => clearTimeout(timer))
+  })
+  return value
+}

@@ -1,0 +1,33 @@
+import type { ProjectEntry } from '../ProjectEntry.ts'
+
+/** The ways to put in order what is on the disk. */
+export const LOCAL_SORTS = [
+  { value: 'alpha_asc', text: 'sortBy.alphabetAsc', icon: 'tarq:sortUp' },
+  { value: 'alpha_desc', text: 'sortBy.alphabetDesc', icon: 'tarq:sortDown' },
+  { value: 'time_asc', text: 'sortBy.timeAsc', icon: 'tarq:sortDateUp' },
+  { value: 'time_desc', text: 'sortBy.timeDesc', icon: 'tarq:sortDateDown' },
+] as const
+
+export type LocalSort = (typeof LOCAL_SORTS)[number]['value'] | ''
+
+type Sortable = Pick<Partial<ProjectEntry>, 'title' | 'installed'> & { name?: string; mtime?: number }
+
+/** Making one takes longer than comparing with it. */
+const { compare } = new Intl.Collator()
+
+/** Puts the list itself in order. Without a sort it stays as it is. */
+export function sortLocalItems<Item extends Sortable>(sort: string, items: Item[]): Item[] {
+  const direction = sort.endsWith('asc') ? 1 : -1
+  const getTime = ({ mtime, installed }: Item) => mtime ?? installed?.[0]?.mtime
+  const getName = ({ title, name }: Item) => title ?? name ?? ''
+
+  if (sort.startsWith('time')) {
+    items.sort((one, other) => {
+      const [time, otherTime] = [getTime(one), getTime(other)]
+      return time && otherTime ? (time - otherTime) * direction : 0
+    })
+  } else if (sort.startsWith('alpha')) {
+    items.sort((one, other) => compare(getName(one), getName(other)) * direction)
+  }
+  return items
+}
