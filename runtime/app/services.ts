@@ -8,9 +8,11 @@ import { AuthlibInjectorService } from '../game/launch/AuthlibInjectorService.ts
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { VersionMetadataService } from '../game/versions/VersionMetadataService.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
+import { InstanceModsGroupService } from '../instances/content/InstanceModsGroupService.ts'
 import { InstanceLogService } from '../instances/InstanceLogService.ts'
 import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
 import { InstanceScreenshotService } from '../instances/InstanceScreenshotService.ts'
+import { InstanceServerInfoService } from '../instances/InstanceServerInfoService.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
 import { ResourcePackPreviewService } from '../instances/ResourcePackPreviewService.ts'
 import { ServerStatusService } from '../instances/ServerStatusService.ts'
@@ -29,7 +31,7 @@ export const definedServices: Class<AbstractService>[] = [
   InstanceLogService,
   // ElyByService
   // InstanceModsService
-  // InstanceModsGroupService
+  InstanceModsGroupService,
   InstanceOptionsService,
   // InstanceResourcePackService
   // InstanceSavesService
@@ -41,7 +43,7 @@ export const definedServices: Class<AbstractService>[] = [
   JavaService,
   LaunchService,
   // ModpackService
-  // InstanceServerInfoService
+  InstanceServerInfoService,
   ResourcePackPreviewService,
   // InstanceManifestService
   ServerStatusService,

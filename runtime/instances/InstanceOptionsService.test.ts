@@ -1,20 +1,15 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
-import { createTestApp } from '#tests/support/createTestApp'
-import { createTestFolder } from '#tests/support/folders'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { createInstanceApp } from '#tests/support/createInstanceApp'
 import { parseGameOptions } from './gameOptions.ts'
 import { InstanceOptionsService } from './InstanceOptionsService.ts'
+import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
 
 async function createInstance(files: Record<string, string> = {}) {
-  const { app, logger } = createTestApp()
-  Object.assign(app, { host: { getLocale: () => 'pt-BR' } })
-  const path = createTestFolder()
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(path, name)), { recursive: true })
-    writeFileSync(join(path, name), content)
-  }
-  return { path, logger, service: await app.registry.getOrCreate(InstanceOptionsService) }
+  const testApp = await createInstanceApp(files)
+  const service = await testApp.app.registry.getOrCreate(InstanceOptionsService)
+  return { ...testApp, service, read: (name: string) => readFileSync(join(testApp.path, name), 'utf8') }
 }
 
 test.each<[line: string, value: unknown]>([
@@ -59,4 +54,73 @@ test('the shader pack is found in the options of each shader mod', async () => {
   expect(await service.getIrisShaderOptions(path)).toEqual({ enableShaders: 'true', shaderPack: '光=1.zip' })
   expect(await service.getOculusShaderOptions(path)).toEqual({})
   expect(await service.getShaderOptions(join(path, 'nowhere'))).toEqual({ shaderPack: '' })
+})
+
+test('an edit changes the lines that it names, and no other', async () => {
+  const { path: instancePath, service, read } = await createInstance({
+    'options.txt': 'version:4000\nlang:en_us\nkey_key.attack:key.mouse.left\nresourcePacks:["vanilla"]\nfov:0.5',
+    'optionsshaders.txt': '#Sun\nshaderPack=a.zip\noldLighting=default\n',
+    'config/iris.properties': '#Sun Jan 1\nshaderPack=a.zip\nmaxShadowRenderDistance=32\ncolorSpace=\n',
+    'server/server.properties': '#Minecraft server properties\nmotd=A\\nB\nurl=a=b\nseed=\n',
+  })
+  await service.editGameSetting({ instancePath, lang: 'zh-CN', fov: 0.5, missing: 1, resourcePacks: ['vanilla', 'file/a, b.zip'] })
+  expect(read('options.txt')).toBe(
+    'version:4000\nlang:zh_cn\nkey_key.attack:key.mouse.left\nresourcePacks:["vanilla","file/a, b.zip"]\nfov:0.5\n',
+  )
+
+  await service.editShaderOptions({ instancePath, shaderPack: 'b=c.zip' })
+  expect(read('optionsshaders.txt')).toBe('#Sun\nshaderPack=b=c.zip\noldLighting=default\n')
+  await service.editIrisShaderOptions({ instancePath, shaderPack: '光.zip' })
+  expect(read('config/iris.properties')).toBe('#Sun Jan 1\nshaderPack=\\u5149.zip\nmaxShadowRenderDistance=32\ncolorSpace=\n')
+  expect((await service.getIrisShaderOptions(instancePath)).shaderPack).toBe('光.zip')
+  await service.editIrisShaderOptions({ instancePath, shaderPack: '' })
+  expect(read('config/iris.properties')).toBe('#Sun Jan 1\nmaxShadowRenderDistance=32\ncolorSpace=\n')
+  await service.editOculusShaderOptions({ instancePath, shaderPack: 'a.zip' })
+  expect(read('config/oculus.properties')).toBe('shaderPack=a.zip\n')
+
+  await service.setServerProperties(instancePath, { seed: 5, motd: 'C\nD', 'max-players': 8 })
+  expect(read('server/server.properties')).toBe(
+    '#Minecraft server properties\nmotd=C\\u000aD\nurl=a=b\nseed=5\nmax-players=8\n',
+  )
+  expect(await service.getServerProperties(instancePath)).toEqual({ motd: 'C\nD', url: 'a=b', seed: '5', 'max-players': '8' })
+})
+
+test('the first options of an instance are all written; those that cannot be read stay as they are', async () => {
+  const { path: instancePath, service, read } = await createInstance()
+  await service.editGameSetting({ instancePath, fullscreen: true })
+  expect(read('options.txt')).toBe('lang:pt_br\nfullscreen:true\n')
+  await Promise.all(['a', 'b', 'c'].map((pack) => service.editGameSetting({ instancePath, lang: pack, resourcePacks: [pack] })))
+  expect(read('options.txt')).toBe('lang:c\nfullscreen:true\nresourcePacks:["c"]\n')
+
+  rmSync(join(instancePath, 'options.txt'))
+  mkdirSync(join(instancePath, 'options.txt'))
+  await expect(service.editGameSetting({ instancePath, fullscreen: true })).rejects.toThrow('EISDIR')
+})
+
+test('options and servers that instances share stay shared when they are edited', async () => {
+  const { path, getPath, service, app, read } = await createInstance({ 'options.txt': 'fov:0.25\ngamma:1\n', 'servers.dat': 'mine' })
+  const servers = await app.registry.getOrCreate(InstanceServerInfoService)
+  await Promise.all([service.linkGameOptions(path), servers.link(path)])
+  expect(await Promise.all([service.isGameOptionsLinked(path), servers.isLinked(path)])).toEqual([true, true])
+
+  await service.editGameSetting({ instancePath: path, fov: 1 })
+  expect(readFileSync(getPath('options.txt'), 'utf8')).toBe('fov:1\ngamma:1\n')
+  await Promise.all([service.unlinkGameOptions(path), servers.unlink(path)])
+  expect(await Promise.all([service.isGameOptionsLinked(path), servers.isLinked(path)])).toEqual([false, false])
+  await service.editGameSetting({ instancePath: path, fov: 0 })
+  expect([read('options.txt'), readFileSync(getPath('options.txt'), 'utf8')]).toEqual(['fov:0\ngamma:1\n', 'fov:1\ngamma:1\n'])
+})
+
+test('pages follow the options, whoever writes them, until the instance is deleted', async () => {
+  const { path, service, instances } = await createInstance({ 'options.txt': 'lang:de_de\n', 'optionsshaders.txt': 'shaderPack=a.zip' })
+  const state = await service.watch(path)
+  await vi.waitFor(() => expect(state).toMatchObject({ lang: 'de_de', shaderPack: 'a.zip', eula: false }))
+  await service.setEULA(path, true)
+  await service.editGameSetting({ instancePath: path, resourcePacks: ['vanilla'] })
+  await vi.waitFor(() => expect(state).toMatchObject({ resourcePacks: ['vanilla'], eula: true }))
+  rmSync(join(path, 'options.txt'))
+  await vi.waitFor(() => expect(state.lang).toBe('pt_BR'))
+
+  await instances.deleteInstance(path)
+  expect(instances.state.instances).toEqual([])
 })

@@ -1,4 +1,5 @@
 import type { GameOptions } from '#shared/state/GameOptionsState'
+import { setOptionLines } from './optionLines.ts'
 
 /** Reads `options.txt`: a name and a value on each line, with nothing that tells of which kind the value is. */
 export function parseGameOptions(text: string): GameOptions {
@@ -8,6 +9,23 @@ export function parseGameOptions(text: string): GameOptions {
     if (end > 0) options[line.slice(0, end)] = parseValue(line.slice(end + 1).trim())
   }
   return options
+}
+
+/**
+ * Changes options in the text of `options.txt`. The game writes all that it knows, so an option that is missing there
+ * belongs to another version of it and is left out; unless there are none yet.
+ */
+export function setGameOptions(text: string, options: GameOptions): { text: string; changes: GameOptions } {
+  const current = parseGameOptions(text)
+  const isEmpty = Object.keys(current).length === 0
+  const isChange = ([name, value]: [string, unknown]) => {
+    if (value === undefined) return false
+    return Object.hasOwn(current, name) ? current[name] !== value : isEmpty || name === 'resourcePacks'
+  }
+  const changes: GameOptions = Object.fromEntries(Object.entries(options).filter(isChange))
+  if (changes.lang) changes.lang = changes.lang.toLowerCase().replace('-', '_')
+  const values = Object.entries(changes).map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
+  return { changes, text: setOptionLines(text, ':', Object.fromEntries(values)) }
 }
 
 function parseValue(text: string): unknown {

@@ -1,3 +1,5 @@
+import { setOptionLines } from './optionLines.ts'
+
 /** Reads a file that a Java program wrote: a name, "=" and a value on each line, with some characters escaped. */
 export function parseProperties(text: string): Record<string, string> {
   const lines = text.split('\n').filter((line) => line.includes('=') && !/^\s*[#!]/.test(line))
@@ -9,7 +11,21 @@ export function parseProperties(text: string): Record<string, string> {
   )
 }
 
+/** Changes properties in the text of such a file, and leaves all else in it. Those without a value are removed. */
+export function setProperties(text: string, values: Record<string, string | undefined>): string {
+  const escaped = Object.entries(values).map(([name, value]) => [name, value === undefined ? undefined : escapeValue(value)])
+  return setOptionLines(text, '=', Object.fromEntries(escaped))
+}
+
+const CONTROLS: Record<string, string> = { n: '\n', r: '\r', t: '\t', f: '\f' }
+
 function unescapeValue(value: string): string {
   return value.replace(/\\(?:u([0-9a-f]{4})|(.))/gi, (_escape, code, character) =>
-    code ? String.fromCharCode(parseInt(code, 16)) : character)
+    code ? String.fromCharCode(parseInt(code, 16)) : (CONTROLS[character] ?? character))
+}
+
+/** Some Java programs read these files as Latin-1, so that other characters must be written by their numbers. */
+function escapeValue(value: string): string {
+  return value.replace(/\\|[^\x20-\x7e]/g, (character) =>
+    character === '\\' ? '\\\\' : `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`)
 }

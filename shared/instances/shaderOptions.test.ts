@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
-import { parseShaderOptions, stringifyShaderOptions } from './shaderOptions.ts'
+import { parseShaderOptions } from './shaderOptions.ts'
 
-test('shader options survive reading and writing', () => {
+test('shader options are read without comments, the last of each name', () => {
   const options = parseShaderOptions('#comment\r\n\r\nnormalMapEnabled=true\nshaderPack=a=b.zip\nnormalMapEnabled=false\n')
   expect(options).toEqual({ normalMapEnabled: 'false', shaderPack: 'a=b.zip' })
-  expect(stringifyShaderOptions(options)).toBe('normalMapEnabled=false\nshaderPack=a=b.zip\n')
   expect(parseShaderOptions('')).toEqual({ shaderPack: '' })
 })

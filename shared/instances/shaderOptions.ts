@@ -18,9 +18,3 @@ export function parseShaderOptions(text: string): ShaderOptions {
   )
   return { ...options, shaderPack: options.shaderPack || '' }
 }
-
-export function stringifyShaderOptions(options: Readonly<Record<string, string>>): string {
-  return Object.entries(options)
-    .map(([name, value]) => `${name}=${value}\n`)
-    .join('')
-}

@@ -1,0 +1,100 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { ModGroup } from '#shared/instances/ModGroup'
+import type { InstanceModsGroupServiceMethods } from '#shared/services/InstanceModsGroupService'
+import { InstanceModsGroupServiceKey } from '#shared/services/keys'
+import { InstanceGroupStateKey } from '#shared/services/stateKeys'
+import { InstanceModsGroupState } from '#shared/state/InstanceModsGroupState'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { LauncherAppKey } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { Lock } from '../../core/services/Lock.ts'
+import { requireObject, requireString } from '../../core/services/requireArgument.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { InstanceService } from '../InstanceService.ts'
+import { watchFiles } from '../watchFiles.ts'
+import { mergeGroupRules, type GroupRules } from './mergeGroupRules.ts'
+
+const GROUPS = 'mod-groups.json'
+
+@ExposeServiceKey(InstanceModsGroupServiceKey)
+export class InstanceModsGroupService extends AbstractService implements InstanceModsGroupServiceMethods {
+  readonly #rulesPath = this.getAppDataPath('shared-mod-group-rules.json')
+  /** The groups that are being written, by instance. */
+  readonly #unsaved = new Map<string, Record<string, ModGroup>>()
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+  ) {
+    super(app)
+  }
+
+  async getGroupState(instancePath: string) {
+    if (!instancePath) throw new AnyError('GetGroupStateError', 'Cannot get group state on empty path')
+    requireString(instancePath)
+    return this.states.registerOrGet<InstanceModsGroupState>(InstanceGroupStateKey(instancePath), async () => {
+      const state = new InstanceModsGroupState()
+      const read = async (_file: string, isThere: boolean) => {
+        const groups = isThere ? await readRecord<ModGroup>(join(instancePath, GROUPS)).catch(() => undefined) : {}
+        // What a page has set since is newer than the file.
+        if (groups && !this.#unsaved.has(instancePath)) state.groupsSet(groups)
+      }
+      const watcher = watchFiles(instancePath, [GROUPS], read, this.error)
+      const close = () => watcher.close()
+      this.instances.registerRemoveHandler(instancePath, close)
+      return [state, close]
+    })
+  }
+
+  async updateModsGroups(instancePath: string, groups: Record<string, ModGroup>) {
+    requireString(instancePath)
+    requireObject(groups)
+    const path = join(instancePath, GROUPS)
+    this.states.get<InstanceModsGroupState>(InstanceGroupStateKey(instancePath))?.groupsSet(groups)
+    this.#unsaved.set(instancePath, groups)
+    try {
+      await replaceFile(path, JSON.stringify(groups, undefined, 2))
+    } catch (cause) {
+      throw new AnyError('UpdateModsGroupsError', `Failed to save mod groups to ${path}`, { cause })
+    } finally {
+      if (this.#unsaved.get(instancePath) === groups) this.#unsaved.delete(instancePath)
+    }
+    this.log(`Updated mod groups for instance ${instancePath} with ${Object.keys(groups).length} groups`)
+  }
+
+  async getSharedGroupRules(): Promise<GroupRules> {
+    return readRecord<string[]>(this.#rulesPath).catch((error) => {
+      this.warn(`Failed to load shared group rules from ${this.#rulesPath}`, error)
+      return {}
+    })
+  }
+
+  @Lock('shared-mod-group-rules')
+  async updateSharedGroupRules(rules: GroupRules) {
+    requireObject(rules)
+    try {
+      const merged = mergeGroupRules(rules, await readRecord(this.#rulesPath))
+      await replaceFile(this.#rulesPath, JSON.stringify(merged, undefined, 2))
+      this.log(`Updated shared group rules with ${Object.keys(merged).length} new or changed mod ID mappings`)
+    } catch (cause) {
+      this.warn(`Failed to save shared group rules to ${this.#rulesPath}`, cause)
+      const { message } = cause as Error
+      throw new AnyError('UpdateSharedGroupRulesError', `Failed to save shared group rules: ${message}`, { cause })
+    }
+  }
+}
+
+/** What a JSON file maps names to; nothing when there is no file. Fails when it cannot be read, so that it is not replaced. */
+async function readRecord<Value>(path: string): Promise<Record<string, Value>> {
+  const text = await readFile(path, 'utf8').catch(handleOnlyNotFound)
+  const value = text === undefined ? {} : JSON.parse(text)
+  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new TypeError(`${path} holds no object`)
+  return value
+}

@@ -1,0 +1,38 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { LauncherApp } from '#runtime/core/LauncherApp'
+import { ImageStorage } from '#runtime/core/media/ImageStorage'
+import { kGameDataPath } from '#runtime/core/registry/keys'
+import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
+import { InstanceService } from '#runtime/instances/InstanceService'
+import { createTestApp } from './createTestApp.ts'
+import { createTestFolder } from './folders.ts'
+
+/** Writes files with their folders, by their paths below `root`. */
+export function writeFiles(root: string, files: Record<string, string | Buffer>) {
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, name)), { recursive: true })
+    writeFileSync(join(root, name), content)
+  }
+}
+
+/** The application with an instance in it, for the services that work in the folders of instances. */
+export async function createInstanceApp(files: Record<string, string | Buffer> = {}) {
+  const root = createTestFolder()
+  const testApp = createTestApp()
+  const { app } = testApp
+  Object.assign(app, {
+    appDataPath: join(root, 'data'),
+    platform: { os: 'linux' },
+    host: { getLocale: () => 'pt-BR' },
+  } satisfies Partial<Record<keyof LauncherApp, unknown>>)
+  const getPath = (...parts: string[]) => join(root, 'games', ...parts)
+  app.registry
+    .register(kGameDataPath, getPath)
+    .register(ServiceStateManager, new ServiceStateManager(app))
+    .register(ImageStorage, new ImageStorage(join(root, 'images')))
+  const instances = await app.registry.getOrCreate(InstanceService)
+  const path = await instances.createInstance({ name: 'Pack', runtime: { minecraft: '1.21.8' } })
+  writeFiles(path, files)
+  return { ...testApp, root, getPath, instances, path }
+}
