@@ -3,6 +3,9 @@
 /** The game's libraries, in the layout of a Maven repository. */
 export const GAME_LIBRARIES = 'https://libraries.minecraft.net/'
 
+/** The libraries of the whole Java world, in the same layout. */
+export const MAVEN_CENTRAL = 'https://repo1.maven.org/maven2/'
+
 /** The game's sounds, languages and pictures, each named by its digest. */
 export const GAME_ASSETS = 'https://resources.download.minecraft.net'
 

@@ -19,11 +19,18 @@ export const NEOFORGED_MAVEN = 'https://maven.neoforged.net'
 /** The current version of LabyMod, and the versions of the game that it is made for. */
 export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
 
+/** OptiFine has no service for programs: its versions and files are read from the pages of its site. */
+export const OPTIFINE = 'https://optifine.net'
+
 /** What people read about the game and its mod loaders. */
 export const HOME_PAGES = {
   minecraft: 'https://www.minecraft.net',
+  forge: 'https://github.com/MinecraftForge/MinecraftForge',
+  neoForged: 'https://github.com/neoforged/NeoForge',
   fabric: 'https://fabricmc.net',
   quilt: 'https://quiltmc.org',
+  optifine: OPTIFINE,
+  labyMod: 'https://www.labymod.net',
 }
 
 /**

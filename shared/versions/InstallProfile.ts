@@ -15,12 +15,18 @@ export interface InstallProcessor {
 
 /** How an installer of Forge or NeoForge does its work: the file install_profile.json. */
 export interface InstallProfile {
+  /** The name of the loader, such as "forge" or "NeoForge". */
+  profile?: string
   minecraft: string
   /** The id of the version that is installed. */
   version: string
   /** The coordinate of the loader's main jar. */
-  path?: string
+  path?: string | null
   libraries: LibraryEntry[]
-  processors: InstallProcessor[]
+  processors?: InstallProcessor[]
+  /**
+   * What the processors' arguments and outputs name in braces: a coordinate in brackets, a text in single quotes, or the
+   * path of a file in the installer, which begins with "/".
+   */
   data?: Record<string, { client: string; server: string }>
 }

@@ -2,6 +2,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildGameJar, buildNativesJar } from './game/buildGame.ts'
+import { signJar } from './jars.ts'
 import { offerLibrary } from './libraries.ts'
 import type { World } from './World.ts'
 
@@ -21,10 +22,12 @@ const MAIN_CLASSES = [
 /**
  * The services from which the game is installed. They offer one version for each format in which the game was published;
  * all of them start the stand-in game.
- * @param acts what the newest version does whenever it is started
+ * @param acts what the game does whenever it is started
+ * @param isSigned whether the jar of the oldest version is signed, as it really is
  */
-export async function serveMinecraft(world: World, acts: string[] = []) {
+export async function serveMinecraft(world: World, acts: string[] = [], isSigned = false) {
   const { game, natives } = await buildJars()
+  const orders = acts.flatMap((act) => ['--act', act])
   const library = async (name: string) => ({ name, downloads: { artifact: await offerLibrary(world, name) } })
   const nativeLibrary = async (name: string, classifier: string) => offerLibrary(world, `${name}:${classifier}`, undefined, natives)
 
@@ -45,7 +48,7 @@ export async function serveMinecraft(world: World, acts: string[] = []) {
       minimumLauncherVersion: 21,
       mainClass: 'net.minecraft.client.main.Main',
       javaVersion: { component: 'java-runtime-gamma', majorVersion: 17 },
-      arguments: { ...MODERN_ARGUMENTS, game: [...MODERN_ARGUMENTS.game, ...acts.flatMap((act) => ['--act', act])] },
+      arguments: { ...MODERN_ARGUMENTS, game: [...MODERN_ARGUMENTS.game, ...orders] },
       logging,
       ...offerAssets(world, '5', { 'minecraft/sounds/step.ogg': 'a step', 'minecraft/lang/de_de.json': '{"menu.quit":"Ende"}' }),
       libraries: [
@@ -68,7 +71,7 @@ export async function serveMinecraft(world: World, acts: string[] = []) {
       minecraftArguments:
         '--username ${auth_player_name} --version ${version_name} --gameDir ${game_directory} --assetsDir ${assets_root} ' +
         '--assetIndex ${assets_index_name} --uuid ${auth_uuid} --accessToken ${auth_access_token} --userType ${user_type} ' +
-        '--versionType ${version_type}',
+        ['--versionType ${version_type}', ...orders].join(' '),
       logging,
       // The same object under two names, as the published indexes of that time have it.
       ...offerAssets(world, '1.12', { 'icons/icon_16x16.png': 'an icon', 'minecraft/icons/icon_16x16.png': 'an icon' }),
@@ -77,11 +80,15 @@ export async function serveMinecraft(world: World, acts: string[] = []) {
     {
       ...common,
       id: '1.5.2',
+      downloads: { client: world.offer(addressOfObject('client.jar'), isSigned ? await signJar(game) : game) },
       releaseTime: '2013-04-25T15:45:00+00:00',
       minimumLauncherVersion: 4,
       mainClass: 'net.minecraft.launchwrapper.Launch',
       javaVersion: { component: 'jre-legacy', majorVersion: 8 },
-      minecraftArguments: '${auth_player_name} ${auth_session} --gameDir ${game_directory} --assetsDir ${game_assets}',
+      minecraftArguments: [
+        '${auth_player_name} ${auth_session} --gameDir ${game_directory} --assetsDir ${game_assets}',
+        ...orders,
+      ].join(' '),
       ...offerAssets(world, 'pre-1.6', { 'sound/step/grass1.ogg': 'a step on grass' }, { map_to_resources: true }),
       libraries: [await library('org.standin:core:1.0'), await withOldNatives('org.standin:platform:1.0')],
     },
@@ -97,6 +104,10 @@ export async function serveMinecraft(world: World, acts: string[] = []) {
     }
   }
 
+  const [newest] = versions
+  // For the loaders that begin with it.
+  versions.push({ ...newest, id: '1.21.1', releaseTime: '2024-08-08T12:24:45+00:00' } as typeof newest)
+
   const entries = versions.map((version) => {
     const { id, type, releaseTime } = version
     const { url, sha1 } = world.offer(addressOfList(id), JSON.stringify({ ...version, time: releaseTime }))
@@ -107,8 +118,14 @@ export async function serveMinecraft(world: World, acts: string[] = []) {
     world.offer(`${host}/mc/game/version_manifest.json`, list)
     world.offer(`${host}/mc/game/version_manifest_v2.json`, list)
   }
-  /** The entries of the version list, as the installer takes them. */
-  return { versions: entries }
+  return {
+    /** The entries of the version list, as the installer takes them. */
+    versions: entries,
+    /** What is in the files of the versions, in the same order. */
+    manifests: versions,
+    /** The jar of the game, for those who change it. */
+    game,
+  }
 }
 
 /** Offers files of the game and the index that lists them, and gives the fields by which a version file refers to it. */

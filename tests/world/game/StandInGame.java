@@ -77,7 +77,8 @@ public class StandInGame {
   static String describe(String[] arguments) {
     StringBuilder text = new StringBuilder("{\"arguments\":[");
     for (int i = 0; i < arguments.length; i++) text.append(i == 0 ? "" : ",").append(quote(arguments[i]));
-    text.append("],\"nativeLibrary\":").append(quote(loadNativeLibrary())).append(",\"properties\":{");
+    text.append("],\"brand\":").append(quote(Brand.read()));
+    text.append(",\"nativeLibrary\":").append(quote(loadNativeLibrary())).append(",\"properties\":{");
     String separator = "";
     for (String name : new TreeMap<>(System.getProperties()).keySet().toArray(new String[0])) {
       text.append(separator).append(quote(name)).append(":").append(quote(System.getProperty(name)));

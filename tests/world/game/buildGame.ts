@@ -13,6 +13,8 @@ export interface GameReport {
   properties: Record<string, string>
   /** "loaded", or why the library of `buildNativesJar` was not. */
   nativeLibrary: string
+  /** "Minecraft", or what a mod loader has made of it. */
+  brand: string
 }
 
 /**
@@ -21,7 +23,7 @@ export interface GameReport {
  */
 export async function buildGameJar(target: string, mainClasses = ['net.minecraft.client.main.Main']): Promise<void> {
   await withFolder(async (folder) => {
-    const sources = [join(import.meta.dirname, 'StandInGame.java')]
+    const sources = ['StandInGame.java', 'Brand.java'].map((name) => join(import.meta.dirname, name))
     for (const mainClass of mainClasses) {
       const [, packageName, name] = /^(.*)\.(.*)$/.exec(mainClass)!
       const source = join(folder, packageName, `${name}.java`)
@@ -30,6 +32,7 @@ export async function buildGameJar(target: string, mainClasses = ['net.minecraft
       sources.push(source)
     }
     await run('javac', ['--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', join(folder, 'classes'), ...sources])
+    await writeFile(join(folder, 'classes/standin/brand.txt'), 'Minecraft')
     await pack(target, join(folder, 'classes'))
   })
 }

@@ -1,0 +1,66 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, relative } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { promisify } from 'node:util'
+import { ZipFile } from 'yazl'
+
+const run = promisify(execFile)
+
+/** The content of a jar, by path. */
+export type JarFiles = Record<string, Buffer | string>
+
+/** @param mainClass what the jar starts, if it is a program */
+export async function createJar(files: JarFiles, mainClass?: string): Promise<Buffer> {
+  const manifest = `Manifest-Version: 1.0\r\n${mainClass ? `Main-Class: ${mainClass}\r\n` : ''}\r\n`
+  const zip = new ZipFile()
+  for (const [path, content] of Object.entries({ 'META-INF/MANIFEST.MF': manifest, ...files })) {
+    zip.addBuffer(Buffer.from(content), path, { mtime: new Date(2000, 0) })
+  }
+  zip.end()
+  return buffer(zip.outputStream)
+}
+
+/** Compiles all sources in a folder, and those given as text, for every Java from version 8 on. */
+export async function compileJava(sourceFolder: string | undefined, texts: Record<string, string> = {}): Promise<Record<string, Buffer>> {
+  return inFolder(async (folder) => {
+    const sources = sourceFolder ? (await listFiles(sourceFolder)).map((path) => join(sourceFolder, path)) : []
+    for (const [name, text] of Object.entries(texts)) {
+      const source = join(folder, name)
+      await writeFile(source, text)
+      sources.push(source)
+    }
+    const output = join(folder, 'classes')
+    await run('javac', ['--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', output, ...sources])
+    const paths = await listFiles(output)
+    return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await readFile(join(output, path))] as const)))
+  })
+}
+
+/** Signs a jar, as the makers of the game did with the old ones. Java then refuses other classes in its packages. */
+export async function signJar(jar: Buffer): Promise<Buffer> {
+  return inFolder(async (folder) => {
+    const file = join(folder, 'signed.jar')
+    await writeFile(file, jar)
+    const key = ['-keystore', join(folder, 'keys'), '-storepass', 'password']
+    await run('keytool', ['-genkeypair', '-alias', 'maker', '-keyalg', 'EC', '-dname', 'CN=Maker', ...key])
+    await run('jarsigner', [...key, file, 'maker'])
+    return readFile(file)
+  })
+}
+
+/** Gives the work an empty folder that goes with it. */
+export async function inFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
+  const folder = await mkdtemp(join(tmpdir(), 'jars-'))
+  try {
+    return await work(folder)
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+}
+
+async function listFiles(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  return entries.filter((entry) => entry.isFile()).map((entry) => relative(folder, join(entry.parentPath, entry.name)))
+}

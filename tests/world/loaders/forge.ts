@@ -1,0 +1,231 @@
+import { createHash } from 'node:crypto'
+import { buffer } from 'node:stream/consumers'
+import { fromBufferPromise } from 'yauzl'
+import type { InstallProfile } from '#shared/versions/InstallProfile'
+import type { VersionManifest } from '#shared/versions/VersionManifest'
+import { createJar, type JarFiles } from '../jars.ts'
+import { offerLibrary } from '../libraries.ts'
+import type { serveMinecraft } from '../minecraft.ts'
+import type { World } from '../World.ts'
+import { buildInstallerTools, runInstallerTools, type InstallerTools } from './installerTools.ts'
+
+type Minecraft = Awaited<ReturnType<typeof serveMinecraft>>
+
+const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
+const NEOFORGED_MAVEN = 'https://maven.neoforged.net/releases/'
+/** The version of the names that the patches are made with. */
+const MCP = '20230612.114412'
+
+/** The versions that the test internet offers, by those of the game. */
+export const FORGE_VERSIONS = { '1.20.1': '47.2.0', '1.12.2': '14.23.5.2860', '1.5.2': '7.8.1.738' }
+export const NEOFORGED_VERSIONS = { '1.21.1': '21.1.9', '1.20.1': '47.1.79' }
+
+/** The repositories of Forge and NeoForge, with an installer of each kind that there has been, and their lists of versions. */
+export async function serveForge(world: World, minecraft: Minecraft) {
+  const tools = await buildInstallerTools()
+  const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex')
+  /** Offers an installer with its digest beside it, as repositories do. */
+  async function offerInstaller(repository: string, name: string, files: JarFiles) {
+    const jar = await createJar(files)
+    const { url } = await offerLibrary(world, `${name}:installer`, repository, jar)
+    world.offer(`${url}.sha1`, sha1(jar))
+    return url
+  }
+  const manifestOf = (id: string) => minecraft.manifests.find((manifest) => manifest.id === id)!
+
+  const [forge, neoForged, oldNeoForged] = await Promise.all(
+    [
+      { game: '1.20.1', id: '1.20.1-forge-47.2.0', name: 'net.minecraftforge:forge:1.20.1-47.2.0', repository: FORGE_MAVEN, profile: 'forge' },
+      { game: '1.21.1', id: 'neoforge-21.1.9', name: 'net.neoforged:neoforge:21.1.9', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
+      { game: '1.20.1', id: '1.20.1-forge-47.1.79', name: 'net.neoforged:forge:1.20.1-47.1.79', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
+    ].map(async ({ repository, ...loader }) => {
+      const files = await createModernInstaller(world, tools, minecraft.game, loader)
+      return offerInstaller(repository, loader.name, files)
+    }),
+  )
+
+  const late = await offerInstaller(FORGE_MAVEN, 'net.minecraftforge:forge:1.12.2-14.23.5.2860', await createLateInstaller(manifestOf('1.12.2')))
+  const old = await offerInstaller(FORGE_MAVEN, 'net.minecraftforge:forge:1.5.2-7.8.1.738', await createOldInstaller(manifestOf('1.5.2'), minecraft.game))
+
+  offerForgeList(world, { '1.20.1': forge!, '1.12.2': late, '1.5.2': old })
+  const lists = 'https://maven.neoforged.net/api/maven/versions/releases/net/neoforged'
+  world.offer(`${lists}/neoforge`, JSON.stringify({ versions: ['20.4.80-beta', '21.1.9'] }))
+  world.offer(`${lists}/forge`, JSON.stringify({ versions: ['1.20.1-47.1.79'] }))
+  /** The addresses of the installers. */
+  return { forge: { '1.20.1': forge!, '1.12.2': late, '1.5.2': old }, neoForged: { '1.21.1': neoForged!, '1.20.1': oldNeoForged! } }
+}
+
+/** From 1.13 on, programs in the installer make the game out of the original one and a patch. */
+async function createModernInstaller(
+  world: World,
+  tools: InstallerTools,
+  game: Buffer,
+  { game: minecraft, id, name, profile }: { game: string; id: string; name: string; profile: string },
+): Promise<JarFiles> {
+  const version = name.split(':')[2]!
+  const brand = `${profile} ${version}`
+  const made = await runInstallerTools(tools, game, brand)
+  const offer = async (coordinate: keyof typeof tools) => ({
+    name: coordinate,
+    downloads: { artifact: await offerLibrary(world, coordinate, FORGE_MAVEN, tools[coordinate] as Buffer) },
+  })
+  const both = (value: string) => ({ client: value, server: value })
+  const digest = (content: Buffer) => both(`'${createHash('sha1').update(content).digest('hex')}'`)
+  const forSide = (describe: (side: string) => string) => ({ client: describe('client'), server: describe('server') })
+  const scripts = `libraries/${name.split(':')[0]!.replaceAll('.', '/')}/${name.split(':')[1]}/${version}`
+  const extract = (from: string, to: string) => ({
+    sides: ['server' as const],
+    jar: 'org.standin:console:1.0',
+    classpath: ['org.standin:archive:1.0'],
+    args: ['--task', 'EXTRACT_FILES', '--archive', '{INSTALLER}', '--from', from, '--to', to],
+  })
+  const loaderVersion = version.replace(`${minecraft}-`, '')
+  const gameArguments = ['--fml.mcVersion', minecraft, '--fml.forgeVersion', loaderVersion, '--fml.mcpVersion', MCP]
+  if (!id.includes('forge-47')) gameArguments.push('--fml.neoForgeVersion', loaderVersion)
+
+  const installProfile: InstallProfile & { spec: number } = {
+    spec: 1,
+    profile,
+    version: id,
+    path: null,
+    minecraft,
+    data: {
+      MOJMAPS: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}:mappings@txt]`),
+      BINPATCH: forSide((side) => `/data/${side}.lzma`),
+      MC_SLIM: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}:slim]`),
+      MC_SLIM_SHA: digest(made.slim),
+      MC_EXTRA: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}:extra]`),
+      MC_EXTRA_SHA: digest(made.extra),
+      PATCHED: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}-${loaderVersion}:patched]`),
+      PATCHED_SHA: digest(made.patched),
+    },
+    processors: [
+      extract('data/run.sh', '{ROOT}/run.sh'),
+      extract('data/unix_args.txt', `{ROOT}/${scripts}/unix_args.txt`),
+      {
+        jar: 'org.standin:console:1.0',
+        classpath: ['org.standin:archive:1.0'],
+        args: ['--task', 'DOWNLOAD_MOJMAPS', '--version', minecraft, '--side', '{SIDE}', '--output', '{MOJMAPS}'],
+      },
+      {
+        jar: 'org.standin:splitter:1.0',
+        classpath: ['org.standin:archive:1.0'],
+        args: ['--input', '{MINECRAFT_JAR}', '--slim', '{MC_SLIM}', '--extra', '{MC_EXTRA}'],
+        outputs: { '{MC_SLIM}': '{MC_SLIM_SHA}', '{MC_EXTRA}': '{MC_EXTRA_SHA}' },
+      },
+      {
+        jar: 'org.standin:patcher:1.0',
+        classpath: ['org.standin:archive:2.0'],
+        args: ['--clean', '{MC_SLIM}', '--output', '{PATCHED}', '--apply', '{BINPATCH}'],
+        outputs: { '{PATCHED}': '{PATCHED_SHA}' },
+      },
+    ],
+    libraries: await Promise.all(
+      (['org.standin:console:1.0', 'org.standin:splitter:1.0', 'org.standin:patcher:1.0', 'org.standin:archive:1.0', 'org.standin:archive:2.0'] as const).map(offer),
+    ),
+  }
+  const manifest: VersionManifest = {
+    id,
+    inheritsFrom: minecraft,
+    type: 'release',
+    time: '2023-09-27T16:09:46+00:00',
+    releaseTime: '2023-09-27T16:09:46+00:00',
+    mainClass: 'standin.Bootstrap',
+    arguments: { game: ['--launchTarget', 'forgeclient', ...gameArguments], jvm: ['-DlibraryDirectory=${library_directory}'] },
+    libraries: [
+      await offer('org.standin:bootstrap:1.0'),
+      // By these, the first versions of NeoForge are told from Forge.
+      profile === 'NeoForge'
+        ? { name: 'net.neoforged.fancymodloader:loader:1.0', downloads: { artifact: await offerLibrary(world, 'net.neoforged.fancymodloader:loader:1.0', NEOFORGED_MAVEN) } }
+        : { name: `net.minecraftforge:fmlloader:${version}`, downloads: { artifact: await offerLibrary(world, `net.minecraftforge:fmlloader:${version}`, FORGE_MAVEN) } },
+    ],
+  }
+  return {
+    'install_profile.json': JSON.stringify(installProfile),
+    'version.json': JSON.stringify(manifest),
+    'data/client.lzma': brand,
+    'data/server.lzma': brand,
+    'data/run.sh': `java @user_jvm_args.txt @${scripts}/unix_args.txt "$@"\n`,
+    'data/unix_args.txt': [
+      '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
+      '--add-modules ALL-MODULE-PATH',
+      '--add-opens java.base/java.util.jar=ALL-UNNAMED',
+      '-DlibraryDirectory=libraries',
+      'standin.Bootstrap',
+      `--launchTarget forgeserver ${gameArguments.join(' ')}`,
+    ].join('\n'),
+  }
+}
+
+/** The last installers for 1.12.2 have the new layout, but nothing to run: the loader lies in them as it is. */
+async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
+  const name = 'net.minecraftforge:forge:1.12.2-14.23.5.2860'
+  const jar = await createJar({ 'standin/brand.txt': 'Forge for 1.12.2' })
+  const path = 'net/minecraftforge/forge/1.12.2-14.23.5.2860/forge-1.12.2-14.23.5.2860.jar'
+  const artifact = { path, url: '', sha1: createHash('sha1').update(jar).digest('hex'), size: jar.length }
+  const id = '1.12.2-forge-14.23.5.2860'
+  const manifest: VersionManifest = {
+    id,
+    inheritsFrom: '1.12.2',
+    type: 'release',
+    mainClass: 'net.minecraft.launchwrapper.Launch',
+    minecraftArguments: `${game.minecraftArguments} --tweakClass net.minecraftforge.fml.common.launcher.FMLTweaker`,
+    libraries: [{ name, downloads: { artifact } }],
+  }
+  return {
+    'install_profile.json': JSON.stringify({ spec: 0, profile: 'forge', version: id, path: name, minecraft: '1.12.2', data: {}, processors: [], libraries: manifest.libraries }),
+    'version.json': JSON.stringify(manifest),
+    [`maven/${path}`]: jar,
+  }
+}
+
+/** The first installers hold one jar, whose classes take the place of some of the game's. */
+async function createOldInstaller(game: VersionManifest, gameJar: Buffer): Promise<JarFiles> {
+  const universal = 'minecraftforge-universal-1.5.2-7.8.1.738.jar'
+  const changed = await readClass(gameJar, 'standin/Brand.class')
+  const versionInfo = {
+    id: '1.5.2-Forge7.8.1.738',
+    type: 'release',
+    time: '2013-07-01T02:11:24+0000',
+    releaseTime: '2013-04-25T15:45:00+0000',
+    minecraftArguments: game.minecraftArguments,
+    mainClass: 'net.minecraft.launchwrapper.Launch',
+    libraries: [{ name: 'net.minecraftforge:minecraftforge:7.8.1.738', url: 'http://files.minecraftforge.net/maven/' }],
+  }
+  const install = {
+    profileName: 'Forge',
+    target: versionInfo.id,
+    path: 'net.minecraftforge:minecraftforge:7.8.1.738',
+    version: 'Forge 7.8.1.738',
+    filePath: universal,
+    minecraft: '1.5.2',
+    stripMeta: true,
+  }
+  return {
+    'install_profile.json': JSON.stringify({ install, versionInfo }),
+    [universal]: await createJar({ 'standin/Brand.class': changed, 'standin/brand.txt': 'Forge for 1.5.2' }),
+  }
+}
+
+async function readClass(jar: Buffer, name: string): Promise<Buffer> {
+  const zip = await fromBufferPromise(jar)
+  for await (const entry of zip.eachEntry()) {
+    if (entry.fileName === name) return buffer(await zip.openReadStreamPromise(entry))
+  }
+  throw new Error(`There is no ${name} in the game`)
+}
+
+/** The pages on which Forge lists its versions for people. */
+function offerForgeList(world: World, installers: Record<string, string>) {
+  for (const [minecraft, url] of Object.entries(installers)) {
+    const [, version] = /\/forge-.*?-([\d.]+)-installer/.exec(url)!
+    const page = `<ul><li class="elem-active">${minecraft}</li></ul>
+      <table class="download-list"><tbody><tr>
+        <td class="download-version">${version} <i class="promo-recommended"></i></td>
+        <td class="download-time">2023-09-27</td>
+        <td><ul class="download-links"><li><a href="https://ads.example/">Installer</a>
+          <div class="info-tooltip"><a href="${url}">direct</a></div></li></ul></td>
+      </tr></tbody></table>`
+    world.offer(`https://files.minecraftforge.net/net/minecraftforge/forge/index_${minecraft}.html`, page)
+  }
+}

@@ -1,0 +1,15 @@
+package optifine;
+
+import java.io.File;
+import java.nio.file.Files;
+import java.nio.file.Paths;
+import standin.tools.Step;
+
+/** Makes OptiFine's library out of the game's jar and its own. Here, both must be there, and it is a copy of the second. */
+public final class Patcher {
+  public static void main(String[] arguments) throws Exception {
+    Step.begin("optifine");
+    new java.util.zip.ZipFile(new File(arguments[0])).close();
+    Files.copy(Paths.get(arguments[1]), Paths.get(arguments[2]));
+  }
+}

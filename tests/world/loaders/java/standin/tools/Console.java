@@ -1,0 +1,25 @@
+package standin.tools;
+
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.nio.file.Paths;
+
+/** The small tasks: files that leave the installer, and the names in the game's code. */
+public final class Console {
+  public static void main(String[] arguments) throws Exception {
+    String task = Archive.find(arguments, "--task");
+    Step.begin(task);
+    if (task.equals("EXTRACT_FILES")) {
+      byte[] content = Archive.read(Archive.find(arguments, "--archive")).get(Archive.find(arguments, "--from"));
+      write(Archive.find(arguments, "--to"), content);
+    } else {
+      write(Archive.find(arguments, "--output"), "names of the game".getBytes("UTF-8"));
+    }
+  }
+
+  private static void write(String file, byte[] content) throws Exception {
+    Path path = Paths.get(file);
+    Files.createDirectories(path.getParent());
+    Files.write(path, content);
+  }
+}

@@ -1,0 +1,18 @@
+package standin.tools;
+
+import java.util.Map;
+import java.util.TreeMap;
+
+/** Takes the game's classes and its other files apart. */
+public final class Splitter {
+  public static void main(String[] arguments) throws Exception {
+    Step.begin("split");
+    Archive.expect("1.0");
+    Map<String, byte[]> classes = new TreeMap<>(Archive.read(Archive.find(arguments, "--input")));
+    Map<String, byte[]> others = new TreeMap<>(classes);
+    classes.keySet().removeIf(name -> !name.endsWith(".class"));
+    others.keySet().removeAll(classes.keySet());
+    Archive.write(Archive.find(arguments, "--slim"), classes);
+    Archive.write(Archive.find(arguments, "--extra"), others);
+  }
+}

@@ -1,0 +1,21 @@
+package standin.tools;
+
+import java.io.File;
+import java.nio.file.Files;
+import java.nio.file.Paths;
+import java.nio.file.StandardOpenOption;
+
+/**
+ * Tests follow the steps of an installer in a folder that the environment names, and change them by files in it: a step
+ * waits while there is "hold-<step>", fails when there is "fail-<step>", and ends early but well with "skip-<step>".
+ */
+public final class Step {
+  public static void begin(String name) throws Exception {
+    String folder = System.getenv("STANDIN_STEPS");
+    if (folder == null) return;
+    Files.write(Paths.get(folder, "steps.txt"), (name + "\n").getBytes("UTF-8"), StandardOpenOption.CREATE, StandardOpenOption.APPEND);
+    while (new File(folder, "hold-" + name).exists()) Thread.sleep(20);
+    if (new File(folder, "fail-" + name).exists()) throw new IllegalStateException("The step " + name + " is out of order");
+    if (new File(folder, "skip-" + name).exists()) System.exit(0);
+  }
+}
