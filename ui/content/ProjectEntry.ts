@@ -28,3 +28,17 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   /** Whether the project has nothing for the game version and the mod loader that are looked for. */
   unsupported?: boolean
 }
+
+/** Fills up an entry that is known only from its files. */
+export const createLocalEntry = <File extends ProjectFile>(
+  entry: Pick<ProjectEntry<File>, 'id' | 'title'> & Partial<ProjectEntry<File>>,
+): ProjectEntry<File> => ({
+  icon: '',
+  author: '',
+  description: '',
+  downloadCount: 0,
+  followerCount: 0,
+  installed: [],
+  files: [],
+  ...entry,
+})

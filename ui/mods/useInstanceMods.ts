@@ -1,36 +1,93 @@
-import type { InjectionKey, Ref } from 'vue'
-import type { ModFile, ModLoaderName } from './ModFile.ts'
+import { watchDebounced } from '@vueuse/core'
+import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import { InstanceModsServiceKey } from '#shared/services/keys'
+import { RawResourceState } from '../content/RawResourceState.ts'
+import { useService } from '../shell/services/useService.ts'
+import { useSharedState } from '../shell/services/useSharedState.ts'
+import { checkDependencies, combineCompatibility, type DependencyCheck } from './compatibility/checkDependencies.ts'
+import { createDictionary } from './compatibility/createDictionary.ts'
+import { getAllowedLoaders, getProvidedRuntime } from './compatibility/getProvidedRuntime.ts'
+import { createModFileReader } from './getModFileFromResource.ts'
+import type { ModFile } from './ModFile.ts'
 
+export type InstanceMods = ReturnType<typeof useInstanceMods>
 export const kInstanceMods: InjectionKey<InstanceMods> = Symbol('instance-mods')
 
-/** Whether what an instance has meets one need of a mod. "maybe" when it misses narrowly, or nobody can tell. */
-export type Compatibility = boolean | 'maybe'
-
-export interface DependencyCheck {
-  modId: string
-  optional?: boolean
-  compatible: Compatibility
-  requirements: string | string[]
-  /** What the instance has; empty when it lacks the mod. */
-  version: string
-}
+const noMods: ModFile[] = []
 
 /** The mods of the selected instance, and whether they get along. */
-export interface InstanceMods {
-  mods: Ref<ModFile[]>
-  enabledMods: Ref<ModFile[]>
-  /** The loaders whose lists of needs count, the first that a mod has. */
-  allowLoaders: Ref<ModLoaderName[]>
-  /** All ids that the game, its loader, its Java and the enabled mods answer to, with their versions. */
-  provideRuntime: Ref<Record<string, string>>
+export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>, java: Ref<JavaRecord | undefined>) {
+  const { t } = useI18n()
+  const { watch: watchMods } = useService(InstanceModsServiceKey)
+
+  const { state, isValidating, error, revalidate } = useSharedState(
+    async () => (path.value ? watchMods(path.value) : undefined),
+    RawResourceState,
+    { shallow: true },
+  )
+
+  // Records of instances are replaced when anything in them changes.
+  const runtimeText = computed(() => JSON.stringify(runtime.value))
+  const readMod = computed(() => createModFileReader(JSON.parse(runtimeText.value)))
+  const allMods = computed(() => {
+    const files = state.value?.files ?? []
+    // Mods keep their settings in folders too, here and there.
+    return files.map(readMod.value).filter((mod, index) => mod.modLoaders.length > 0 || !files[index].isDirectory)
+  })
+
+  const mods = shallowRef(noMods)
+  const show = () => (mods.value = allMods.value)
+  // What is there at first shows at once. While many files change, the page would do little else than draw them.
+  watch([state, readMod], show, { flush: 'sync' })
+  watchDebounced(allMods, show, { debounce: 500, maxWait: 1000 })
+
+  const enabledMods = computed(() => mods.value.filter(({ enabled }) => enabled))
+  const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
+  const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
+
   /** By the ids of the enabled mods. */
-  compatibility: Ref<Record<string, DependencyCheck[]>>
-  incompatible: Ref<boolean>
+  const compatibility = computed(() => {
+    const checks = createDictionary<DependencyCheck[]>()
+    if (allowLoaders.value.length === 0) return checks
+    for (const { modId, dependencies } of enabledMods.value) {
+      const loader = allowLoaders.value.find((loader) => dependencies[loader])
+      checks[modId] = loader ? checkDependencies(dependencies[loader]!, provideRuntime.value) : []
+    }
+    return checks
+  })
+
   /** The enabled mods that are there more than once, by their ids. */
-  conflicted: Ref<Record<string, ModFile[]>>
+  const conflicted = computed(() => {
+    const groups = createDictionary<ModFile[]>()
+    for (const mod of enabledMods.value) (groups[mod.modId] ??= []).push(mod)
+    for (const [modId, { length }] of Object.entries(groups)) if (length < 2) delete groups[modId]
+    return groups
+  })
+
   /** By the ids of the mods, and by the names of their files. */
-  modsIconsMap: Ref<Record<string, string>>
-  isValidating: Ref<boolean>
-  error: Ref<unknown>
-  revalidate(): void
+  const modsIconsMap = computed(() => {
+    const icons = createDictionary<string>()
+    for (const { modId, fileName, icon } of mods.value) icons[modId] = icons[fileName] = icon
+    return icons
+  })
+
+  return {
+    mods,
+    enabledMods,
+    allowLoaders,
+    provideRuntime,
+    compatibility,
+    incompatible: computed(() => Object.values(compatibility.value).some((checks) => combineCompatibility(checks) === false)),
+    conflicted,
+    modsIconsMap,
+    isValidating,
+    revalidate,
+    error: computed(() => {
+      const count = Object.keys(conflicted.value).length
+      return count ? t('mod.duplicatedDetected', { count }) : error.value
+    }),
+  }
 }

@@ -1,0 +1,36 @@
+import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
+import type { ProjectFile } from './ProjectFile.ts'
+
+/**
+ * Makes one entry of all files that have a title, or a market's project, in common.
+ *
+ * @param describe what the first file tells of its entry
+ * @param isInstalled which of the files lie in this instance
+ */
+export function groupLocalFiles<File extends ProjectFile>(
+  files: File[],
+  describe: (file: File) => Pick<ProjectEntry<File>, 'id' | 'title'> & Partial<ProjectEntry<File>>,
+  isInstalled: (file: File) => boolean = () => true,
+): ProjectEntry<File>[] {
+  const index = new Map<string, ProjectEntry<File>>()
+  const entries: ProjectEntry<File>[] = []
+  for (const file of files) {
+    const description = describe(file)
+    const modrinthProjectId = file.modrinth?.projectId
+    const curseforgeProjectId = file.curseforge?.projectId
+    const keys = [description.title, modrinthProjectId, curseforgeProjectId].filter(Boolean).map(String)
+
+    let entry = keys.map((key) => index.get(key)).find(Boolean)
+    if (!entry) {
+      entry = createLocalEntry<File>({ ...description, modrinthProjectId, curseforgeProjectId })
+      entries.push(entry)
+      for (const key of keys) index.set(key, entry)
+    }
+    entry.files.push(file)
+    if (isInstalled(file)) {
+      entry.installed.push(file)
+      entry.disabled = !entry.installed[0].enabled
+    }
+  }
+  return entries
+}

@@ -1,0 +1,49 @@
+import type { ProjectEntry } from './ProjectEntry.ts'
+import type { ProjectFile } from './ProjectFile.ts'
+
+/**
+ * Makes one entry of all that are about the same project, so that what is installed shows in a market's results.
+ *
+ * @param shown what the list is of, in its order
+ * @param known entries that only add to those that are shown
+ */
+export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntry<File>[], known: ProjectEntry<File>[]): ProjectEntry<File>[] {
+  const index = new Map<string, ProjectEntry<File>>()
+  const result: ProjectEntry<File>[] = []
+
+  const register = (entry: ProjectEntry<File>) => {
+    for (const key of [entry.id, entry.curseforgeProjectId, entry.modrinthProjectId]) if (key) index.set(String(key), entry)
+  }
+  const find = ({ id, curseforgeProjectId, modrinthProjectId }: ProjectEntry<File>) =>
+    index.get(id) ?? index.get(String(curseforgeProjectId ?? modrinthProjectId ?? ''))
+
+  for (const [entries, isShown] of [[shown, true], [known, false]] as const) {
+    for (const entry of entries) {
+      const existing = find(entry)
+      // A copy, since the entries belong to whoever found them.
+      const merged = existing ? addTo(existing, entry) : { ...entry }
+      if (!existing && isShown) result.push(merged)
+      register(merged)
+    }
+  }
+  return result
+}
+
+function addTo<File extends ProjectFile>(entry: ProjectEntry<File>, other: ProjectEntry<File>) {
+  return Object.assign(entry, {
+    icon: other.icon || entry.icon,
+    title: other.title || entry.title,
+    author: other.author || entry.author,
+    description: other.description || entry.description,
+    downloadCount: other.downloadCount || entry.downloadCount,
+    followerCount: other.followerCount || entry.followerCount,
+    files: unite(entry.files, other.files),
+    installed: unite(entry.installed, other.installed),
+    curseforgeProjectId: entry.curseforgeProjectId ?? other.curseforgeProjectId,
+    modrinthProjectId: entry.modrinthProjectId ?? other.modrinthProjectId,
+  })
+}
+
+const unite = <File extends ProjectFile>(files: File[], others: File[]): File[] => [
+  ...new Map([...files, ...others].map((file) => [file.path, file])).values(),
+]

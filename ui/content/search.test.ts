@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { groupLocalFiles } from './groupLocalFiles.ts'
+import { mergeProjectEntries } from './mergeProjectEntries.ts'
+import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
+import type { ProjectFile } from './ProjectFile.ts'
+import { bigramSimilarity, rankByKeyword } from './rankByKeyword.ts'
+
+const file = (path: string, rest: Partial<ProjectFile> = {}): ProjectFile => ({ path, enabled: true, version: '1', mtime: 0, ...rest })
+const entry = (id: string, rest: Partial<ProjectEntry> = {}) => createLocalEntry({ id, title: id, ...rest })
+const names = (files: ProjectFile[]) => files.map(({ path }) => path)
+
+test('what is installed shows in the result of a market', () => {
+  const hit = entry('AAA', { title: 'Hit', downloadCount: 7, modrinthProjectId: 'AAA' })
+  const copy = file('/other/a.jar')
+  const own = entry('AAA', { title: 'Own', icon: 'own', modrinthProjectId: 'AAA', installed: [file('/a.jar')], files: [file('/a.jar'), copy] })
+  const [merged, ...others] = mergeProjectEntries([hit, entry('only here')], [own, entry('only known')])
+  expect(merged).toMatchObject({ title: 'Own', icon: 'own', downloadCount: 7, installed: [{ path: '/a.jar' }] })
+  expect(names(merged.files)).toEqual(['/a.jar', '/other/a.jar'])
+  expect(others.map(({ id }) => id)).toEqual(['only here'])
+  expect(hit.title).toBe('Hit')
+})
+
+test('a project is known by its CurseForge id before its Modrinth id', () => {
+  const inBoth = entry('x', { curseforgeProjectId: 12, modrinthProjectId: 'M' })
+  expect(mergeProjectEntries([entry('12'), inBoth], [])).toHaveLength(1)
+  expect(mergeProjectEntries([entry('M'), inBoth], [])).toHaveLength(2)
+  expect(mergeProjectEntries([entry('M'), entry('y', { modrinthProjectId: 'M' })], [])).toHaveLength(1)
+})
+
+test('files of one project make one entry, which is off when the first of them is', () => {
+  const describe = ({ path }: ProjectFile) => ({ id: path, title: path.replace(/.*\/|\d/g, '') })
+  const old = file('/a1', { enabled: false, curseforge: { projectId: 5, fileId: 1 } })
+  const files = [old, file('/a2'), file('/renamed', { curseforge: { projectId: 5, fileId: 2 } }), file('/elsewhere/a3'), file('/elsewhere/b')]
+  const [a, b, ...others] = groupLocalFiles(files, describe, ({ path }) => !path.startsWith('/elsewhere'))
+  expect(a.disabled).toBe(true)
+  expect(names(a.installed)).toEqual(['/a1', '/a2', '/renamed'])
+  expect(names(a.files)).toEqual([...names(a.installed), '/elsewhere/a3'])
+  expect([b.installed, others]).toEqual([[], []])
+})
+
+test('titles that are like the keyword come first', () => {
+  expect(bigramSimilarity('OptiFine', 'optifine')).toBe(8 / 14)
+  expect([bigramSimilarity('a b', 'ab'), bigramSimilarity('a', 'ab'), bigramSimilarity('aaa', 'aa')]).toEqual([1, 0, 2 / 3])
+  const items = ['Other', 'Sodium Extra', 'Sodium', 'Another'].map((title) => entry(title))
+  expect(rankByKeyword('sodium', items).map(({ id }) => id)).toEqual(['Sodium', 'Sodium Extra', 'Other', 'Another'])
+  expect(rankByKeyword('', items)).toBe(items)
+})

@@ -1,0 +1,44 @@
+import { createApp, effectScope, shallowRef } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { expect, test } from 'vitest'
+import { useSearchModel } from './useSearchModel.ts'
+
+const component = {}
+async function open(address: string) {
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:page', component }] })
+  const app = createApp(component).use(router)
+  await router.push(address)
+  const runtime = shallowRef({ minecraft: '1.20.1' })
+  const model = app.runWithContext(() => useSearchModel(runtime, ['local', 'remote']))
+  const page = effectScope()
+  app.runWithContext(() => page.run(() => model.effect(() => 'fabric')))
+  return { router, runtime, model, page, getQuery: () => router.currentRoute.value.query }
+}
+
+test('a page without a search in its address looks for what fits the instance, and follows it', async () => {
+  const { model, runtime, getQuery } = await open('/mods')
+  const read = () => [model.keyword, model.gameVersion, model.modLoader, model.sort, model.isCurseforgeActive, model.currentView].map(({ value }) => value)
+  expect(read()).toEqual(['', '1.20.1', 'fabric', 0, true, 'local'])
+  runtime.value = { minecraft: '1.21' }
+  expect(read()[1]).toBe('1.21')
+  expect(getQuery()).toEqual({})
+})
+
+test('the search stands in the address, both ways', async () => {
+  const { model, router, page, getQuery } = await open('/mods?id=a&sort=2&curseforgeActive=yes&modLoaders=magic,food&source=remote&curseforgeCategory=7')
+  const { keyword, sort, isCurseforgeActive, modrinthCategories, currentView, curseforgeCategory } = model
+  expect([sort.value, isCurseforgeActive.value, modrinthCategories.value, currentView.value, curseforgeCategory.value]).toEqual([2, false, ['magic', 'food'], 'remote', 7])
+
+  // All of one moment must arrive.
+  keyword.value = 'sodium'
+  sort.value = 0
+  modrinthCategories.value = []
+  await expect.poll(getQuery).toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
+
+  await router.push('/mods?keyword=iris')
+  expect([keyword.value, currentView.value]).toEqual(['iris', 'local'])
+
+  page.stop()
+  await router.push('/save?keyword=world')
+  expect(keyword.value).toBe('iris')
+})

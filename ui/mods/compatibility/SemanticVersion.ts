@@ -1,0 +1,130 @@
+/** Stands for any number, as the "x" in "1.20.x". */
+const WILDCARD = -1
+const isWildcard = (text: string) => text === 'x' || text === 'X' || text === '*'
+
+/** A version as Fabric's mods name it and ask for it: numbers, then perhaps what it comes before, and which build it is. */
+export class SemanticVersion {
+  private readonly components: number[] = []
+  private readonly prerelease?: string
+  private readonly build?: string
+
+  constructor(text: string, allowWildcards: boolean) {
+    const [beforeBuild, build] = splitAt(text, '+')
+    const [numbers, prerelease] = splitAt(beforeBuild, '-')
+    this.build = build
+    this.prerelease = prerelease
+    if (prerelease && !/^[0-9A-Za-z-]+(\.[0-9A-Za-z-]+)*$/.test(prerelease)) {
+      throw new Error(`Invalid prerelease string '${prerelease}'!`)
+    }
+    if (numbers.endsWith('.')) throw new Error('Negative version number component found!')
+    if (numbers.startsWith('.')) throw new Error('Missing version component!')
+
+    const pieces = numbers.split('.')
+    const firstWildcard = allowWildcards ? pieces.findIndex(isWildcard) : -1
+    for (const [index, piece] of pieces.entries()) {
+      if (allowWildcards && isWildcard(piece)) {
+        if (prerelease !== undefined) throw new Error('Pre-release versions are not allowed to use X-ranges!')
+        this.components.push(WILDCARD)
+      } else {
+        if (firstWildcard !== -1 && index > firstWildcard) throw new Error('Interjacent wildcard (1.x.2) are disallowed!')
+        if (!piece.trim()) throw new Error('Missing version number component!')
+        // What begins with no number is equal to nothing, and neither before nor after it.
+        this.components.push(parseInt(piece))
+      }
+    }
+    if (firstWildcard === 0 && pieces.length === 1) throw new SingleWildcardError()
+    if (firstWildcard > 0) this.components.length = firstWildcard + 1
+  }
+
+  getVersionComponentCount() {
+    return this.components.length
+  }
+
+  /** Beyond the end stands 0, or whatever one likes after a wildcard. */
+  getVersionComponent(index: number): number {
+    if (index < 0) throw new Error('Tried to access negative version number component!')
+    return this.components[index] ?? (this.components.at(-1) === WILDCARD ? WILDCARD : 0)
+  }
+
+  getVersionComponents() {
+    return [...this.components]
+  }
+
+  getPrereleaseKey() {
+    return this.prerelease
+  }
+
+  getBuildKey() {
+    return this.build
+  }
+
+  getFriendlyString(): string {
+    const numbers = this.components.map((component) => (component === WILDCARD ? 'x' : component)).join('.')
+    return numbers + (this.prerelease ? `-${this.prerelease}` : '') + (this.build ? `+${this.build}` : '')
+  }
+
+  toString() {
+    return this.getFriendlyString()
+  }
+
+  hasWildcard() {
+    return this.components.includes(WILDCARD)
+  }
+
+  equalsComponentsExactly(other: SemanticVersion): boolean {
+    const count = Math.max(this.components.length, other.components.length)
+    return range(count).every((index) => this.getVersionComponent(index) === other.getVersionComponent(index))
+  }
+
+  equals(other: SemanticVersion): boolean {
+    return this.equalsComponentsExactly(other) && this.prerelease === other.prerelease && this.build === other.build
+  }
+
+  /** The same version with one of its numbers higher by one. */
+  increase(index: number): SemanticVersion {
+    const increased = new SemanticVersion(this.getFriendlyString(), true)
+    const { components } = increased
+    while (components.length <= index) components.push(increased.getVersionComponent(components.length))
+    if (components[index] !== WILDCARD) components[index]++
+    return increased
+  }
+
+  /** Negative, zero or positive, or no number at all when the two have no order. The build does not count. */
+  compareTo(other: SemanticVersion): number {
+    for (const index of range(Math.max(this.components.length, other.components.length))) {
+      const [mine, its] = [this.getVersionComponent(index), other.getVersionComponent(index)]
+      if (mine !== WILDCARD && its !== WILDCARD && mine !== its) return mine - its
+    }
+    if (this.prerelease && other.prerelease) return comparePrereleases(this.prerelease, other.prerelease)
+    if (this.prerelease) return other.hasWildcard() ? 0 : -1
+    if (other.prerelease) return this.hasWildcard() ? 0 : 1
+    return 0
+  }
+}
+
+export class SingleWildcardError extends Error {
+  constructor() {
+    super("Versions of form 'x' or 'X' not allowed!")
+  }
+}
+
+const range = (count: number) => Array.from({ length: count }, (_, index) => index)
+
+function splitAt(text: string, separator: string): [string, string | undefined] {
+  const index = text.indexOf(separator)
+  return index === -1 ? [text, undefined] : [text.slice(0, index), text.slice(index + 1)]
+}
+
+const isNumber = (text: string) => /^(0|[1-9]\d*)$/.test(text)
+
+function comparePrereleases(left: string, right: string): number {
+  const others = right.split('.')
+  for (const [index, mine] of left.split('.').entries()) {
+    const its = others[index]
+    if (its === undefined) return 1
+    if (isNumber(mine) !== isNumber(its)) return isNumber(mine) ? -1 : 1
+    if (isNumber(mine) && mine.length !== its.length) return mine.length - its.length
+    if (mine !== its) return mine < its ? -1 : 1
+  }
+  return left.split('.').length < others.length ? -1 : 0
+}

@@ -1,0 +1,60 @@
+import { parseVersion } from '#shared/versions/mavenVersion'
+import { VersionRange } from '#shared/versions/versionRange'
+import type { ModDependency } from '../ModFile.ts'
+import { SemanticVersion } from './SemanticVersion.ts'
+import { parseVersionPredicate } from './versionPredicates.ts'
+
+/** Whether what an instance has meets one need of a mod. "maybe" when it misses narrowly, or nobody can tell. */
+export type Compatibility = boolean | 'maybe'
+
+export interface DependencyCheck {
+  modId: string
+  optional?: boolean
+  compatible: Compatibility
+  requirements: string | string[]
+  /** What the instance has; empty when it lacks the mod. */
+  version: string
+}
+
+/** Stands for the version of something that is there without a version that anybody knows. */
+export const UNKNOWN_VERSION = '?'
+
+/** @param provided what the instance has, by the ids, with its versions */
+export function checkDependencies(dependencies: ModDependency[], provided: Record<string, string>): DependencyCheck[] {
+  return dependencies.map((dependency) => {
+    const { modId, optional, versionRange, semanticVersion } = dependency
+    const version = provided[modId] ?? ''
+    const requirements = versionRange || semanticVersion || '[*]'
+    return { modId, optional, compatible: isDependencyCompatible(dependency, version), requirements, version }
+  })
+}
+
+export function combineCompatibility(checks: DependencyCheck[]): Compatibility {
+  // Nobody is missed who needs not be there.
+  const relevant = checks.filter(({ optional, version }) => !optional || version)
+  if (relevant.some(({ compatible }) => compatible === false)) return false
+  return relevant.some(({ compatible }) => compatible === 'maybe') ? 'maybe' : true
+}
+
+export function isDependencyCompatible({ versionRange, semanticVersion }: ModDependency, version: string): Compatibility {
+  if (!version) return false
+  if (version === UNKNOWN_VERSION) return 'maybe'
+  try {
+    if (versionRange) return isInRange(versionRange, version)
+    if (semanticVersion === undefined) return 'maybe'
+    const parsed = new SemanticVersion(version, true)
+    return [semanticVersion].flat().some((requirement) => parseVersionPredicate(requirement).test(parsed))
+  } catch {
+    // Mods hold requirements that no rule can read. The game may well take them.
+    return 'maybe'
+  }
+}
+
+function isInRange(versionRange: string, version: string): Compatibility {
+  const range = VersionRange.from(versionRange)
+  const parsed = parseVersion(version)
+  if (range.containsVersion(parsed)) return true
+  // A version that misses by one step runs more often than not: authors write down what they have tried.
+  const { lowerBound, upperBound } = range.restrictions[0]
+  return [lowerBound, upperBound].some((bound) => bound && Math.abs(bound.compareTo(parsed)) === 1) ? 'maybe' : false
+}

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { Resource } from '#shared/resources/Resource'
+import { getModFileFromResource } from '../getModFileFromResource.ts'
+import type { ModDependency } from '../ModFile.ts'
+import { checkDependencies, combineCompatibility, isDependencyCompatible } from './checkDependencies.ts'
+import { getAllowedLoaders, getProvidedRuntime } from './getProvidedRuntime.ts'
+
+const readMod = (metadata: object, runtime: Partial<RuntimeVersions> = {}) =>
+  getModFileFromResource({ path: '/mods/a.jar', fileName: 'a.jar', hash: 'abcdef', metadata } as Resource, { minecraft: '', ...runtime })
+
+test.each<[Omit<ModDependency, 'modId'>, string, boolean | 'maybe']>([
+  [{ versionRange: '[1.20.1,1.21)' }, '1.20.4', true],
+  // One step short may do, two are too many.
+  [{ versionRange: '[1.20.2,1.21)' }, '1.20.1', 'maybe'],
+  [{ versionRange: '[1.20.2,1.21)' }, '1.19.2', 'maybe'],
+  [{ versionRange: '[1.20.2,1.21)' }, '1.18.2', false],
+  [{ versionRange: '[*]' }, '47.1.0', 'maybe'],
+  [{ versionRange: '1.0' }, '0.1', true],
+  [{ semanticVersion: ['1.18', '1.19.x'] }, '1.19.2', true],
+  [{ semanticVersion: [] }, '1.19.2', false],
+  [{}, '1.0', 'maybe'],
+  [{ versionRange: '[1.0' }, '1.0', 'maybe'],
+  [{ semanticVersion: '>=x.1' }, '1.0', 'maybe'],
+  [{ semanticVersion: '*' }, '', false],
+])('of %j and the version %s one can say %s', (dependency, version, expected) => {
+  expect(isDependencyCompatible({ modId: 'a', ...dependency }, version)).toBe(expected)
+})
+
+test('only a mod that must be there is missed', () => {
+  const judge = (...dependencies: ModDependency[]) => combineCompatibility(checkDependencies(dependencies, { old: '1' }))
+  expect(judge()).toBe(true)
+  expect(judge({ modId: 'absent', optional: true, versionRange: '[1,)' })).toBe(true)
+  expect(judge({ modId: 'old', optional: true, versionRange: '[5,)' })).toBe(false)
+  expect(judge({ modId: 'absent' })).toBe(false)
+})
+
+const legacyForge = (dependencies: string, mcversion = '') => ({
+  forge: { modid: 'a', modsToml: [], modAnnotations: [{ modid: 'a', dependencies }], mcmodInfo: [{ modid: 'a', mcversion }] },
+})
+
+test.each([
+  ['fabric', { fabric: [{ id: 'a', depends: { minecraft: '1.20.x' } }, { id: 'inner', depends: { b: '*' } }] }, ['minecraft 1.20.x']],
+  [
+    'forge',
+    { forge: { modsToml: [{ modid: 'a', loaderVersion: '[47,)', dependencies: [{ modId: 'b', mandatory: false, versionRange: '[1,)' }] }] } },
+    ['b [1,) optional', 'forge [47,)'],
+  ],
+  ['forge', legacyForge('required-after:Forge@[14,);after:jei;required:b', '1.12.2'), ['forge [14,)', 'b ', 'minecraft ~1.12.2']],
+  ['forge', legacyForge('', '${mcversion}'), ['forge [*]']],
+  [
+    'neoforge',
+    { neoforge: { modid: 'a', loaderVersion: '[2,)', children: [{ loaderVersion: '[4,)', dependencies: [{ modId: 'neoforge', mandatory: true, versionRange: '[3,)' }] }] } },
+    ['neoforge [2,)', 'neoforge [3,)'],
+  ],
+  [
+    'quilt',
+    { quilt: { quilt_loader: { id: 'a', depends: ['plain', { id: 'org.quiltmc:qsl', versions: { all: ['>=1', '<3'] } }, { id: 'c', versions: '^2', optional: true }] } } },
+    ['plain ', 'qsl >=1 <3', 'c ^2 optional'],
+  ],
+] as const)('reads what a mod for %s needs from %j', (loader, metadata, expected) => {
+  const dependencies = readMod(metadata).dependencies[loader]!
+  expect(
+    dependencies.map(({ modId, versionRange, semanticVersion, optional }) => `${modId} ${versionRange ?? semanticVersion ?? ''}${optional ? ' optional' : ''}`),
+  ).toEqual(expected)
+})
+
+test('mods answer to further ids, be they ever so strange', () => {
+  const provide = (metadata: object) => ({ ...readMod(metadata).provideRuntime })
+  expect(provide({ forge: { modid: 'fabric_api', version: '1', modsToml: [{ modid: 'fabric_api', version: '2', provides: ['x'] }] } })).toEqual({
+    fabric_api: '2',
+    x: '2',
+    'fabric-api': '2',
+    fabric: '2',
+  })
+  expect(provide({ forge: { modid: 'c', version: '1', manifest: { 'Implementation-Title': 'Connector', 'Fabric-Loader-Version': '0.15' } } })).toMatchObject({
+    fabricloader: '0.15',
+  })
+  expect(provide({ quilt: { quilt_loader: { id: 'a', version: '1', provides: ['g:b', { id: 'c', version: '3' }] } } })).toEqual({ a: '1', b: '1', c: '3' })
+  const strange = readMod({ fabric: { id: '__proto__', version: '1' } })
+  expect(getProvidedRuntime({ minecraft: '1.20.1' }, '17', [strange])['__proto__']).toBe('1')
+  expect(checkDependencies([{ modId: 'constructor' }], getProvidedRuntime({ minecraft: '1' }, '', []))[0].version).toBe('')
+})
+
+test.each([
+  [{ fabricLoader: '0.14' }, '17.0.1', 'fabric', { java: '>=17', fabricloader: '>=0.14' }, true],
+  [{ fabricLoader: '0.14' }, '1.8.0_302', 'fabric', { java: '>=8' }, true],
+  [{ fabricLoader: '0.14' }, '1.8.0_302', 'fabric', { java: '>=16' }, false],
+  [{ fabricLoader: '0.14' }, undefined, 'fabric', { java: '>=16' }, 'maybe'],
+  [{ quiltLoader: '0.20' }, '17', 'fabric', { fabricloader: '>=0.14' }, 'maybe'],
+  [{ quiltLoader: '0.20' }, '17', 'fabric', { quilt_loader: '>=0.20' }, true],
+  [{ neoForged: '20.4.1' }, '17', undefined, { neoforge: '*' }, undefined],
+] as const)('in a game with %j and Java %s, a mod for %s that needs %j runs: %s', (loaders, java, loader, depends, expected) => {
+  const runtime = { minecraft: '1.20.1', ...loaders }
+  const { dependencies } = readMod({ fabric: { id: 'a', depends } }, runtime)
+  const allowed = getAllowedLoaders(runtime, []).find((name) => dependencies[name])
+  expect(allowed).toBe(loader)
+  if (allowed) expect(combineCompatibility(checkDependencies(dependencies[allowed]!, getProvidedRuntime(runtime, java, [])))).toBe(expected)
+})

@@ -1,0 +1,76 @@
+import type { ForgeModDependency, ForgeModMetadata, ModsTomlEntry, QuiltModMetadata } from '#shared/resources/modMetadata'
+import type { Resource } from '#shared/resources/Resource'
+import type { ModDependency, ModFile } from '../ModFile.ts'
+
+/** What a mod needs, by the loader for which it says so. */
+export function getModDependencies({ metadata }: Pick<Resource, 'metadata'>): ModFile['dependencies'] {
+  const { fabric, forge, neoforge, quilt } = metadata
+  const dependencies: ModFile['dependencies'] = {}
+  if (fabric) {
+    const { depends } = Array.isArray(fabric) ? fabric[0] : fabric
+    dependencies.fabric = Object.entries(depends ?? {}).map(([modId, semanticVersion]) => ({ modId, semanticVersion }))
+  }
+  if (forge) dependencies.forge = getForgeDependencies(forge)
+  if (neoforge) {
+    dependencies.neoforge = [neoforge, ...(neoforge.children ?? [])].flatMap((mod) => getTomlDependencies(mod, 'neoforge'))
+  }
+  if (quilt) dependencies.quilt = getQuiltDependencies(quilt)
+  return dependencies
+}
+
+function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loader: string): ModDependency[] {
+  return withLoader((dependencies ?? []).map(toModDependency), { modId: loader, versionRange: loaderVersion })
+}
+
+const toModDependency = ({ modId, versionRange, mandatory }: ForgeModDependency): ModDependency => ({
+  modId,
+  versionRange,
+  optional: !mandatory,
+})
+
+/** Whoever says nothing of the loader needs it all the same. */
+const withLoader = (dependencies: ModDependency[], loader: ModDependency) =>
+  dependencies.some(({ modId }) => modId === loader.modId) ? dependencies : [...dependencies, loader]
+
+function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModMetadata): ModDependency[] {
+  if (modsToml?.length) return modsToml.flatMap((mod) => getTomlDependencies(mod, 'forge'))
+  return (modAnnotations ?? []).flatMap(({ modid, dependencies, acceptedMinecraftVersions }) => {
+    const needs = parseAnnotatedDependencies(dependencies)
+    const mcversion = mcmodInfo?.find((info) => info.modid === modid)?.mcversion
+    if (acceptedMinecraftVersions) needs.push({ modId: 'minecraft', versionRange: acceptedMinecraftVersions })
+    // Many builds have forgotten to fill in "${mcversion}".
+    else if (mcversion && /^\d/.test(mcversion)) needs.push({ modId: 'minecraft', semanticVersion: `~${mcversion}` })
+    return withLoader(needs, { modId: 'forge', versionRange: '[*]' })
+  })
+}
+
+/** Reads a text such as "required-after:Forge@[14.23,);after:jei". */
+function parseAnnotatedDependencies(text = ''): ModDependency[] {
+  return text.split(';').flatMap((part) => {
+    const [kind, mod = ''] = part.split(':')
+    if (!kind.startsWith('required') || !mod) return []
+    const [modId, versionRange = ''] = mod.split('@')
+    return { modId: modId === 'Forge' ? 'forge' : modId, versionRange }
+  })
+}
+
+interface QuiltDependency {
+  id: string
+  versions?: string | string[] | { any?: string[]; all?: string[] }
+  optional?: boolean
+}
+
+/** Quilt's mods write a need as an id, or as a record with its versions. An inner list names mods that replace each other. */
+function getQuiltDependencies({ quilt_loader }: QuiltModMetadata): ModDependency[] {
+  const depends = quilt_loader?.depends as QuiltDependency | string | (QuiltDependency | string | unknown[])[] | undefined
+  return [depends ?? []].flat().flatMap((need) => {
+    if (typeof need === 'string') return { modId: getQuiltModId(need) }
+    if (Array.isArray(need) || !need?.id) return []
+    const { id, versions, optional } = need
+    const semanticVersion = typeof versions === 'object' && !Array.isArray(versions) ? (versions.any ?? versions.all?.join(' ')) : versions
+    return { modId: getQuiltModId(id), semanticVersion, optional }
+  })
+}
+
+/** An id may stand behind the group that publishes the mod. */
+export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)

@@ -1,0 +1,45 @@
+import type { Resource } from '#shared/resources/Resource'
+import { createDictionary } from './createDictionary.ts'
+import { getQuiltModId } from './getModDependencies.ts'
+
+/** The ids that a mod answers to when others ask for them, each with its version. */
+export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>): Record<string, string> {
+  const { forge, neoforge, fabric, liteloader, quilt } = metadata
+  const provided = createDictionary<string>()
+  if (forge) {
+    const { manifest = {}, modid, version, modsToml = [] } = forge
+    // This mod lets Forge load Fabric's mods.
+    const isConnector = manifest['Automatic-Module-Name'] === 'org.sinytra.connector' || manifest['Implementation-Title'] === 'Connector'
+    const loader = manifest['Fabric-Loader-Version']
+    if (isConnector && loader) provided.fabricLoader = provided.fabricloader = loader
+    provided[modid] = version
+    for (const mod of modsToml) {
+      for (const id of [mod.modid, ...(mod.provides ?? [])]) provided[id] = mod.version ?? ''
+    }
+    const api = provided.fabric_api
+    if (api !== undefined) {
+      provided['fabric-api'] ??= api
+      provided.fabric ??= api
+    }
+  }
+  if (neoforge) {
+    for (const mod of [neoforge, ...(neoforge.children ?? [])]) provided[mod.modid] = mod.version ?? ''
+  }
+  if (fabric) {
+    for (const { id, provides = [], version } of [fabric].flat()) {
+      for (const name of [id, ...provides]) provided[name] = version
+    }
+  }
+  if (liteloader) provided[liteloader.name] = liteloader.version ?? ''
+  if (quilt?.quilt_loader) {
+    const { id, version, provides } = quilt.quilt_loader
+    provided[id] = version
+    for (const other of [(provides as QuiltProvision | QuiltProvision[]) ?? []].flat()) {
+      if (typeof other === 'string') provided[getQuiltModId(other)] = version
+      else provided[getQuiltModId(other.id)] = other.version ?? version
+    }
+  }
+  return provided
+}
+
+type QuiltProvision = string | { id: string; version?: string }

@@ -1,0 +1,36 @@
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ModFile, ModLoaderName } from '../ModFile.ts'
+import { UNKNOWN_VERSION } from './checkDependencies.ts'
+import { createDictionary } from './createDictionary.ts'
+
+/**
+ * All that the mods of an instance can count on, by the ids under which they ask for it.
+ *
+ * @param javaVersion the version of the instance's Java; nothing while it is not known
+ */
+export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string | undefined, enabledMods: ModFile[]): Record<string, string> {
+  const provided = Object.assign(createDictionary<string>(), runtime, {
+    // Java 8 calls itself "1.8.0".
+    java: javaVersion?.replace(/^1\./, '') || UNKNOWN_VERSION,
+    neoforge: runtime.neoForged ?? '',
+    fabricloader: runtime.fabricLoader ?? '',
+  })
+  if (runtime.quiltLoader) {
+    provided.quilt_loader = runtime.quiltLoader
+    // Quilt passes for one, and does not say for which version of it.
+    provided.fabricloader ||= UNKNOWN_VERSION
+  }
+  for (const { provideRuntime } of enabledMods) {
+    for (const [id, version] of Object.entries(provideRuntime)) provided[id] = version || UNKNOWN_VERSION
+  }
+  return provided
+}
+
+/** The loaders whose lists of needs count in an instance; of these, the first that a mod has. */
+export function getAllowedLoaders({ forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions, mods: ModFile[]): ModLoaderName[] {
+  // With it, Forge loads Fabric's mods.
+  if (forge) return mods.some(({ modId }) => modId === 'fabric_api') ? ['forge', 'fabric'] : ['forge']
+  if (fabricLoader) return ['fabric']
+  if (neoForged) return ['neoforge']
+  return quiltLoader ? ['quilt', 'fabric'] : []
+}

@@ -1,0 +1,25 @@
+import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import { BuiltinImages } from '../kit/BuiltinImages.ts'
+import type { ModFile } from './ModFile.ts'
+
+/** What the list says of a mod. */
+export function describeMod({ modId, name, icon, authors, description, modrinth, curseforge }: ModFile) {
+  if (modId === 'OptiFine') return optifine
+  return {
+    id: modrinth?.projectId ?? String(curseforge?.projectId ?? name),
+    title: name,
+    author: authors[0] ?? '',
+    icon,
+    description,
+  }
+}
+
+/** All its versions call themselves differently, and none has an icon. */
+const optifine = {
+  id: 'OptiFine',
+  icon: BuiltinImages.optifine,
+  title: 'Optifine',
+  author: 'sp614x',
+  description:
+    'Optifine is a Minecraft optimization mod. It allows Minecraft to run faster and look better with full support for HD textures and many configuration options.',
+} satisfies Partial<ProjectEntry>

@@ -1,0 +1,63 @@
+import { computed, onScopeDispose, ref, type Ref } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import { InstanceModsServiceKey } from '#shared/services/keys'
+import { groupLocalFiles } from '../content/groupLocalFiles.ts'
+import type { SearchModel } from '../content/useSearchModel.ts'
+import { useService } from '../shell/services/useService.ts'
+import { useAnswer } from '../shell/useAnswer.ts'
+import { describeMod } from './describeMod.ts'
+import { createModFileReader } from './getModFileFromResource.ts'
+import type { ModFile } from './ModFile.ts'
+
+/** Finds the mods on the disk: those of the instance, and their copies in others. */
+export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersions>, mods: Ref<ModFile[]>, { keyword, modLoader }: SearchModel) {
+  const { searchInstalled } = useService(InstanceModsServiceKey)
+
+  const isOpen = ref(false)
+  const { answer, isPending } = useAnswer(
+    () => (isOpen.value && keyword.value && modLoader.value ? JSON.stringify([path.value, keyword.value, modLoader.value]) : ''),
+    async () => {
+      if (!isOpen.value || !keyword.value || !modLoader.value) return []
+      const [instancePath, loader] = [path.value, modLoader.value]
+      const found = await searchInstalled(keyword.value)
+      return found
+        .filter((file) => !isInside(instancePath, file.path) && isFor(loader, file.metadata))
+        .map(createModFileReader(runtime.value))
+    },
+    { delay: 300 },
+  )
+
+  const entries = computed(() => {
+    const own = new Set(mods.value)
+    return groupLocalFiles([...own, ...(answer.value ?? [])], describeMod, (mod) => own.has(mod))
+  })
+  const instancesAll = computed(() => entries.value.filter(({ installed }) => installed.length > 0))
+  const instances = computed(() => {
+    const text = keyword.value.toLowerCase()
+    const fits = (mod: ModFile) => mod.name.toLowerCase().includes(text) || mod.fileName.toLowerCase().includes(text)
+    return instancesAll.value.filter(({ installed }) => installed.some(fits))
+  })
+
+  return {
+    /** Those of the instance that fit the keyword. */
+    instances,
+    instancesAll,
+    /** What fits the keyword in other instances, without what this one has too. */
+    cached: computed(() => entries.value.filter(({ installed }) => installed.length === 0)),
+    loadingCached: isPending,
+    /** Looks into other instances for as long as the page that calls it is open. */
+    effect() {
+      isOpen.value = true
+      onScopeDispose(() => (isOpen.value = false))
+    },
+  }
+}
+
+const isInside = (folder: string, path: string) => path.startsWith(folder) && /^[\\/]/.test(path.slice(folder.length))
+
+function isFor(loader: string, { forge, neoforge, fabric, quilt }: ResourceMetadata): boolean {
+  if (loader === 'forge') return !!forge
+  if (loader === 'neoforge') return !!(neoforge || forge)
+  return loader === 'quilt' ? !!quilt : loader === 'fabric' && !!fabric
+}

@@ -1,0 +1,45 @@
+import { useLocalStorage } from '@vueuse/core'
+import { computed, ref, type InjectionKey, type Ref } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
+import type { SearchModel } from '../content/useSearchModel.ts'
+import type { ModFile } from './ModFile.ts'
+import type { InstanceMods } from './useInstanceMods.ts'
+import { useLocalModsSearch } from './useLocalModsSearch.ts'
+
+export type ModsSearch = ReturnType<typeof useModsSearch>
+export const kModsSearch: InjectionKey<ModsSearch> = Symbol('ModsSearch')
+
+/** The list of the mods page. */
+export function useModsSearch(
+  path: Ref<string>,
+  runtime: Ref<RuntimeVersions>,
+  { mods, isValidating }: InstanceMods,
+  model: SearchModel,
+  market?: MarketSearch<ModFile>,
+) {
+  const local = useLocalModsSearch(path, runtime, mods, model)
+  const search = useProjectSearch<ModFile>(model, {
+    found: local.instances,
+    all: computed(() => [...local.cached.value, ...local.instancesAll.value]),
+    market,
+    sortKey: 'modSort',
+  })
+  const localFilter = ref('')
+
+  return {
+    ...search,
+    loading: computed(() => search.loading.value || local.loadingCached.value || isValidating.value),
+    localFilter,
+    denseView: useLocalStorage('mod-dense-view', false),
+    groupInstalled: useLocalStorage('mod-group-installed', true),
+    effect() {
+      search.effect(() => getLoader(runtime.value))
+      local.effect()
+      localFilter.value = ''
+    },
+  }
+}
+
+const getLoader = ({ fabricLoader, forge, quiltLoader, neoForged }: RuntimeVersions) =>
+  fabricLoader ? 'fabric' : forge ? 'forge' : quiltLoader ? 'quilt' : neoForged ? 'neoforge' : undefined
