@@ -10,6 +10,9 @@ export class CancelledError extends Error {
   }
 }
 
+/** How long a task may take to stop before it counts as stopped, in milliseconds. */
+export const CANCEL_TIMEOUT = 5000
+
 /** What a task reports to while it runs. One record serves a whole tree of tasks. */
 export interface TaskContext {
   /** Gives the task its id; called once, when it starts. */

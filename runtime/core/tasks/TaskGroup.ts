@@ -1,6 +1,6 @@
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { joinErrors } from '../errors/joinErrors.ts'
-import { BaseTask, CancelledError } from './BaseTask.ts'
+import { BaseTask, CANCEL_TIMEOUT, CancelledError } from './BaseTask.ts'
 
 export interface TaskGroupOptions {
   /** Whether the first failure ends the whole; otherwise all tasks run to their end first. */
@@ -35,7 +35,8 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
       if (errors.length > 0) throw joinErrors(errors, options.getErrorMessage)
       return results as unknown as Results
     } catch (error) {
-      if (options.throwErrorImmediately) void Promise.allSettled(children.map((child) => child.cancel()))
+      // Whoever tries again must not meet files that these still write.
+      if (options.throwErrorImmediately) await Promise.allSettled(children.map((child) => child.cancel(CANCEL_TIMEOUT)))
       throw error
     }
   }
@@ -64,7 +65,7 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
 
   protected override async cancelTask(timeout?: number): Promise<void> {
     this.#letChildrenStart()
-    await Promise.allSettled(this.children.map((child) => child.cancel(timeout)))
+    await Promise.allSettled([...this.children.map((child) => child.cancel(timeout)), this.ended])
   }
 
   protected async startChild<ChildResult>(child: BaseTask<ChildResult>): Promise<ChildResult> {

@@ -26,8 +26,8 @@ export class TaskManager implements Tasks {
     try {
       return await root.startAndWait(this.createContext(randomUUID(), ended.resolve))
     } finally {
-      // Whoever waits for a cancelled task need not wait until its work has really stopped.
-      if (!root.isCancelled) await ended
+      // Until then its work may still write, and whoever submitted it holds the locks of those files.
+      await ended
     }
   }
 

@@ -5,6 +5,7 @@ import type { TaskBatch } from '#shared/tasks/taskPayloads'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
 import { AbortableTask } from './AbortableTask.ts'
+import { CancelledError } from './BaseTask.ts'
 import { kTasks } from './keys.ts'
 import { pluginTasks } from './pluginTasks.ts'
 import { task } from './TaskRoutine.ts'
@@ -109,6 +110,20 @@ test('more than thirty changes are sent at once, and to each window once', async
   await runs[1]
   await tick()
   expect(tasks.emitter.listenerCount('start')).toBe(0)
+})
+
+test('a cancelled task holds whoever submitted it until its work has stopped', async () => {
+  const { tasks, monitor } = await start()
+  const work = createPromiseSignal()
+  const settled = vi.fn()
+  tasks.submit(task('install', () => work.promise)).catch(settled)
+  const [{ uuid } = { uuid: '' }] = await monitor.subscribe()
+  await monitor.cancel(uuid)
+  await settle()
+  expect(settled).not.toHaveBeenCalled()
+  work.resolve()
+  await settle()
+  expect(settled).toHaveBeenCalledWith(new CancelledError())
 })
 
 test('a window cancels what was submitted, and sees failures as records', async () => {

@@ -1,13 +1,11 @@
 import type { DesktopWindow } from '#host/DesktopHost'
 import type { TaskOperation } from '#shared/tasks/taskPayloads'
 import type { LauncherApp } from '../LauncherApp.ts'
+import { CANCEL_TIMEOUT } from './BaseTask.ts'
 import { createTaskPusher } from './createTaskPusher.ts'
 import { kTaskExecutor, kTasks } from './keys.ts'
 import { mapTaskToTaskPayload } from './mapTaskToTaskPayload.ts'
 import { TaskManager } from './TaskManager.ts'
-
-/** How long a task may take to stop before it counts as stopped. */
-const CANCEL_TIMEOUT = 5000
 
 /** Runs the tasks of all services, and lets windows follow and control them. */
 export function pluginTasks(app: LauncherApp) {
