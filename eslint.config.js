@@ -1,6 +1,7 @@
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
 import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
+import wings from './scripts/lint/wings.js'
 
 const outsideOf = (folders) => ({
   'no-restricted-imports': [
@@ -28,6 +29,12 @@ export default typescript.config(
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },
   { files: ['runtime/**', 'workers/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['tests']) },
+  {
+    files: ['runtime/**'],
+    ignores: ['**/*.test.ts'],
+    plugins: { runtime: { rules: { wings } } },
+    rules: { 'runtime/wings': 'error' },
+  },
   {
     files: ['ui/**/*.vue', 'ui/**/*.ts'],
     ignores: ['**/*.test.ts'],

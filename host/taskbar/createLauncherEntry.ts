@@ -1,5 +1,5 @@
 import { getSessionBus } from '../system/sessionBus.ts'
-import type { Taskbar } from './createTaskbar.ts'
+import type { Taskbar } from './Taskbar.ts'
 
 /** Docks of Linux desktops read what programs tell about themselves on the bus. */
 export function createLauncherEntry(windowClass: string): Taskbar {

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { startPowerShell } from '../system/runProgram.ts'
-import type { Taskbar } from './createTaskbar.ts'
+import type { Taskbar } from './Taskbar.ts'
 
 /** Reads one command a line: "progress" with percents, below 0 for none, or "flash" with 1 or 0. */
 const SCRIPT = `

@@ -21,10 +21,10 @@ function createService() {
   const { app, logger } = createTestApp()
   const updater = { checkUpdateTask: vi.fn(), downloadUpdateTask: vi.fn(() => task('download', async () => {})), installUpdateAndQuit: vi.fn() }
   const shell = { showItemInFolder: vi.fn() }
-  Object.assign(app, { updater, shell, protocol: new LauncherProtocolHandler(), platform: { os: 'linux' }, relaunch: vi.fn() })
+  Object.assign(app, { shell, protocol: new LauncherProtocolHandler(), platform: { os: 'linux' }, relaunch: vi.fn() })
   const settings = new ServiceStateManager(app).registerStatic(new Settings(), 'settings')
   app.registry.register(kSettings, settings)
-  const service = new BaseService(app, (root) => root.startAndWait())
+  const service = new BaseService(app, (root) => root.startAndWait(), updater)
   return { app, service, settings, updater, shell, logger }
 }
 

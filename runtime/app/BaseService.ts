@@ -19,12 +19,14 @@ import { validateDirectory } from '../files/validateDirectory.ts'
 import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
 import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
+import { kUpdater, type LauncherAppUpdater } from './update/LauncherAppUpdater.ts'
 
 @ExposeServiceKey(BaseServiceKey)
 export class BaseService extends AbstractService implements BaseServiceMethods {
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+    @Inject(kUpdater) private readonly updater: LauncherAppUpdater,
   ) {
     super(app, async () => void this.checkUpdate())
   }
@@ -108,7 +110,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     const settings = await this.getSettings()
     this.log('Check update')
     try {
-      const info = await this.submit(this.app.updater.checkUpdateTask())
+      const info = await this.submit(this.updater.checkUpdateTask())
       settings.updateInfoSet(info)
       if (info.newUpdate) settings.updateStatusSet('pending')
     } catch (error) {
@@ -126,7 +128,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     const { updateInfo } = settings
     if (!updateInfo) throw new Error("Cannot download update if we don't check the version update!")
     this.log(`Start to download update: ${updateInfo.name} operation=${updateInfo.operation}`)
-    await this.submit(this.app.updater.downloadUpdateTask(updateInfo).setName('downloadUpdate'))
+    await this.submit(this.updater.downloadUpdateTask(updateInfo).setName('downloadUpdate'))
     // What the user has to install by hand is never ready to be installed by the launcher.
     if (updateInfo.operation !== 'manual') settings.updateStatusSet('ready')
   }
@@ -134,7 +136,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   @Singleton()
   async quitAndInstall() {
     const { updateStatus, updateInfo } = await this.getSettings()
-    if (updateStatus === 'ready' && updateInfo) await this.app.updater.installUpdateAndQuit(updateInfo)
+    if (updateStatus === 'ready' && updateInfo) await this.updater.installUpdateAndQuit(updateInfo)
     else this.warn('There is no update available!')
   }
 

@@ -1,37 +1,65 @@
+import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { DesktopHost } from '#host/DesktopHost'
-import { LauncherApp } from '../core/LauncherApp.ts'
+import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { LauncherApp, type LauncherAppParts, type LauncherAppPlugin } from '../core/LauncherApp.ts'
 import { LAUNCHER_NAME } from '../core/launcherName.ts'
-import { createKeyringKey } from '../core/secrets/createKeyringKey.ts'
-import { EncryptedSecretStorage } from '../core/secrets/EncryptedSecretStorage.ts'
-import { answerPageRequest } from '../windows/answerPageRequest.ts'
-import { createBuiltinAppManifest } from '../windows/apps/builtinAppManifest.ts'
-import { LauncherAppController } from '../windows/LauncherAppController.ts'
-import { createDesktopShell } from './createDesktopShell.ts'
-import { definedPlugins } from './plugins.ts'
-import { noUpdater } from './update/noUpdater.ts'
+import { listen } from '../core/protocol/localServer.ts'
+import { kGameDataPath, kSettings, kTempDataPath, LauncherAppKey } from '../core/registry/keys.ts'
+import type { SecretStorage } from '../core/secrets/SecretStorage.ts'
+import { handleOnlyNotFound } from '../files/presence.ts'
+import { validateDirectory } from '../files/validateDirectory.ts'
+import { LauncherAppManager } from '../windows/apps/LauncherAppManager.ts'
+import type { LauncherAppController } from '../windows/LauncherAppController.ts'
+import { findGameDataFolder } from './setup/findGameDataFolder.ts'
+import { getUrlFromArguments } from './startupUrl.ts'
 
-/** The built pages lie beside the folder of the main program. */
-const PAGE_FOLDER = join(import.meta.dirname, '../renderer')
+/** What the launcher is built from. */
+export interface DesktopLauncherAppParts extends LauncherAppParts {
+  plugins: LauncherAppPlugin[]
+  createSecretStorage(app: LauncherApp): SecretStorage
+  createController(app: LauncherApp): LauncherAppController
+}
 
-/** The launcher as it runs on a user's desktop. */
+/** Nobody waits for the system to know the launcher's links, and telling it would hold up the first page. */
+const SCHEME_DELAY = 3000
+
+/** The launcher as it runs on a user's desktop. It runs the plugins once while it is built; `start` opens the first window. */
 export class DesktopLauncherApp extends LauncherApp {
-  constructor(host: DesktopHost) {
-    super({
-      host,
-      shell: createDesktopShell(host),
-      builtinAppManifest: createBuiltinAppManifest(),
-      env: getEnv(host),
-      plugins: definedPlugins,
-      createSecretStorage: (app) =>
-        new EncryptedSecretStorage(join(app.appDataPath, 'secret'), createKeyringKey(LAUNCHER_NAME, app.logger.error)),
-      createController: (app) => new LauncherAppController(app),
-      createUpdater: () => noUpdater,
-    })
-    host.setRequestHandler((request) => answerPageRequest(this, PAGE_FOLDER, request))
+  readonly secretStorage: SecretStorage
+  readonly controller: LauncherAppController
+  readonly serverPort: Promise<number>
+  private readonly launcherAppManager: LauncherAppManager
+
+  private gamePath = ''
+  private readonly isFirstStart = createPromiseSignal<boolean>()
+
+  constructor(parts: DesktopLauncherAppParts) {
+    super(parts)
+    this.registry.register(LauncherAppKey, this)
+    this.secretStorage = parts.createSecretStorage(this)
+    this.controller = parts.createController(this)
+    this.launcherAppManager = new LauncherAppManager(this, this.controller)
+
+    for (const plugin of parts.plugins) {
+      try {
+        plugin(this, this.builtinAppManifest)
+      } catch (error) {
+        this.logger.warn(`Fail to load plugin ${plugin.name}`)
+        this.logger.error(error as Error)
+      }
+    }
+
+    this.serverPort = listen(this.server, 25555, (port) => port + 7)
+    this.serverPort.then((port) => this.logger.log(`Localhost server is listening on port ${port}`))
   }
 
-  protected override setup() {
+  async start() {
+    await Promise.all([this.setup(), this.waitEngineReady().then(() => this.onEngineReady())])
+  }
+
+  /** Everything that needs no window: the data folders above all. */
+  private async setup() {
     this.host.on('window-all-closed', () => this.emit('window-all-closed'))
     this.host.on('open-url', (url) => this.openLink(url))
     this.host.on('second-instance', (args) => {
@@ -39,7 +67,81 @@ export class DesktopLauncherApp extends LauncherApp {
       if (last?.startsWith(`${LAUNCHER_NAME}://`)) this.openLink(last)
       else this.emit('second-instance', [process.execPath, ...args])
     })
-    return super.setup()
+    // The system ends programs with these when the user presses Ctrl+C, closes the terminal or logs out.
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit())
+
+    this.logger.log(`Boot from ${this.appDataPath}`)
+    await mkdir(this.appDataPath, { recursive: true })
+    const gamePath = await findGameDataFolder(this, this.controller, this.isFirstStart)
+    try {
+      await this.registerGamePath(gamePath)
+    } catch (error) {
+      this.logger.warn(`Fail to use ${gamePath} as the game data folder`, error)
+      await this.registerGamePath(this.appDataPath)
+    }
+    void this.reportInvalidGamePath(gamePath)
+  }
+
+  private async registerUrlScheme() {
+    if (await this.host.isDefaultProtocolClient(LAUNCHER_NAME)) return
+    const success = await this.host.setAsDefaultProtocolClient(LAUNCHER_NAME)
+    this.logger.log(`${success ? 'Successfully' : 'Fail to'} register the ${LAUNCHER_NAME} protocol`)
+  }
+
+  private async registerGamePath(path: string) {
+    await mkdir(path, { recursive: true })
+    this.gamePath = path
+    // Read at each call, since the first registration of a key stays: the fallback only changes `gamePath`.
+    this.registry.register(kGameDataPath, (...parts) => join(this.gamePath, ...parts))
+    await mkdir(join(path, 'temp'), { recursive: true })
+    this.registry.register(kTempDataPath, (...parts) => join(this.gamePath, 'temp', ...parts))
+  }
+
+  /** Lets the user know why the folder of their choice cannot hold the game data. */
+  private async reportInvalidGamePath(path: string) {
+    const problem = await validateDirectory(this.platform, path)
+    // A folder in use is never empty, and holds all that marks it only once a game is installed.
+    if (problem && problem !== 'exists') (await this.registry.get(kSettings)).invalidGameDataPathSet(problem)
+  }
+
+  /** Opens the main window as soon as the data folder is settled, or a first start is known. */
+  private async onEngineReady() {
+    this.logger.log(`cwd: ${process.cwd()}. env: production`)
+    const manifest = await this.chooseLauncherApp()
+    await this.controller.activate(manifest, await this.isFirstStart)
+    setTimeout(() => this.registerUrlScheme(), SCHEME_DELAY).unref()
+    this.logger.log(`Current launcher core version is ${this.version}.`)
+    this.logger.log('App booted')
+  }
+
+  private async chooseLauncherApp(): Promise<LauncherAppManifest> {
+    try {
+      const url = await this.getStartupUrl()
+      if (!url) return this.builtinAppManifest
+      this.logger.log(`Try to use start up url ${url}`)
+      const installed = await this.launcherAppManager.tryGetInstalledApp(url)
+      if (installed) return installed
+      // A link on a web page can start the program with any address.
+      if (!(await this.launcherAppManager.isTrusted(url))) return this.builtinAppManifest
+      return await this.launcherAppManager.installApp(url)
+    } catch (error) {
+      this.logger.warn('Fail to use start up url:')
+      this.logger.error(error as Error)
+      return this.builtinAppManifest
+    }
+  }
+
+  /** The address of the launcher page that this start asks for, or the one that the user made the default. */
+  async getStartupUrl(): Promise<string | undefined> {
+    if (this.platform.os === 'windows') {
+      this.logger.log(`Try to check the start up url: ${process.argv.join(' ')}`)
+      const url = getUrlFromArguments(process.argv.slice(2), this.logger)
+      if (url) return url
+    }
+    this.logger.log("Didn't find the start up url, try to load from config file.")
+    const file = join(this.launcherAppManager.root, 'apps.json')
+    const content = await readFile(file, 'utf8').catch(handleOnlyNotFound)
+    return content && JSON.parse(content).default
   }
 
   /** Follows a link to the launcher that the user opened elsewhere. */
@@ -47,10 +149,4 @@ export class DesktopLauncherApp extends LauncherApp {
     void this.controller.showMainWindow()
     this.protocol.handle({ url }).catch(this.logger.error)
   }
-}
-
-/** How the program was installed. */
-function getEnv(host: DesktopHost) {
-  if (process.env.APPIMAGE) return 'appimage'
-  return host.getPath('exe').includes('WindowsApps') ? 'appx' : 'raw'
 }

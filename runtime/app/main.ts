@@ -21,8 +21,8 @@ async function startLauncher() {
   const secondStarts: string[][] = []
   const keep = (args: string[]) => void secondStarts.push(args)
   host.on('second-instance', keep)
-  const { DesktopLauncherApp } = await import('./DesktopLauncherApp.ts')
-  const launcher = new DesktopLauncherApp(host)
+  const { createLauncherApp } = await import('./createLauncherApp.ts')
+  const launcher = createLauncherApp(host)
   const started = launcher.start()
   host.off('second-instance', keep)
   for (const args of secondStarts) host.emit('second-instance', args)

@@ -6,6 +6,7 @@ import { WindowOperation } from '#shared/windows/WindowOperation'
 import { createTestApp } from '#tests/support/createTestApp'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { kTasks } from '../core/tasks/keys.ts'
+import { controllerPlugins } from './controllerPlugins.ts'
 import { followGames } from './gameLaunch.ts'
 import { LauncherAppController } from './LauncherAppController.ts'
 
@@ -74,7 +75,7 @@ function createController() {
     quit,
     waitEngineReady: async () => {},
   } satisfies Partial<Record<keyof LauncherApp, unknown>>)
-  const controller = new LauncherAppController(app)
+  const controller = new LauncherAppController(app, controllerPlugins)
   const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
   return { app, host, controller, quit, openInBrowser, settle }
 }

@@ -1,9 +1,8 @@
 import { Mutex } from 'async-mutex'
 import type { ConsoleMessage, DesktopWindow, Tray, WindowOpenRequest, WindowOptions } from '#host/DesktopHost'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
-import type { LauncherApp } from '../core/LauncherApp.ts'
+import type { LauncherApp, PageMessageHandler, Windows } from '../core/LauncherApp.ts'
 import type { Logger } from '../core/logs/Logger.ts'
-import { controllerPlugins } from './controllerPlugins.ts'
 import { createI18n } from './createI18n.ts'
 import { createWindowTracker, getLength } from './createWindowTracker.ts'
 import { getInternalPageUrl } from './internalPages.ts'
@@ -11,15 +10,11 @@ import { getLoginSuccessHTML } from './loginSuccessPage.ts'
 import { definedLocales } from './messages.ts'
 import { isExternalAddress, isLauncherPage, parseWindowFeatures } from './pageRules.ts'
 
-/** A request of a page, with the window that shows it. */
-export interface PageMessage {
-  sender: DesktopWindow
-}
-
-export type PageMessageHandler = (message: PageMessage, ...args: any[]) => unknown
+/** A function that adds one feature to the windows. It is called once, before the program shows any. */
+export type ControllerPlugin = (this: LauncherAppController) => unknown
 
 /** Opens, follows and closes the launcher's windows, and carries the messages between them and the main process. */
-export class LauncherAppController {
+export class LauncherAppController implements Windows {
   mainWin?: DesktopWindow
   /** The window that shows the game's log. */
   loggerWin?: DesktopWindow
@@ -46,9 +41,12 @@ export class LauncherAppController {
   private mainWinParked = false
   private monitorOpening?: Promise<void>
 
-  constructor(readonly app: LauncherApp) {
+  constructor(
+    readonly app: LauncherApp,
+    plugins: ControllerPlugin[],
+  ) {
     this.logger = app.getLogger('Controller')
-    for (const plugin of controllerPlugins) plugin.call(this)
+    for (const plugin of plugins) plugin.call(this)
     this.handle('open-multiplayer-window', () => {})
 
     app.on('window-all-closed', () => {

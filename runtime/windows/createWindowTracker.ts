@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { DesktopWindow, Rectangle } from '#host/DesktopHost'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../core/LauncherApp.ts'
+import { getAppRoot } from './apps/appFolders.ts'
 
 /** How long a burst of moves and resizes is gathered before it is written. */
 const WRITE_DELAY = 1000
@@ -21,7 +22,7 @@ export interface WindowGeometry {
 /** Remembers the place of one window of a launcher app in a file of its own. */
 export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'monitor', manifest: LauncherAppManifest) {
   const isBuiltin = manifest === app.builtinAppManifest
-  const folder = isBuiltin ? app.appDataPath : app.launcherAppManager.getAppRoot(manifest.url)
+  const folder = isBuiltin ? app.appDataPath : getAppRoot(app, manifest.url)
   const file = join(folder, `${role}-window-config.json`)
   let geometry = parseGeometry('')
   let timer: NodeJS.Timeout | undefined

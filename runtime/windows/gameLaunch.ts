@@ -1,12 +1,7 @@
-import type { LaunchServiceEvents, LaunchServiceMethods } from '#shared/services/LaunchService'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { keepGameOutput } from './gameOutput.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
-
-/** What the windows need of the service that starts games. */
-export interface LaunchEvents extends Pick<LaunchServiceMethods, 'getProcesses'> {
-  on<Name extends keyof LaunchServiceEvents>(event: Name, listener: (...args: LaunchServiceEvents[Name]) => void): unknown
-}
+import type { LaunchEvents } from './LaunchEvents.ts'
 
 export async function gameLaunch(this: LauncherAppController) {
   followGames(this, await this.app.registry.get(LaunchService))

@@ -1,6 +1,6 @@
 import type { LaunchServiceEvents } from '#shared/services/LaunchService'
-import type { LaunchEvents } from './gameLaunch.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
+import type { LaunchEvents } from './LaunchEvents.ts'
 
 /** How much of each game's output is kept, in characters. The oldest goes first. */
 const MAX_LENGTH = 4 * 1024 * 1024

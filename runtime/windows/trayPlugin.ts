@@ -1,23 +1,21 @@
 import type { TrayOptions } from '#host/DesktopHost'
-import { BaseService } from '../app/BaseService.ts'
+import { BaseServiceKey } from '#shared/services/keys'
 import { kSettings } from '../core/registry/keys.ts'
+import { kFindService } from '../core/services/findService.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** Puts the launcher into the system tray, with a menu in the language of the settings. */
 export async function trayPlugin(this: LauncherAppController) {
   const { app } = this
-  let baseService: BaseService | undefined
+  const getBaseService = async () => (await app.registry.get(kFindService))(BaseServiceKey)
 
   const getOptions = (): TrayOptions => ({
     icon: this.getIcon('trayIcon')!,
     tooltip: this.i18n.t('title'),
     menu: [
       { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
-      { label: this.i18n.t('checkUpdate'), enabled: !!baseService, onClick: () => void baseService?.checkUpdate() },
-      {
-        label: this.i18n.t('makeDesktopShortcut'),
-        onClick: async () => (await app.registry.get(BaseService)).makeDesktopShortcut(),
-      },
+      { label: this.i18n.t('checkUpdate'), onClick: async () => void (await getBaseService()).checkUpdate() },
+      { label: this.i18n.t('makeDesktopShortcut'), onClick: async () => (await getBaseService()).makeDesktopShortcut() },
       'separator',
       { label: this.i18n.t('showDiagnosis'), onClick: () => this.openDevTools() },
       { label: this.i18n.t('relaunch'), onClick: () => void app.relaunch([]) },
@@ -32,10 +30,6 @@ export async function trayPlugin(this: LauncherAppController) {
 
   const update = () => this.tray?.update(getOptions())
   app.host.on('theme-updated', update)
-  void app.registry.get(BaseService).then((service) => {
-    baseService = service
-    update()
-  })
   const settings = await app.registry.get(kSettings)
   settings.subscribe('config', update)
   settings.subscribe('localeSet', update)

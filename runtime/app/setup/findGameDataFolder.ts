@@ -1,6 +1,7 @@
 import type { PromiseSignal } from '#shared/util/promiseSignal'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { handleMigrateRoot } from './handleMigrateRoot.ts'
 import { readRoot, writeRoot } from './rootFile.ts'
 
@@ -9,7 +10,11 @@ import { readRoot, writeRoot } from './rootFile.ts'
  * On a first start nobody has said so yet, and the setup page lets the user choose.
  * @param isFirstStart told before the user has chosen, since the main window waits for it
  */
-export async function findGameDataFolder(app: LauncherApp, isFirstStart: PromiseSignal<boolean>): Promise<string> {
+export async function findGameDataFolder(
+  app: LauncherApp,
+  controller: LauncherAppController,
+  isFirstStart: PromiseSignal<boolean>,
+): Promise<string> {
   let root: string
   try {
     root = await readRoot(app)
@@ -19,7 +24,7 @@ export async function findGameDataFolder(app: LauncherApp, isFirstStart: Promise
     isFirstStart.resolve(isFirst)
     return chosen
   }
-  const folder = await handleMigrateRoot(root, app.logger, app)
+  const folder = await handleMigrateRoot(root, app.logger, app, controller)
   isFirstStart.resolve(false)
   return folder
 }

@@ -6,6 +6,7 @@ import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
+import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { move, repointLinks } from './move.ts'
 import { writeRoot } from './rootFile.ts'
 
@@ -38,18 +39,23 @@ export async function findMigrationCandidates(folder: string): Promise<string[]>
  * before it go back, and the program goes on with the old folder.
  * @returns the folder to use
  */
-export async function handleMigrateRoot(source: string, logger: Logger, app: LauncherApp): Promise<string> {
+export async function handleMigrateRoot(
+  source: string,
+  logger: Logger,
+  app: LauncherApp,
+  controller: LauncherAppController,
+): Promise<string> {
   const option = process.argv.indexOf('--migrate')
   const argument = option < 0 ? undefined : process.argv[option + 1]
   if (!argument) return source
 
   const destination = resolve(argument)
   logger.log(`Try to use rename to migrate the files: ${source} -> ${destination}`)
-  const windowOpened = app.controller.startMigrate().catch((error) => logger.warn('Fail to open the migration window', error))
+  const windowOpened = controller.startMigrate().catch((error) => logger.warn('Fail to open the migration window', error))
   const succeeded = await migrate(source, destination, logger, app)
   // A window that opens after the end would never be closed.
   await windowOpened
-  app.controller.endMigrate(succeeded ? { from: source, to: destination } : undefined)
+  controller.endMigrate(succeeded ? { from: source, to: destination } : undefined)
   return succeeded ? destination : source
 }
 

@@ -6,6 +6,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
+import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
 import { getDiskInfo, parsePowerShellDrives } from './getDiskInfo.ts'
 import { getProposedPath } from './pluginSetup.ts'
@@ -45,7 +46,7 @@ test.each(disks)('the game data moves to %s with its links and times', async (_d
   const { app, controller, readRoot, openWindow } = await createApp(`${source}\n`)
   const window = openWindow()
   const isFirstStart = createPromiseSignal<boolean>()
-  expect(await findGameDataFolder(app, isFirstStart)).toBe(destination)
+  expect(await findGameDataFolder(app, app.controller as LauncherAppController, isFirstStart)).toBe(destination)
   expect([await isFirstStart, await readRoot()]).toEqual([false, destination])
 
   expect((await readdir(destination)).sort()).toEqual(['instances', 'options.txt', 'saves', 'versions'])
@@ -69,7 +70,7 @@ test.each(disks)('a move to %s that fails leaves everything where it was', async
     rmSync(join(app.appDataPath, 'root'), { recursive: true })
     mkdirSync(join(app.appDataPath, 'root', 'in the way'), { recursive: true })
   })
-  expect(await findGameDataFolder(app, createPromiseSignal())).toBe(source)
+  expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
   expect((await readdir(source, { recursive: true })).sort()).toEqual(before)
   expect(await readdir(destination)).toEqual([])
   expect(controller.endMigrate).toHaveBeenCalledWith(undefined)
@@ -81,7 +82,7 @@ test('a move stops before it begins when the new place holds such data already',
   process.argv.push('--migrate', destination)
   const { app, readRoot, openWindow } = await createApp(source)
   const window = openWindow()
-  expect(await findGameDataFolder(app, createPromiseSignal())).toBe(source)
+  expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
   expect([await readRoot(), window.pushes]).toEqual([source, []])
 })
 
@@ -89,7 +90,7 @@ test('the first start waits for the user to choose, and remembers the choice', a
   process.argv.push('--migrate', '/nowhere')
   const { app, readRoot, openWindow } = await createApp()
   const isFirstStart = createPromiseSignal<boolean>()
-  const folder = findGameDataFolder(app, isFirstStart)
+  const folder = findGameDataFolder(app, app.controller as LauncherAppController, isFirstStart)
   expect(await isFirstStart).toBe(true)
   expect(await openWindow().connection.invoke('bootstrap', '/games/mine')).toBeUndefined()
   expect(await folder).toBe('/games/mine')
@@ -99,7 +100,7 @@ test('the first start waits for the user to choose, and remembers the choice', a
 test('an argument without its folder moves nothing', async () => {
   process.argv.push('--migrate')
   const { app, controller } = await createApp('/games/mine')
-  expect(await findGameDataFolder(app, createPromiseSignal())).toBe('/games/mine')
+  expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe('/games/mine')
   expect(controller.startMigrate).not.toHaveBeenCalled()
 })
 

@@ -1,4 +1,5 @@
 import type { UpdateInfo } from '#shared/updates/UpdateInfo'
+import type { InjectionKey } from '../../core/registry/ObjectFactory.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 
 /** Finds, fetches and installs newer versions of the launcher. */
@@ -7,3 +8,5 @@ export interface LauncherAppUpdater {
   downloadUpdateTask(update: UpdateInfo): BaseTask<void>
   installUpdateAndQuit(update: UpdateInfo): Promise<void>
 }
+
+export const kUpdater: InjectionKey<LauncherAppUpdater> = Symbol('LauncherAppUpdater')

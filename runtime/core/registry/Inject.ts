@@ -1,9 +1,4 @@
-import type { RegistryKey } from './ObjectFactory.ts'
-
-/** Where a class keeps the registry keys of its constructor's parameters, by position. */
-export const kParams = Symbol('params')
-
-export type InjectableClass = { [kParams]?: (RegistryKey<unknown> | undefined)[] }
+import { kParams, type InjectableClass, type RegistryKey } from './ObjectFactory.ts'
 
 /** Tells the registry what to pass for this constructor parameter. */
 export function Inject(key: RegistryKey<any>) {

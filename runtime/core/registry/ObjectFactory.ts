@@ -1,6 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
-import { kParams, type InjectableClass } from './Inject.ts'
 
 /** A symbol that names a value of a known type. */
 export type InjectionKey<Value> = symbol & { readonly __value?: Value }
@@ -8,6 +7,11 @@ export type InjectionKey<Value> = symbol & { readonly __value?: Value }
 export type Class<Instance> = new (...args: any[]) => Instance
 
 export type RegistryKey<Value> = InjectionKey<Value> | Class<Value>
+
+/** Where a class keeps the registry keys of its constructor's parameters, by position. */
+export const kParams = Symbol('params')
+
+export type InjectableClass = { [kParams]?: (RegistryKey<unknown> | undefined)[] }
 
 interface Entry {
   signal: PromiseSignal<any>

@@ -1,8 +1,8 @@
 import { errors } from 'undici'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
-import { downloadFiles, type DownloadListener } from './downloadFiles.ts'
-import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { downloadFiles } from './downloadFiles.ts'
+import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
 import { isAbortedError } from './DownloadTask.ts'
 
 /** How many files may be open at once. */

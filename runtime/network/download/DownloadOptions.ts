@@ -1,5 +1,4 @@
 import type { Dispatcher } from 'undici'
-import type { DownloadThreads } from './DownloadThreads.ts'
 import type { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import type { Checksum, DownloadValidator } from './validators.ts'
 
@@ -9,7 +8,7 @@ export interface DownloadOptions {
   rangePolicy?: DefaultRangePolicy
   dispatcher?: Dispatcher
   /** Takes over when there are very many files. */
-  threads?: DownloadThreads
+  threads?: ManyFilesDownloader
   /** Do not look whether the file is already there. */
   skipPrevalidate?: boolean
   /** Do not check the downloaded file. */
@@ -38,4 +37,21 @@ export interface DownloadFileOptions extends DownloadOptions {
   expectedTotal?: number
   /** Take an existing file for good when it has the expected size; a new one is still checked by its validator. */
   prevalidSizeOnly?: boolean
+}
+
+/** What is heard of many downloads; each file is named by its place in the list. */
+export interface DownloadListener {
+  onProgress(index: number, progress: number, total: number): void
+  /** Bytes have arrived, and `onProgress` has been told of all of them. */
+  onData(url: string, chunkSize: number): void
+  onFinished(index: number): void
+  onFailed(index: number, error: unknown): void | Promise<void>
+}
+
+/** Downloads many files elsewhere than on the caller's thread. */
+export interface ManyFilesDownloader {
+  /** Whether it pays to download these files there, and whether all that belongs to them can cross to another thread. */
+  suits(files: DownloadFileOptions[]): boolean
+  /** Like the function of this name. */
+  downloadFiles(files: DownloadFileOptions[], abortSignal: AbortSignal, listener: DownloadListener): Promise<void>
 }

@@ -3,8 +3,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
-import type { DownloadListener } from './downloadFiles.ts'
-import type { DownloadFileOptions } from './DownloadOptions.ts'
+import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
 import { ChecksumValidator, isValidator, type Checksum } from './validators.ts'
 
@@ -15,7 +14,7 @@ const MIN_FILES = 50
  * Downloads thousands of files on several threads. One thread alone cannot keep up with a fast network, and the windows
  * would have to wait if it were that of the main process.
  */
-export class DownloadThreads {
+export class DownloadThreads implements ManyFilesDownloader {
   /** What goes on, with the connections as last reported. */
   private readonly runs = new Map<string, { thread: DownloadThread; pools: Record<string, PoolStatus> }>()
 
@@ -38,12 +37,10 @@ export class DownloadThreads {
     this.tellAll((thread) => thread.removePool(origin))
   }
 
-  /** Whether it pays to download these files here, and whether all that belongs to them can cross to another thread. */
   suits(files: DownloadFileOptions[]): boolean {
     return files.length >= MIN_FILES && files.every(({ validator }) => !isValidator(validator) || validator instanceof ChecksumValidator)
   }
 
-  /** Like the function of this name. */
   async downloadFiles(files: DownloadFileOptions[], abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
     await Promise.all(
       this.threads.map((thread, position) => {

@@ -1,15 +1,6 @@
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { download } from './download.ts'
-import type { DownloadFileOptions } from './DownloadOptions.ts'
-
-/** What is heard of many downloads; each file is named by its place in the list. */
-export interface DownloadListener {
-  onProgress(index: number, progress: number, total: number): void
-  /** Bytes have arrived, and `onProgress` has been told of all of them. */
-  onData(url: string, chunkSize: number): void
-  onFinished(index: number): void
-  onFailed(index: number, error: unknown): void | Promise<void>
-}
+import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
 
 /**
  * Downloads many files, and ends when each has succeeded or failed.

@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
 import { LauncherProtocolHandler } from '../../core/protocol/LauncherProtocolHandler.ts'
 import { createI18n } from '../createI18n.ts'
+import type { LauncherAppController } from '../LauncherAppController.ts'
 import { definedLocales } from '../messages.ts'
 import { LauncherAppManager } from './LauncherAppManager.ts'
 
@@ -48,16 +49,16 @@ function createManager(os = 'windows') {
   const activate = vi.fn(async () => {})
   const protocol = new LauncherProtocolHandler()
   const { app } = createTestApp()
+  const controller = { handle: () => {}, activate, i18n: createI18n(definedLocales, 'en') }
   Object.assign(app, {
     platform: { os },
     appDataPath: folder,
     builtinAppManifest: builtin,
     host: { dialogs: { showQuestion }, getPath: (name: string) => (name === 'desktop' ? join(folder, name) : folder) },
-    controller: { handle: () => {}, activate, i18n: createI18n(definedLocales, 'en') },
     protocol,
     fetch,
   })
-  return { manager: new LauncherAppManager(app), protocol, showQuestion, activate }
+  return { manager: new LauncherAppManager(app, controller as unknown as LauncherAppController), protocol, showQuestion, activate }
 }
 
 test('an app is installed from what its page says, started, and removed', async () => {

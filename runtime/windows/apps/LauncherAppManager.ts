@@ -3,8 +3,9 @@ import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
-import { toFileName } from '../../files/fileNames.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
+import type { LauncherAppController } from '../LauncherAppController.ts'
+import { getAppRoot, getAppsFolder } from './appFolders.ts'
 import { createAppRecord, readAppRecord, writeAppRecord, type WebManifest } from './appRecord.ts'
 import { findManifestLink } from './findManifestLink.ts'
 import { getShortcutFolders, removeShortcuts, writeShortcut } from './shortcuts.ts'
@@ -14,11 +15,13 @@ export class LauncherAppManager {
   readonly root: string
   private readonly logger: Logger
 
-  constructor(private readonly app: LauncherApp) {
-    this.root = join(app.appDataPath, 'apps')
+  constructor(
+    private readonly app: LauncherApp,
+    private readonly controller: LauncherAppController,
+  ) {
+    this.root = getAppsFolder(app)
     this.logger = app.getLogger('LauncherAppManager')
 
-    const { controller, protocol } = app
     controller.handle('get-installed-apps', () => this.getInstalledApps())
     controller.handle('install-app', (_message, url) => this.installApp(url))
     controller.handle('uninstall-app', (_message, url) => this.uninstallApp(url))
@@ -27,19 +30,13 @@ export class LauncherAppManager {
     controller.handle('launch-app', (_message, url) => this.bootAppByUrl(url))
     controller.handle('create-app-shortcut', (_message, url) => this.createShortcut(url))
 
-    protocol.registerHandler('tarq', ({ request, response }) => {
+    app.protocol.registerHandler('tarq', ({ request, response }) => {
       const url = request.url.searchParams.get('url')
       if (request.url.host !== 'launcher' || request.url.pathname !== '/app' || !url) return
       this.logger.log(`Boot app from app url ${url}!`)
       void this.bootAppFromLink(url)
       response.status = 200
     })
-  }
-
-  /** The folder of an app, named by its address. */
-  getAppRoot(url: string): string {
-    const { host, pathname } = new URL(url)
-    return join(this.root, toFileName(host + pathname, '@'))
   }
 
   async getDefaultApp(): Promise<string> {
@@ -63,7 +60,7 @@ export class LauncherAppManager {
   }
 
   async tryGetInstalledApp(url: string): Promise<LauncherAppManifest | undefined> {
-    return this.isBuiltin(url) ? this.app.builtinAppManifest : readAppRecord(this.getAppRoot(url))
+    return this.isBuiltin(url) ? this.app.builtinAppManifest : readAppRecord(getAppRoot(this.app, url))
   }
 
   async getInstalledApp(url: string): Promise<LauncherAppManifest> {
@@ -97,7 +94,7 @@ export class LauncherAppManager {
     if (this.app.platform.os !== 'windows') throw new Error('Other launcher pages can be installed on Windows only')
 
     const app = createAppRecord(url, await this.getAppInfo(url))
-    await writeAppRecord(this.getAppRoot(url), app)
+    await writeAppRecord(getAppRoot(this.app, url), app)
     const { desktop, startMenu } = getShortcutFolders(this.app)
     if (options.createDesktopShortcut) void writeShortcut(desktop, app)
     if (options.createStartMenuShortcut) void writeShortcut(startMenu, app)
@@ -114,7 +111,7 @@ export class LauncherAppManager {
       const app = await this.tryGetInstalledApp(url).catch(() => undefined)
       if (app) await Promise.all(Object.values(getShortcutFolders(this.app)).map((folder) => removeShortcuts(folder, app)))
     }
-    await rm(this.getAppRoot(url), { recursive: true, force: true })
+    await rm(getAppRoot(this.app, url), { recursive: true, force: true })
     if ((await this.getDefaultApp()) === url) await this.setDefaultApp(this.app.builtinAppManifest.url)
   }
 
@@ -122,7 +119,7 @@ export class LauncherAppManager {
   async bootAppByUrl(url: string) {
     const app = await this.installApp(url)
     await this.setDefaultApp(url)
-    await this.app.controller.activate(app)
+    await this.controller.activate(app)
   }
 
   /** Shows an app that a link names, such as one on a web page. */
@@ -136,14 +133,14 @@ export class LauncherAppManager {
     if (installed?.url === url) return true
     // Elsewhere the installation would fail after the question.
     if (this.app.platform.os !== 'windows') return false
-    const { t } = this.app.controller.i18n
+    const { t } = this.controller.i18n
     const { response } = await this.app.host.dialogs.showQuestion(
       {
         title: t('installApp.title'),
         message: t('installApp.message', { url: new URL(url).href }),
         buttons: [t('openUrl.cancel'), t('openUrl.yes')],
       },
-      this.app.controller.mainWin,
+      this.controller.mainWin,
     )
     return response === 1
   }

@@ -3,12 +3,13 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getUrlFromArguments } from '../app/startupUrl.ts'
-import { LauncherApp, type LauncherAppPlugin } from './LauncherApp.ts'
-import { kGameDataPath, kSettings, kTempDataPath } from './registry/keys.ts'
+import type { LauncherAppPlugin } from '../core/LauncherApp.ts'
+import { kGameDataPath, kSettings, kTempDataPath } from '../core/registry/keys.ts'
+import { DesktopLauncherApp } from './DesktopLauncherApp.ts'
+import { getUrlFromArguments } from './startupUrl.ts'
 
 let folder: string
-let app: LauncherApp | undefined
+let app: DesktopLauncherApp | undefined
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'launcher-app-'))))
 afterEach(async () => {
   vi.useRealTimers()
@@ -36,7 +37,7 @@ function build(...plugins: LauncherAppPlugin[]) {
     activate: vi.fn(),
   }
   const parts = { host, builtinAppManifest: manifest, env: 'raw', plugins, createController: () => controller }
-  app = new LauncherApp({ ...parts, createSecretStorage: () => ({}), createUpdater: () => ({}) } as never)
+  app = new DesktopLauncherApp({ ...parts, createSecretStorage: () => ({}) } as never)
   return { app, host, controller, handlers }
 }
 
