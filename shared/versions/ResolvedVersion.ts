@@ -61,7 +61,7 @@ export interface AssetIndexRecord extends DownloadRecord {
 }
 
 export interface LoggingRecord {
-  client: {
+  client?: {
     argument: string
     file: DownloadRecord & { id: string }
     type: string

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { LaunchException } from '#shared/exceptions/Exception'
+import { hasFailed } from '#shared/launch/hasFailed'
 import { explainLaunchFailure } from './explainLaunchFailure.ts'
-import { hasFailed } from './hasFailed.ts'
 
 test('only games that ended badly by themselves have failed', () => {
   const exits = [{ code: 0 }, { code: 1 }, { code: -1073741819 }, { code: 143 }, { signal: 'SIGTERM' }, { signal: 'SIGSEGV' }]

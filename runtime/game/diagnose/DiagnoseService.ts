@@ -9,8 +9,9 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
-import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries } from './diagnoseVersion.ts'
+import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries, diagnoseLogConfig } from './diagnoseVersion.ts'
 
 @ExposeServiceKey(DiagnoseServiceKey)
 export class DiagnoseService extends AbstractService implements DiagnoseServiceMethods {
@@ -38,12 +39,14 @@ export class DiagnoseService extends AbstractService implements DiagnoseServiceM
     const index = await this.diagnoseAssetIndex(version)
     if (index) return { index, assets: [] }
 
-    const expectedChecksum = version.assetIndex?.sha1 || version.assets
-    const file = this.#folder.getAssetsIndex(expectedChecksum)
+    const { checksum } = this.worker
+    const file = getAssetIndex(this.#folder, version)
     try {
       const { objects } = JSON.parse(await readFile(file, 'utf-8'))
-      return { assets: await diagnoseAssets(objects, this.#folder, { checksum: this.worker.checksum, strict }) }
+      const logConfig = await diagnoseLogConfig(version, this.#folder, { checksum })
+      return { assets: [...logConfig, ...(await diagnoseAssets(objects, this.#folder, { checksum, strict }))] }
     } catch {
+      const expectedChecksum = version.assetIndex?.sha1 || version.assets
       const hint = 'The asset index file is missing'
       const missing = { type: 'missing', role: 'assetIndex', file, expectedChecksum, receivedChecksum: '', hint } as const
       return { index: { ...missing, version: version.id }, assets: [] }

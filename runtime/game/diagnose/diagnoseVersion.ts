@@ -30,6 +30,19 @@ export async function diagnoseAssets(
   })
 }
 
+/** How the game writes its log. For some versions this closes a hole through which chat messages could run code. */
+export async function diagnoseLogConfig(
+  { logging }: ResolvedVersion,
+  folder: MinecraftFolder,
+  options?: DiagnoseOptions,
+): Promise<AssetIssue[]> {
+  return checkAll(logging?.client ? [logging.client.file] : [], async ({ id, sha1, size }) => {
+    const hint = 'Problem on log configuration! Please consider to use Installer.installAssets to fix.'
+    const issue = await diagnoseFile({ file: folder.getLogConfig(id), expectedChecksum: sha1, role: 'asset', hint }, options)
+    return issue && { ...issue, asset: { name: id, hash: sha1, size } }
+  })
+}
+
 export async function diagnoseLibraries(
   version: ResolvedVersion,
   folder: MinecraftFolder,

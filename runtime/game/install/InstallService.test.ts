@@ -15,7 +15,7 @@ import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { GFW, kGFW } from '../../network/GFW.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
-import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries } from '../diagnose/diagnoseVersion.ts'
+import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries, diagnoseLogConfig } from '../diagnose/diagnoseVersion.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { VersionService } from '../versions/VersionService.ts'
 import { InstallService } from './InstallService.ts'
@@ -75,8 +75,8 @@ async function diagnose(id: string) {
   const version = await versions.resolveLocalVersion(id)
   const index = await diagnoseAssetIndex(version, folder, true)
   const { objects } = index ? { objects: {} } : JSON.parse(readFileSync(folder.getAssetsIndex(version.assetIndex!.sha1), 'utf8'))
-  const issues = [index, await diagnoseJar(version, folder), await diagnoseLibraries(version, folder), await diagnoseAssets(objects, folder, { strict: true })]
-  return issues.flat().filter((issue) => issue !== undefined)
+  const files = [diagnoseJar, diagnoseLibraries, diagnoseLogConfig].map((check) => check(version, folder))
+  return [index, ...(await Promise.all(files)), await diagnoseAssets(objects, folder, { strict: true })].flat().filter((issue) => issue !== undefined)
 }
 
 test.each(['1.20.1', '1.12.2', '1.5.2'])('%s is installed into an empty folder, and nothing is fetched twice', async (id) => {
@@ -87,7 +87,7 @@ test.each(['1.20.1', '1.12.2', '1.5.2'])('%s is installed into an empty folder, 
   expect(tasks.map(({ path, param }) => [path, param.id])).toEqual([['installVersion', id], ['installLibraries', id], ['installAssets', id]])
   const { assets, logging } = await versions.resolveLocalVersion(id)
   expect(existsSync(folder.getAssetsIndex(assets))).toBe(true)
-  expect(!logging || existsSync(folder.getLogConfig(logging.client.file.id))).toBe(true)
+  expect(!logging || existsSync(folder.getLogConfig(logging.client!.file.id))).toBe(true)
 
   const requests = getRequests()
   expect(new Set(requests).size).toBe(requests.length)
@@ -110,16 +110,21 @@ test('only what is broken is fetched again, by the calls that the diagnosis lead
   truncateSync(loader, 50)
   rmSync(folder.getVersionJar('1.20.1'))
   const [asset] = readdirSync(join(folder.assets, 'objects'), { recursive: true, withFileTypes: true }).filter((file) => file.isFile())
-  truncateSync(join(asset!.parentPath, asset!.name), 1)
+  const assetFile = join(asset!.parentPath, asset!.name)
+  writeFileSync(assetFile, readFileSync(assetFile).fill('x', 0, 1))
+  rmSync(folder.getLogConfig('client-1.12.xml'))
   const issues = await diagnose(id)
-  expect(issues.map(({ type, role }) => [type, role])).toEqual([['missing', 'minecraftJar'], ['corrupted', 'library'], ['corrupted', 'asset']])
+  expect(issues.map(({ type, role }) => [type, role])).toEqual([['missing', 'minecraftJar'], ['corrupted', 'library'], ['missing', 'asset'], ['corrupted', 'asset']])
 
   getRequests()
   await service.installMinecraftJar(id)
   await service.installLibraries(issues.flatMap((issue) => ('library' in issue ? issue.library : [])), id)
-  await service.installAssets(issues.flatMap((issue) => ('asset' in issue ? issue.asset : [])), id)
+  await service.installAssetsForVersion(id)
   expect(await diagnose(id)).toEqual([])
-  expect(getRequests()).toEqual(['client.jar', 'fabric-loader-0.15.11.jar', asset!.name])
+  expect(getRequests()).toEqual(['client.jar', 'fabric-loader-0.15.11.jar', 'client-1.12.xml', asset!.name])
+  truncateSync(assetFile, 1)
+  await service.installAssets(issues.flatMap((issue) => ('asset' in issue && issue.file === assetFile ? issue.asset : [])), id)
+  expect(getRequests()).toEqual([asset!.name])
 
   truncateSync(loader, 50)
   await service.reinstall(id)

@@ -88,7 +88,7 @@ export class InstallService extends AbstractService implements Omit<InstallServi
       const resolved = await Version.parse(this.getPath(), version)
       const complete = resolved.assetIndex ? resolved : await this.#borrowAssetIndex(resolved, fallbackVersions)
       this.log(`Install assets for ${version}:`)
-      await this.#installAllAssets(complete, version, { prevalidSizeOnly: true })
+      await this.#installAllAssets(complete, version)
     })
   }
 
@@ -174,8 +174,8 @@ export class InstallService extends AbstractService implements Omit<InstallServi
     await this.#installAllAssets(version, id)
   }
 
-  async #installAllAssets(version: ResolvedVersion, id: string, options?: InstallerOptions) {
-    await this.#submit(installAssetsTask(version, { ...this.#getOptions(), ...options }), 'installAssets', id)
+  async #installAllAssets(version: ResolvedVersion, id: string) {
+    await this.#submit(installAssetsTask(version, this.#getOptions()), 'installAssets', id)
   }
 
   /** Version files of other launchers may name no list of assets; the game's own file for the same version does. */

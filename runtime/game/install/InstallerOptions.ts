@@ -8,6 +8,4 @@ export interface InstallerOptions extends DownloadOptions, Partial<InstallMirror
   side?: LaunchSide
   /** Maven repositories that are asked for a library before its own address. */
   mavenHost?: string[]
-  /** Whether assets that are there with the right size need not be read. */
-  prevalidSizeOnly?: boolean
 }

@@ -8,17 +8,18 @@ import { getDownloadBaseOptions } from '../../network/download/DownloadOptions.t
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { JsonValidator } from '../../network/download/validators.ts'
 import { GAME_ASSETS } from '../../network/services.ts'
+import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
-/** Fetches the list of a version's assets. It is kept by its digest, since different lists share a name. */
+/** Fetches the list of a version's assets. */
 export class InstallAssetIndexTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions = {}) {
     const { url, sha1, size } = version.assetIndex!
     super({
       ...getDownloadBaseOptions(options),
       url: options.assetsIndexUrl?.(version) ?? url,
-      destination: getIndexPath(version),
+      destination: getAssetIndex(new MinecraftFolder(version.minecraftDirectory), version),
       validator: sha1 ? { algorithm: 'sha1', hash: sha1 } : new JsonValidator(),
       expectedTotal: size,
     })
@@ -29,11 +30,10 @@ export class InstallAssetIndexTask extends DownloadTask {
 /** Fetches the assets that are missing or damaged. */
 export class InstallAssetTask extends DownloadMultipleTask {
   constructor(assets: Asset[], folder: MinecraftFolder, options: InstallerOptions = {}) {
-    const { assetsHost = [GAME_ASSETS], prevalidSizeOnly } = options
-    const shared = { ...getDownloadBaseOptions(options), prevalidSizeOnly }
+    const { assetsHost = [GAME_ASSETS] } = options
     super(
       assets.map(({ hash, size }) => ({
-        ...shared,
+        ...getDownloadBaseOptions(options),
         url: assetsHost.map((host) => `${host}/${hash.slice(0, 2)}/${hash}`),
         destination: folder.getAsset(hash),
         validator: { algorithm: 'sha1', hash },
@@ -58,7 +58,7 @@ export function installAssetsTask(version: ResolvedVersion, options?: InstallerO
       await this.yield(new DownloadTask(download).setName('asset', { count: 1 }))
     }
 
-    const index = getIndexPath(version)
+    const index = getAssetIndex(folder, version)
     if (assetIndex) {
       await this.yield(new InstallAssetIndexTask(version, options))
       // Old versions of the game, and other launchers, look for the list by its name.
@@ -76,6 +76,3 @@ export function installResolvedAssetsTask(assets: Asset[], folder: MinecraftLoca
     await this.yield(new InstallAssetTask(assets, MinecraftFolder.from(folder), options))
   })
 }
-
-const getIndexPath = ({ minecraftDirectory, assetIndex, assets }: ResolvedVersion) =>
-  new MinecraftFolder(minecraftDirectory).getAssetsIndex(assetIndex?.sha1 || assets)

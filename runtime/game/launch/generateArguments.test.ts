@@ -44,7 +44,7 @@ beforeAll(async () => {
   await mkdir(join(folder.assets, 'log_configs'))
   await writeFile(folder.getVersionJson('1.20.1'), JSON.stringify(manifest))
   await writeFile(folder.getLogConfig('log.xml'), '')
-  await writeFile(folder.getAssetsIndex('5'), JSON.stringify({ objects: { 'icons/minecraft.icns': { hash: 'ab12' } } }))
+  await writeFile(folder.getAssetsIndex('f00d'), JSON.stringify({ objects: { 'icons/minecraft.icns': { hash: 'ab12' } } }))
   version = await Version.parse(folder, '1.20.1', platform)
 })
 

@@ -3,6 +3,7 @@ import { delimiter, join, resolve } from 'node:path'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { newToken } from '../../accounts/offline.ts'
 import { exists } from '../../files/presence.ts'
+import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
@@ -36,7 +37,7 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
 
   const command = [options.javaPath]
   if (platform.name === 'osx') {
-    const icon = options.gameIcon || (await findDockIcon(folder, version.assets))
+    const icon = options.gameIcon || (await findDockIcon(folder, version))
     command.push(`-Xdock:name=${options.gameName || 'Minecraft'}`, ...(icon ? [`-Xdock:icon=${icon}`] : []))
   }
   command.push(...memoryArguments(options))
@@ -132,9 +133,9 @@ async function getLoggingArguments(folder: MinecraftFolder, { logging }: Resolve
 }
 
 /** The game's icon is one of its assets, under a name that has changed once. */
-async function findDockIcon(folder: MinecraftFolder, assets: string): Promise<string | undefined> {
+async function findDockIcon(folder: MinecraftFolder, version: ResolvedVersion): Promise<string | undefined> {
   try {
-    const { objects } = JSON.parse(await readFile(folder.getAssetsIndex(assets), 'utf-8'))
+    const { objects } = JSON.parse(await readFile(getAssetIndex(folder, version), 'utf-8'))
     const icon = objects['icons/minecraft.icns'] ?? objects['minecraft/icons/minecraft.icns']
     return icon && folder.getAsset(icon.hash)
   } catch {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -17,7 +17,14 @@ test('old versions find their assets under plain names, and no name leads out of
   await writeIndex({ 'sound/cow.ogg': { hash: 'ab12' }, 'sound/calf.ogg': { hash: 'ab12' } })
   await linkAssets(folder, version)
   await linkAssets(folder, version)
-  expect(await readFile(join(folder.assets, 'virtual/legacy/sound/calf.ogg'), 'utf-8')).toBe('moo')
+  const calf = join(folder.assets, 'virtual/legacy/sound/calf.ogg')
+  expect(await readFile(calf, 'utf-8')).toBe('moo')
+
+  await rm(folder.getAsset('ab12'))
+  await writeFile(folder.getAsset('ab12'), 'mended')
+  await utimes(calf, 1, 1)
+  await linkAssets(folder, version)
+  expect(await readFile(calf, 'utf-8')).toBe('mended')
 
   await writeIndex({ '../../../evil': { hash: 'ab12' } })
   await expect(linkAssets(folder, version)).rejects.toThrow('outside')

@@ -1,16 +1,18 @@
-import { copyFile, link, mkdir, readFile } from 'node:fs/promises'
+import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
-import { replaceBy } from '../../files/links.ts'
-import { EEXIST_ERROR, exists, isSystemError } from '../../files/presence.ts'
+import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
+import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 
 /** Versions before 1.7 look for their sounds and texts under plain names, not by digest. */
-export async function linkAssets(folder: MinecraftFolder, { assets }: ResolvedVersion): Promise<void> {
+export async function linkAssets(folder: MinecraftFolder, version: ResolvedVersion): Promise<void> {
+  const { assets } = version
   if (assets !== 'legacy' && !assets.startsWith('pre-')) return
 
-  const index = JSON.parse(await readFile(folder.getAssetsIndex(assets), 'utf-8'))
+  const index = JSON.parse(await readFile(getAssetIndex(folder, version), 'utf-8'))
   const root = join(folder.assets, 'virtual', assets)
   const files = Object.entries<{ hash: string }>(index.objects).map(([name, { hash }]) => ({
     source: folder.getAsset(hash),
@@ -21,11 +23,8 @@ export async function linkAssets(folder: MinecraftFolder, { assets }: ResolvedVe
 }
 
 async function linkAsset(source: string, target: string) {
-  try {
-    await link(source, target)
-  } catch (error) {
-    if (isSystemError(error, EEXIST_ERROR) || (await exists(target))) return
-    // Some file systems have no hard links.
-    await replaceBy(target, (beside) => copyFile(source, beside))
-  }
+  const [asset, linked] = await Promise.all([source, target].map((path) => stat(path).catch(handleOnlyNotFound)))
+  // An older one is what the asset was before it was mended. A newer one is the player's own.
+  if (!asset || (linked && linked.mtimeMs >= asset.mtimeMs)) return
+  await replaceBy(target, (beside) => linkOrCopyFile(source, beside))
 }

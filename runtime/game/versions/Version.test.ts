@@ -41,11 +41,13 @@ const game: VersionManifest = {
 }
 
 test('a loader extends the game: its libraries take the place of older ones, natives come last', async () => {
-  await install(game)
+  const logging = { client: { argument: '-Dlog=${path}', type: 'log4j2-xml', file: { id: 'log.xml', sha1: 'aa', size: 1, url: '' } } }
+  await install({ ...game, logging })
   await install({
     id: 'loader',
     inheritsFrom: '1.20.1',
     mainClass: 'loader.Main',
+    logging: {},
     arguments: { game: ['--loader'], jvm: ['-Dloader=1'] },
     libraries: [{ name: 'net.loader:loader:1', url: 'https://example.com/maven/' }, { name: 'org.ow2.asm:asm:9.7' }],
   })
@@ -60,6 +62,7 @@ test('a loader extends the game: its libraries take the place of older ones, nat
     minimumLauncherVersion: 21,
     javaVersion: { majorVersion: 17 },
     downloads: game.downloads,
+    logging,
     arguments: { game: ['--username', '${auth_player_name}', '--loader'], jvm: ['-cp', '${classpath}', '-Dloader=1'] },
     minecraftDirectory: root,
   })

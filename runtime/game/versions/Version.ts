@@ -106,7 +106,8 @@ function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedV
     }
     merged.releaseTime = layer.releaseTime || merged.releaseTime
     merged.time = layer.time || merged.time
-    merged.logging = layer.logging || merged.logging
+    // Loaders write an empty one, which takes nothing away.
+    merged.logging = layer.logging?.client ? layer.logging : merged.logging
     merged.assets = layer.assets || merged.assets
     merged.type = layer.type || merged.type
     merged.mainClass = layer.mainClass || merged.mainClass

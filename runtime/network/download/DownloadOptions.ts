@@ -35,8 +35,6 @@ export interface DownloadFileOptions extends DownloadOptions {
   abortSignal?: AbortSignal
   /** The expected number of bytes. */
   expectedTotal?: number
-  /** Take an existing file for good when it has the expected size; a new one is still checked by its validator. */
-  prevalidSizeOnly?: boolean
 }
 
 /** What is heard of many downloads; each file is named by its place in the list. */

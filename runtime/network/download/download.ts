@@ -57,9 +57,8 @@ class FileDownload {
   }
 
   private async isAlreadyThere(): Promise<boolean> {
-    const { destination, expectedTotal, prevalidSizeOnly, progressController } = this.options
-    const isTrusted = prevalidSizeOnly && (await files.getSize(destination)) === expectedTotal
-    if (isTrusted || (await this.isGood(destination))) {
+    const { destination, expectedTotal, progressController } = this.options
+    if (await this.isGood(destination)) {
       if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
       return true
     }

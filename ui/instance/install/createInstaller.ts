@@ -90,10 +90,11 @@ export function createInstaller(tools: InstallerTools) {
     return minecraft
   }
 
-  async function install(runtime: RuntimeVersions): Promise<string> {
+  /** @param instancePath whose Java runs the installers of loaders, if it has chosen one */
+  async function install(runtime: RuntimeVersions, instancePath?: string): Promise<string> {
     const { minecraft } = runtime
     await installService.installMinecraft(await findGame(minecraft, 'InstallMinecraftClientError'), 'client')
-    const java = await provideJava(await versionService.resolveLocalVersion(minecraft))
+    const java = await provideJava(await versionService.resolveLocalVersion(minecraft), instancePath)
     return (await findInstalled(runtime)) ?? installLoaders(runtime, java)
   }
 

@@ -23,7 +23,7 @@ function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [
       installOptifine: record('optifine', 'new optifine'),
       installFabric: record('fabric', 'new fabric'),
       installLibraries: record('libraries'),
-      installAssets: record('assets'),
+      installAssetsForVersion: record('assets'),
     },
     versionService: {
       resolveLocalVersion: async (id: string) => ({ id, javaVersion: { component: 'gamma', majorVersion: 17 } }),
@@ -72,6 +72,12 @@ test('installs Java before the loader that needs it', async () => {
   ])
 })
 
+test('runs the installers of loaders with the Java that the player has chosen', async () => {
+  const { calls, follow } = setUp({ versions: [GAME], javas: [], instances: [{ path: '/one', java: '/chosen' }] })
+  await follow({ runtime: forge, resolvedVersion: undefined })
+  expect(calls[1]).toMatchObject(['forge', { java: '/chosen' }])
+})
+
 test('keeps Forge when OptiFine is broken, and OptiFine when Forge is', async () => {
   const broken = { runtime: both, resolvedVersion: 'both' }
   const optifine = setUp()
@@ -85,11 +91,11 @@ test('keeps Forge when OptiFine is broken, and OptiFine when Forge is', async ()
 test('repairs files, and fetches the others again when many are broken', async () => {
   const { calls, follow, names } = setUp({ javas: [], instances: [{ path: '/one', java: '/chosen' }] })
   const issues = (count: number, content: object) => Array.from({ length: count }, () => content) as never[]
-  await follow({ jar: {} as never, libriares: issues(16, { library: 'a' }), assets: issues(15, { asset: 'b' }) })
+  await follow({ jar: {} as never, libriares: issues(16, { library: 'a' }) })
   expect(names()).toEqual(['jar', 'libraries', 'assets'])
   // The one that starts. The plain game may not be installed beside it.
   expect(calls[0]![1]).toBe('game')
-  expect(calls.map((call) => call.at(-1))).toEqual(['client', true, false])
+  expect(calls.map((call) => call.at(-1))).toEqual(['client', true, []])
 })
 
 test('uses a server that is there, and installs one that is not', async () => {

@@ -15,11 +15,11 @@ export async function followInstruction(
   { install, installLoaders, provideJava }: Installer,
   { installService, versionService, read }: InstallerTools,
 ): Promise<string | undefined> {
-  const { instance, runtime, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex, assets } = instruction
+  const { instance, runtime, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex } = instruction
   const { minecraft } = runtime
 
   if (!resolvedVersion) {
-    const id = await install(runtime)
+    const id = await install(runtime, instance)
     await installService.installDependencies(id, 'client')
     return id
   }
@@ -42,13 +42,12 @@ export async function followInstruction(
     const libraries = libriares.map(({ library }) => library)
     await installService.installLibraries(libraries, minecraft, libraries.length > MANY)
   }
-  if (assetIndex) {
-    const { versions } = await read(useMinecraftVersions)
-    const entries = versions.filter(({ id }) => id === minecraft || id === assetIndex.version)
-    await installService.installAssetsForVersion(assetIndex.version, entries)
-  } else if (assets) {
-    await installService.installAssets(assets.map(({ asset }) => asset), minecraft, assets.length > MANY)
-  }
+  // This reads them all: where something is broken, others may only look sound. The index may have to be borrowed.
+  const games = assetIndex ? (await read(useMinecraftVersions)).versions : []
+  await installService.installAssetsForVersion(
+    resolvedVersion,
+    games.filter(({ id }) => id === minecraft || id === assetIndex?.version),
+  )
   return undefined
 }
 

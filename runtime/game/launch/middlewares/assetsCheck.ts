@@ -1,6 +1,6 @@
 import { LaunchException } from '#shared/exceptions/Exception'
+import { hasFailed } from '#shared/launch/hasFailed'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
-import type { InstallServiceMethods } from '#shared/services/InstallService'
 import { DiagnoseServiceKey, InstallServiceKey } from '#shared/services/keys'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { PathResolver } from '../../../core/registry/keys.ts'
@@ -10,27 +10,27 @@ import { getGameJar } from '../../versions/getGameJar.ts'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
-/** Brings back the game's jar and the libraries where they are missing. */
+/** Brings back what the game cannot start without, and after a bad end all that is broken. */
 export function createAssetsCheck(getPath: PathResolver, findService: FindService): LaunchMiddleware {
   async function installMissing({ side }: LaunchRequest, version: ResolvedVersion) {
     const folder = new MinecraftFolder(getPath())
-    const libraries = version.libraries.map(({ download }) => folder.getLibraryByPath(download.path))
+    const { client: logging } = version.logging ?? {}
+    const files = version.libraries.map(({ download }) => folder.getLibraryByPath(download.path))
+    if (logging) files.push(folder.getLogConfig(logging.file.id))
     // Only whether they are there: to read them all takes longer than Java takes to start. Besides, a changed jar may be
     // changed on purpose, since old mods are put into it by hand.
-    const [isJarMissing, ...areMissing] = await Promise.all([getGameJar(folder, version, side), ...libraries].map(missing))
+    const [isJarMissing, ...areMissing] = await Promise.all([getGameJar(folder, version, side), ...files].map(missing))
     const installService = await findService(InstallServiceKey)
-    await Promise.all([
-      isJarMissing && installService.installMinecraftJar(version.id, side),
-      areMissing.includes(true) && installBroken(installService, version),
-    ])
+    await Promise.all([isJarMissing && installService.installMinecraftJar(version.id, side), areMissing.includes(true) && repair(version)])
   }
 
-  /** Something has to be fetched anyway, so damaged libraries are looked for, too. */
-  async function installBroken(installService: InstallServiceMethods, version: ResolvedVersion) {
-    const diagnoseService = await findService(DiagnoseServiceKey)
-    const issues = await diagnoseService.diagnoseLibraries(version)
-    const broken = issues.map(({ library }) => library)
-    await installService.installLibraries(broken, version.id)
+  /** Reads all libraries and assets. Where one is broken, others may only look sound. */
+  async function repair(version: ResolvedVersion) {
+    const [diagnoseService, installService] = await Promise.all([findService(DiagnoseServiceKey), findService(InstallServiceKey)])
+    const libraries = await diagnoseService.diagnoseLibraries(version)
+    if (libraries.length) await installService.installLibraries(libraries.map(({ library }) => library), version.id)
+    const { index, assets } = await diagnoseService.diagnoseAssets(version, true)
+    if (index || assets.length) await installService.installAssetsForVersion(version.id)
   }
 
   return {
@@ -45,6 +45,9 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
           throw new LaunchException({ type: 'launchBadVersion', version: version.id }, JSON.stringify(library))
         }
       }
+    },
+    async onAfterLaunch(exit, { side, version }) {
+      if (side === 'client' && hasFailed(exit)) await repair(version)
     },
   }
 }

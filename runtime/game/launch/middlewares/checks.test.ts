@@ -29,30 +29,38 @@ test('a Java that cannot run fails the check with the reason', async () => {
   }
 })
 
-test('missing files are installed, damaged ones only together with them', async () => {
+test('missing files are installed, damaged ones only together with them or after a bad end', async () => {
   const library = (name: string) => ({ name, path: `${name}.jar`, download: { path: `${name}.jar` } })
+  const broken = ['libraries a,b', 'assets game']
   const cases = [
-    { there: ['b'], installs: ['jar game client', 'libraries a,b'] },
-    { there: ['a', 'b', 'jar'], installs: [] },
+    { there: ['b', 'log'], installs: ['jar game client', ...broken] },
+    { there: ['a', 'b', 'jar'], installs: broken },
+    { there: ['a', 'b', 'jar', 'log'], installs: [] },
+    { there: ['a', 'b', 'jar', 'log'], code: 1, installs: broken },
     { there: [], installs: [], skipAssetsCheck: true },
   ]
-  for (const { there, installs, ...more } of cases) {
+  for (const { there, installs, code = 0, ...more } of cases) {
     const getPath = (...parts: string[]) => join(folder, ...parts)
     const folder = createTestFolder()
-    for (const path of ['versions/game', 'libraries']) await mkdir(getPath(path), { recursive: true })
-    for (const name of there) await writeFile(getPath(name === 'jar' ? 'versions/game/game.jar' : `libraries/${name}.jar`), 'damaged')
+    const places: Record<string, string> = { jar: 'versions/game/game.jar', log: 'assets/log_configs/log.xml' }
+    for (const path of ['versions/game', 'libraries', 'assets/log_configs']) await mkdir(getPath(path), { recursive: true })
+    for (const name of there) await writeFile(getPath(places[name] ?? `libraries/${name}.jar`), 'damaged')
 
     const done: string[] = []
-    const { onBeforeLaunch } = createAssetsCheck(
+    const { onBeforeLaunch, onAfterLaunch } = createAssetsCheck(
       getPath,
       provide({
         diagnoseLibraries: async (version: ResolvedVersion) => version.libraries.map((each) => ({ library: each })),
+        diagnoseAssets: async (_version: ResolvedVersion, strict: boolean) => ({ assets: strict ? ['an asset'] : [] }),
+        installAssetsForVersion: async (id: string) => done.push(`assets ${id}`),
         installMinecraftJar: async (id: string, side: string) => done.push(`jar ${id} ${side}`),
         installLibraries: async (all: { name: string }[]) => done.push(`libraries ${all.map(({ name }) => name)}`),
       }),
     )
-    const version = { id: 'game', inheritances: ['game'], libraries: [library('a'), library('b')] }
-    await onBeforeLaunch({ ...request, side: 'client', ...more }, { side: 'client', version } as LaunchPayload, {})
+    const logging = { client: { file: { id: 'log.xml' } } }
+    const payload = { side: 'client', version: { id: 'game', inheritances: ['game'], libraries: [library('a'), library('b')], logging } }
+    await onBeforeLaunch({ ...request, side: 'client', ...more }, payload as LaunchPayload, {})
+    await onAfterLaunch!({ code, signal: null, crashReport: '', crashReportLocation: '' }, payload as LaunchPayload, {})
     expect(done).toEqual(installs)
   }
 })
