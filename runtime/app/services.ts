@@ -15,6 +15,7 @@ import { InstanceScreenshotService } from '../instances/InstanceScreenshotServic
 import { InstanceServerInfoService } from '../instances/InstanceServerInfoService.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
 import { ResourcePackPreviewService } from '../instances/ResourcePackPreviewService.ts'
+import { InstanceSavesService } from '../instances/saves/InstanceSavesService.ts'
 import { ServerStatusService } from '../instances/ServerStatusService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
@@ -34,7 +35,7 @@ export const definedServices: Class<AbstractService>[] = [
   InstanceModsGroupService,
   InstanceOptionsService,
   // InstanceResourcePackService
-  // InstanceSavesService
+  InstanceSavesService,
   InstanceService,
   InstanceScreenshotService,
   // InstanceShaderPacksService

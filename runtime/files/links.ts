@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, mkdir, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { copyFile, link, mkdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Environment } from '#shared/services/BaseService'
 import { isSameFile, isSameInode } from './isSameFile.ts'
@@ -24,6 +24,12 @@ export async function linkDirectory(src: string, dest: string): Promise<boolean>
   } catch (error) {
     throw Object.assign(error as Error, { junction: true, srcExists: await exists(src), destExists: await exists(dest) })
   }
+}
+
+/** Where a symbolic link or a junction leads to; nothing when the path is none. */
+export async function getLinkTarget(path: string): Promise<string | undefined> {
+  const target = await readlink(path).catch(() => undefined)
+  return target === undefined ? undefined : resolve(dirname(path), target)
 }
 
 /** Makes `to` the same file as `from`, or a copy where links are not possible. A target with other content is refused. */
@@ -99,13 +105,13 @@ function lookUp(...paths: string[]) {
   return Promise.all(paths.map((path) => stat(path, { bigint: true }).catch(handleOnlyNotFound)))
 }
 
-/** Makes the new file beside the old one and moves it over, so that a failure half-way costs nothing. */
+/** Makes the new file or folder beside the old one and moves it over, so that a failure half-way costs nothing. */
 export async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
   const beside = join(dirname(target), `.${basename(target)}.${randomUUID()}`)
   try {
     await make(beside)
     await rename(beside, target)
   } finally {
-    await rm(beside, { force: true })
+    await rm(beside, { recursive: true, force: true })
   }
 }

@@ -71,6 +71,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     if (Object.keys(changes).length === 0) return
     this.log(`Edit gamesetting: ${JSON.stringify(changes, undefined, 2)} to ${path}`)
     await replaceContent(path, text)
+    this.#getState(instancePath)?.gameOptionsSet(changes)
   }
 
   async getShaderOptions(instancePath: string): Promise<ShaderOptions> {
@@ -81,6 +82,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   @Lock(getOptionsLock)
   async editShaderOptions({ instancePath, shaderPack }: EditShaderOptions) {
     await editFile(instancePath, SHADER_OPTIONS, (text) => setOptionLines(text, '=', { shaderPack }))
+    this.#getState(instancePath)?.shaderPackSet(shaderPack)
   }
 
   async getIrisShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>> {
@@ -118,6 +120,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   async setEULA(instancePath: string, value: boolean) {
     requireString(instancePath)
     await replaceFile(join(instancePath, EULA), `eula=${!!value}`)
+    this.#getState(instancePath)?.eulaSet(!!value)
   }
 
   async isGameOptionsLinked(instancePath: string) {
@@ -149,6 +152,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
       const read = (file: string) =>
         doAsyncOperation(readers[file]!()).catch((error) => this.warn(`Fail to read ${file} of ${instancePath}`, error))
 
+      await Promise.all(Object.keys(readers).map(read))
       this.log(`Start to watch instance ${OPTIONS} in ${instancePath}`)
       const watcher = watchFiles(instancePath, Object.keys(readers), read, this.error)
       const close = () => watcher.close()
@@ -164,6 +168,11 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   async showShaderOptionsInFolder(instancePath: string) {
     await this.#show(instancePath, SHADER_OPTIONS)
+  }
+
+  /** Pages see an edit at once, before its file is read again. */
+  #getState(instancePath: string) {
+    return this.states.get<GameOptionsState>(getInstanceGameOptionKey(instancePath))
   }
 
   async #show(instancePath: string, file: string) {

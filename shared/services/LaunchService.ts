@@ -6,6 +6,8 @@ export interface GameProcess {
   side: LaunchSide
   /** Whether its window, or the server, is up. */
   ready: boolean
+  /** In milliseconds since 1970. */
+  startTime: number
   options: LaunchRequest
 }
 

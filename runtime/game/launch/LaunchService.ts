@@ -114,7 +114,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   async getGameProcesses(): Promise<GameProcess[]> {
-    const games = [...this.#games.values()].map(({ pid, side, ready, options }) => ({ pid, side, ready, options }))
+    const games = [...this.#games.values()].map(({ process: _process, ...game }) => game)
     return games.sort((a, b) => a.pid - b.pid)
   }
 
@@ -173,7 +173,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   #follow(process: ChildProcess, { request, operationId, payload, context }: Launch, token: string | undefined) {
     const pid = process.pid!
     const startTime = Date.now()
-    const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false }
+    const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false, startTime }
     let duration = 0
     let errorLog = ''
 

@@ -41,11 +41,12 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     requireString(instancePath)
     return this.states.registerOrGet<InstanceModsGroupState>(InstanceGroupStateKey(instancePath), async () => {
       const state = new InstanceModsGroupState()
-      const read = async (_file: string, isThere: boolean) => {
-        const groups = isThere ? await readRecord<ModGroup>(join(instancePath, GROUPS)).catch(() => undefined) : {}
+      const read = async () => {
+        const groups = await readRecord<ModGroup>(join(instancePath, GROUPS)).catch(() => undefined)
         // What a page has set since is newer than the file.
         if (groups && !this.#unsaved.has(instancePath)) state.groupsSet(groups)
       }
+      await read()
       const watcher = watchFiles(instancePath, [GROUPS], read, this.error)
       const close = () => watcher.close()
       this.instances.registerRemoveHandler(instancePath, close)

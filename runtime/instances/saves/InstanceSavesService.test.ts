@@ -1,0 +1,173 @@
+import { EventEmitter } from 'node:events'
+import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { ZipFile } from 'yazl'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
+import { LaunchService } from '../../game/launch/LaunchService.ts'
+import { InstanceSavesService } from './InstanceSavesService.ts'
+
+let level: Buffer
+beforeAll(async () => {
+  const worlds = await openFileSystem(join(import.meta.dirname, '../../formats/testData/worlds.zip'))
+  level = Buffer.from(await worlds.readFile('Java/level.dat'))
+  worlds.close()
+})
+
+/** The files of worlds, by the folders that they lie in. */
+const worlds = (...folders: string[]) =>
+  Object.fromEntries(folders.flatMap((folder) => [[`${folder}/level.dat`, level], [`${folder}/region/r.0.0.mca`, folder], [`${folder}/session.lock`, '']]))
+
+async function start(files: Record<string, string | Buffer> = {}, shared: typeof files = {}) {
+  const testApp = await createInstanceApp(files)
+  const { app, path, getPath } = testApp
+  writeFiles(getPath(), shared)
+  const games: { startTime: number }[] = []
+  const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => games, isParked: async () => games.length > 0 })
+  app.registry.register(LaunchService, launch as unknown as LaunchService)
+  const service = await app.registry.getOrCreate(InstanceSavesService)
+  await service.initialize()
+  const list = (folder = join(path, 'saves')) => readdirSync(folder).sort()
+  return { ...testApp, service, games, launch, list, shared: getPath('saves') }
+}
+
+async function pack(path: string, files: Record<string, string | Buffer>) {
+  const zip = new ZipFile()
+  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name)
+  zip.end()
+  await writeFile(path, await buffer(zip.outputStream))
+  return path
+}
+
+test('a world comes back as it was exported, under a free name', async () => {
+  const { path: instancePath, root, service, list } = await start(worlds('saves/Map 1.2'))
+  const destination = join(root, 'World.zip')
+  await service.exportSave({ instancePath, saveName: join(instancePath, 'saves/Map 1.2'), destination })
+  const imported = await Promise.all([1, 2, 3].map(() => service.importSave({ instancePath, path: destination })))
+  expect(imported.sort()).toEqual(['World', 'World (1)', 'World (2)'].map((name) => join(instancePath, 'saves', name)))
+  expect(list(imported[1])).toEqual(['level.dat', 'region'])
+  expect(readFileSync(join(imported[1]!, 'region/r.0.0.mca'), 'utf8')).toBe('saves/Map 1.2')
+
+  await service.exportSave({ instancePath, saveName: 'Map 1.2', zip: false, destination: join(root, 'Map 1.3') })
+  const curseforge = { projectId: 1, fileId: 2 }
+  const copy = await service.importSave({ instancePath, path: join(root, 'Map 1.3'), curseforge })
+  expect(copy).toBe(join(instancePath, 'saves/Map 1.3'))
+  expect(JSON.parse(readFileSync(join(copy, '.curseforge'), 'utf8'))).toEqual(curseforge)
+  expect(list(root)).not.toContainEqual(expect.stringMatching(/^\./))
+})
+
+test('only the world of an archive is unpacked, and nothing is left of one that fails', async () => {
+  const { path: instancePath, root, service, list } = await start()
+  const files = { 'readme.txt': '', ...worlds('maps/Island', 'maps/Island2') }
+  await service.importSave({ instancePath, path: await pack(join(root, 'a.zip'), files), saveName: '../Isl:and' })
+  expect(list()).toEqual(['Isl!and'])
+  expect(list(join(instancePath, 'saves/Isl!and'))).toEqual(['level.dat', 'region'])
+
+  const damaged = readFileSync(join(root, 'a.zip'))
+  damaged.fill(0, damaged.indexOf(level.subarray(0, 10)) - 30, damaged.indexOf(level.subarray(0, 10)) + 20)
+  writeFiles(root, { 'damaged.zip': damaged, 'text.zip': 'no archive', 'folder/readme.txt': '' })
+  await pack(join(root, 'empty.zip'), { 'level.dat.txt': '' })
+  const illegal = { exception: { type: 'instanceImportIllegalSave' } }
+  for (const name of ['text.zip', 'empty.zip', 'folder', 'missing.zip']) {
+    await expect(service.importSave({ instancePath, path: join(root, name) })).rejects.toMatchObject(illegal)
+  }
+  await expect(service.importSave({ instancePath, path: join(root, 'damaged.zip') })).rejects.toThrow()
+  await expect(service.importSave({ instancePath: root, path: join(root, 'a.zip') })).rejects.toThrow('Cannot find managed instance')
+  expect(list()).toEqual(['Isl!and'])
+})
+
+test('a copy never mixes with a world that is there', async () => {
+  const { path, service, instances, list } = await start(worlds('saves/A'))
+  const other = await instances.createInstance({ name: 'Other' })
+  const options = { srcInstancePath: path, saveName: 'A' }
+  await service.cloneSave({ ...options, destInstancePath: [path, other] })
+  await service.cloneSave({ ...options, destInstancePath: other, newSaveName: 'B' })
+  expect([list(), list(join(other, 'saves'))]).toEqual([['A', 'A (1)'], ['A', 'B']])
+  await expect(service.cloneSave({ ...options, destInstancePath: [path, '/nowhere'] })).rejects.toMatchObject({
+    name: 'CloneSaveInstanceNotFoundError',
+    instancePath: '/nowhere',
+  })
+  await expect(service.cloneSave({ ...options, saveName: 'C', destInstancePath: path })).rejects.toMatchObject({ saveName: 'C' })
+  expect(list()).toEqual(['A', 'A (1)'])
+})
+
+test('worlds are shared and unshared without losing any', async () => {
+  const { path, service, shared, list } = await start(worlds('saves/A', 'saves/B', 'saves/C'), worlds('saves/A', 'saves/D', 'shared-saves/D'))
+  expect(list(shared)).toEqual(['A', 'D', expect.stringMatching(/^D-\d+$/)])
+
+  await service.shareSave({ instancePath: path, saveName: 'A' })
+  expect(list(shared)).toEqual(['A', expect.stringMatching(/^A-\d+$/), 'D', expect.stringMatching(/^D-\d+$/)])
+  expect(await service.importSave({ instancePath: path, path: join(shared, 'A') })).toBe(join(path, 'saves/A'))
+  expect(lstatSync(join(path, 'saves/A')).isSymbolicLink()).toBe(true)
+  await service.deleteSave({ instancePath: path, saveName: 'A' })
+  expect([existsSync(join(shared, 'A/level.dat')), list()]).toEqual([true, ['B', 'C']])
+
+  symlinkSync(join(shared, 'D'), join(path, 'saves/D'))
+  await service.linkSharedSave(path)
+  expect([await service.isSaveLinked(path), list(shared).length, list()]).toEqual([true, 6, list(shared)])
+  expect((await service.getSharedSaves()).map(({ name }) => name)).toContain('C')
+  await service.unlinkSharedSave(path)
+  expect([await service.isSaveLinked(path), list(shared).length, list()]).toEqual([false, 6, []])
+
+  for (const saveName of ['', '.', '..', '../saves', 'B/region', shared]) {
+    await expect(service.deleteSave({ saveName })).rejects.toThrow('is not the name of a world')
+  }
+  await service.deleteSave({ saveName: 'B' })
+  expect(list(shared)).not.toContain('B')
+})
+
+test('a world that is being played stays where it is', async () => {
+  const { path: instancePath, service, games, list } = await start(worlds('saves/A', 'saves/B'))
+  games.push({ startTime: Date.now() + 1000 })
+  utimesSync(join(instancePath, 'saves/A/session.lock'), new Date(), new Date(Date.now() + 5000))
+  const played = { name: 'SaveInUseError' }
+  await expect(service.deleteSave({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
+  await expect(service.shareSave({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
+  await expect(service.linkSharedSave(instancePath)).rejects.toMatchObject(played)
+  await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
+  await service.deleteSave({ instancePath, saveName: 'B' })
+  expect(list()).toEqual(['A'])
+})
+
+test('pages follow the worlds of an instance; what a game writes is read after its end', async () => {
+  const { path, service, games, launch } = await start({ ...worlds('saves/A', 'saves/.hidden'), 'saves/Bad/level.dat': 'bad' })
+  const state = await service.watch(path)
+  const getNames = () => state.saves.map(({ name }) => name).sort()
+  await vi.waitFor(() => expect(getNames()).toEqual(['A']))
+  expect(state.saves[0]).toMatchObject({ instanceName: 'Pack', path: join(path, 'saves/A'), levelName: expect.any(String) })
+  expect(new URL(state.saves[0]!.icon).searchParams.get('path')).toBe(join(path, 'saves/A/icon.png'))
+
+  games.push({ startTime: Date.now() })
+  writeFiles(path, { ...worlds('saves/New'), 'saves/A/.curseforge': '{ "fileId": 1 }', 'saves/A/level.dat': Buffer.concat([level, Buffer.alloc(1)]) })
+  await vi.waitFor(() => expect(getNames()).toEqual(['A', 'New']))
+  expect(state.saves.find(({ name }) => name === 'A')!.curseforge).toBeUndefined()
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  games.pop()
+  launch.emit('minecraft-exit', { gameDirectory: path })
+  await vi.waitFor(() => expect(state.saves.find(({ name }) => name === 'A')!.curseforge).toEqual({ fileId: 1 }))
+
+  await service.linkSharedSave(path)
+  await service.deleteSave({ saveName: 'A' })
+  await vi.waitFor(() => expect(getNames()).toEqual(['New']))
+})
+
+test('a server runs the world that it was given, and its own is kept', async () => {
+  const { path: instancePath, service, list } = await start({ ...worlds('saves/A', 'saves/B', 'server/world'), 'world-backup/a': '' })
+  const world = join(instancePath, 'server/world')
+  expect(await service.getLinkedSaveWorld(instancePath)).toBe(world)
+  for (const saveName of ['A', join(instancePath, 'saves/B'), 'B']) await service.linkSaveAsServerWorld({ instancePath, saveName })
+  expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/B'))
+  expect(list(join(instancePath, 'world-backup-backup'))).toContain('level.dat')
+  expect(list()).toEqual(['A', 'B'])
+  await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'C' })).rejects.toThrow('The save is not found.')
+})
+
+test('what a crash left of an import is deleted', async () => {
+  const { path, service, list } = await start()
+  mkdirSync(join(path, 'saves/.unfinished-world.1/region'), { recursive: true })
+  await service.watch(path)
+  expect(list()).toEqual([])
+})

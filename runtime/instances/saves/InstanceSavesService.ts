@@ -1,0 +1,259 @@
+import { lstat, mkdir, rename, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { ImportSaveException } from '#shared/exceptions/Exception'
+import type {
+  CloneSaveOptions,
+  ExportSaveOptions,
+  ImportSaveOptions,
+  InstanceSavesServiceMethods,
+} from '#shared/services/InstanceSavesService'
+import { InstanceSavesServiceKey } from '#shared/services/keys'
+import type { GameExit } from '#shared/services/LaunchService'
+import { getInstanceSaveKey } from '#shared/services/stateKeys'
+import { Saves } from '#shared/state/Saves'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { requireObject, requireString } from '../../core/services/requireArgument.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { copyPassively } from '../../files/copyPassively.ts'
+import { getLinkTarget, linkDirectory, replaceBy } from '../../files/links.ts'
+import { exists, handleOnlyNotFound, isDirectory, missing, readdirIfPresent } from '../../files/presence.ts'
+import { isInside } from '../../files/resolveInside.ts'
+import { LaunchService } from '../../game/launch/LaunchService.ts'
+import { LockKey } from '../../game/versions/LockKey.ts'
+import { toFolderName } from '../InstanceFolders.ts'
+import { InstanceService } from '../InstanceService.ts'
+import { watchFiles } from '../watchFiles.ts'
+import { packSave, unpackSave } from './archives.ts'
+import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
+import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
+
+const getSaves = (instancePath: string) => new SaveFolder(join(instancePath, 'saves'))
+const getServerWorld = (instancePath: string) => join(instancePath, 'server', 'world')
+
+@ExposeServiceKey(InstanceSavesServiceKey)
+export class InstanceSavesService extends AbstractService implements Omit<InstanceSavesServiceMethods, 'installFromMarket'> {
+  readonly #shared: SaveFolder
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+    @Inject(LaunchService) private readonly launch: LaunchService,
+    @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
+    @Inject(kGameDataPath) getPath: PathResolver,
+  ) {
+    super(app, () => this.#start(getPath('shared-saves')))
+    this.#shared = new SaveFolder(getPath('saves'))
+  }
+
+  async getInstanceSaves(instancePath: string) {
+    requireString(instancePath)
+    const paths = await getSaves(instancePath).list()
+    return Promise.all(paths.map((path) => getInstanceSaveHeader(path, basename(instancePath))))
+  }
+
+  async getSharedSaves() {
+    const paths = await this.#shared.list()
+    const saves = await Promise.all(paths.map((path) => readInstanceSaveMetadata(path).catch(() => undefined)))
+    return saves.filter((save) => save !== undefined)
+  }
+
+  async watch(instancePath: string) {
+    requireString(instancePath)
+    const lock = this.mutex.of(LockKey.instance(instancePath))
+    return this.states.registerOrGet<Saves>(getInstanceSaveKey(instancePath), async ({ defineAsyncOperation }) => {
+      const state = new Saves()
+      /** What a running game has written. It writes every few minutes, and nobody looks meanwhile. */
+      const parked = new Set<string>()
+      const read = defineAsyncOperation(async (path: string) => {
+        try {
+          await lock.runExclusive(async () => state.instanceSaveUpdate(await readInstanceSaveMetadata(path, basename(instancePath))))
+        } catch (error) {
+          this.warn(`Parse save in ${path} failed. Skip it.`, error)
+        }
+      })
+      const onChange = async (file: string, isThere: boolean) => {
+        const path = join(instancePath, dirname(file))
+        const isKnown = state.saves.some((save) => save.path === path)
+        if (!isThere) await lock.runExclusive(() => state.instanceSaveRemove(path)).catch(() => {})
+        else if (isKnown && (await this.launch.isParked(instancePath))) parked.add(path)
+        else await read(path)
+      }
+      const onExit = ({ gameDirectory }: GameExit) => {
+        if (gameDirectory !== instancePath) return
+        for (const path of parked) void read(path)
+        parked.clear()
+      }
+
+      await getSaves(instancePath).clean()
+      const watcher = watchFiles(instancePath, ['saves/*/level.dat'], onChange, this.error)
+      this.launch.on('minecraft-exit', onExit)
+      const stop = () => {
+        this.launch.off('minecraft-exit', onExit)
+        return watcher.close()
+      }
+      this.instances.registerRemoveHandler(instancePath, stop)
+      return [state, stop]
+    })
+  }
+
+  async cloneSave({ srcInstancePath, destInstancePath, saveName, newSaveName = saveName }: CloneSaveOptions) {
+    const source = getSaves(srcInstancePath).getPath(saveName)
+    if (await missing(source)) throw new AnyError('CloneSaveSaveNotFoundError', `Cannot find save ${saveName}`, {}, { saveName })
+    const destinations = [destInstancePath].flat()
+    const { all } = await this.instances.getSharedInstancesState()
+    for (const instancePath of destinations) {
+      if (all[instancePath]) continue
+      throw new AnyError('CloneSaveInstanceNotFoundError', `Cannot find managed instance ${instancePath}`, {}, { instancePath })
+    }
+    for (const path of destinations) await getSaves(path).add(toFolderName(newSaveName, '!'), (copy) => copySave(source, copy))
+  }
+
+  async importSave({ instancePath, path, saveName = basename(path), curseforge }: ImportSaveOptions) {
+    await this.#assertManaged(instancePath)
+    const saves = getSaves(instancePath)
+    const isFolder = await isDirectory(path)
+    if (isFolder && (await missing(join(path, 'level.dat')))) {
+      throw new ImportSaveException({ type: 'instanceImportIllegalSave', path })
+    }
+    if (isFolder && isInside(this.#shared.path, path)) {
+      return (await this.isSaveLinked(instancePath)) ? path : saves.link(path)
+    }
+    const name = isFolder ? saveName : basename(saveName, extname(path))
+    return saves.add(toFolderName(name, '!'), async (save) => {
+      await (isFolder ? copySave(path, save) : unpackSave(path, save))
+      if (curseforge) await writeFile(join(save, CURSEFORGE_MARKER), JSON.stringify(curseforge))
+    })
+  }
+
+  async exportSave(options: ExportSaveOptions) {
+    requireObject(options)
+    const { instancePath, saveName, zip = true, destination } = options
+    requireString(saveName)
+    requireString(destination)
+    await this.#assertManaged(instancePath)
+    const save = isAbsolute(saveName) ? saveName : getSaves(instancePath).getPath(saveName)
+    this.log(`Export save from ${instancePath}:${saveName} to ${destination}.`)
+    await replaceBy(destination, (beside) => (zip ? packSave(save, beside) : copySave(save, beside)))
+  }
+
+  async deleteSave({ saveName, instancePath }: { saveName: string; instancePath?: string }) {
+    requireString(saveName)
+    const saves = instancePath ? getSaves(instancePath) : this.#shared
+    await this.#assertNotPlayed([saves.getPath(saveName)])
+    await saves.remove(saveName)
+  }
+
+  async shareSave({ instancePath, saveName }: { instancePath: string; saveName: string }) {
+    const path = getSaves(instancePath).getPath(saveName)
+    if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
+    if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return
+    await this.#assertNotPlayed([path])
+    await this.#shared.take(path)
+  }
+
+  async isSaveLinked(instancePath: string) {
+    requireString(instancePath)
+    return (await getLinkTarget(getSaves(instancePath).path)) === this.#shared.path
+  }
+
+  async linkSharedSave(instancePath: string) {
+    if (await this.isSaveLinked(instancePath)) return
+    const saves = getSaves(instancePath)
+    await this.#assertNotPlayed(await saves.list())
+    const stats = await lstat(saves.path).catch(handleOnlyNotFound)
+    if (stats?.isSymbolicLink()) {
+      // The player made it, and what it leads to may belong to another launcher.
+      await rm(saves.path)
+    } else if (stats) {
+      for (const name of await readdirIfPresent(saves.path)) {
+        const path = join(saves.path, name)
+        if (await this.#shared.isLinkedFrom(path)) await rm(path)
+        else await this.#shared.take(path)
+      }
+      // Fails when the game has made a world meanwhile.
+      await rmdir(saves.path)
+    }
+    await mkdir(this.#shared.path, { recursive: true })
+    await linkDirectory(this.#shared.path, saves.path)
+  }
+
+  async unlinkSharedSave(instancePath: string) {
+    if (!(await this.isSaveLinked(instancePath))) return
+    const saves = getSaves(instancePath)
+    await this.#assertNotPlayed(await saves.list())
+    await rm(saves.path)
+    await mkdir(saves.path)
+  }
+
+  async linkSaveAsServerWorld({ instancePath, saveName }: { instancePath: string; saveName: string }) {
+    requireString(saveName)
+    const link = `Link save ${saveName} as server world in instance ${instancePath}.`
+    this.log(link)
+    const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
+    if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
+
+    const world = getServerWorld(instancePath)
+    const current = await this.getLinkedSaveWorld(instancePath)
+    if (current === save) {
+      this.log(`The save ${saveName} is already linked as server world in instance ${instancePath}.`)
+      return
+    }
+    await this.#assertNotPlayed([save, world])
+    if (current === world) {
+      this.log(`Rename the world folder to world-backup in instance ${instancePath}.`)
+      let backup = join(instancePath, 'world-backup')
+      while (await exists(backup)) backup += '-backup'
+      await rename(world, backup)
+    } else if (current) {
+      this.log(`Remove the linked world in instance ${instancePath}.`)
+      await rm(world)
+    }
+    this.log(link)
+    await mkdir(dirname(world), { recursive: true })
+    await linkDirectory(save, world)
+  }
+
+  async getLinkedSaveWorld(instancePath: string) {
+    requireString(instancePath)
+    const world = getServerWorld(instancePath)
+    return (await getLinkTarget(world)) ?? ((await exists(world)) ? world : undefined)
+  }
+
+  async showDirectory(instancePath: string) {
+    requireString(instancePath)
+    await this.app.shell.openDirectory(getSaves(instancePath).path)
+  }
+
+  /** Earlier versions of the launcher had another folder for shared worlds. */
+  async #start(formerFolder: string) {
+    await mkdir(this.#shared.path, { recursive: true })
+    await this.#shared.clean()
+    const names = await readdirIfPresent(formerFolder)
+    for (const name of names) {
+      await this.#shared.take(join(formerFolder, name)).catch((error) => this.warn(`Fail to move ${name} to the shared saves`, error))
+    }
+    await rmdir(formerFolder).catch(() => {})
+  }
+
+  async #assertManaged(instancePath: string) {
+    const { all } = await this.instances.getSharedInstancesState()
+    if (!all[instancePath] || (await missing(instancePath))) throw new Error(`Cannot find managed instance ${instancePath}`)
+  }
+
+  /** A game that plays a world goes on writing to where it was. */
+  async #assertNotPlayed(saves: string[]) {
+    const games = await this.launch.getGameProcesses()
+    for (const save of saves) {
+      const lock = await stat(join(save, SESSION_LOCK)).catch(() => undefined)
+      if (!lock || !games.some(({ startTime }) => lock.mtimeMs >= startTime)) continue
+      throw new AnyError('SaveInUseError', `The world "${basename(save)}" is being played. End the game first.`)
+    }
+  }
+}
+
+const copySave = (from: string, to: string) => copyPassively(from, to, (path) => path !== join(from, SESSION_LOCK))

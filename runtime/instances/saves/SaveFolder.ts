@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto'
+import { lstat, mkdir, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { copyPassively } from '../../files/copyPassively.ts'
+import { getLinkTarget, linkDirectory } from '../../files/links.ts'
+import { ENOENT_ERROR, isDirectory, isSystemError, readdirIfPresent } from '../../files/presence.ts'
+import { isInside } from '../../files/resolveInside.ts'
+
+/** The game keeps this file locked while it plays a world, and makes it anew when it is missing. */
+export const SESSION_LOCK = 'session.lock'
+
+const UNFINISHED = '.unfinished-world.'
+const unfinished = new Set<string>()
+
+/** A folder of worlds: that of an instance, or the one that instances share. */
+export class SaveFolder {
+  readonly path: string
+
+  constructor(path: string) {
+    this.path = resolve(path)
+  }
+
+  /** The paths of the worlds. */
+  async list(): Promise<string[]> {
+    const names = await readdirIfPresent(this.path)
+    const paths = names.filter((name) => !name.startsWith('.')).map((name) => join(this.path, name))
+    const isWorld = await Promise.all(paths.map(isDirectory))
+    return paths.filter((_path, index) => isWorld[index])
+  }
+
+  getPath(name: string): string {
+    const path = resolve(this.path, name)
+    if (dirname(path) !== this.path) throw new AnyError('PathOutsideError', `"${name}" is not the name of a world in ${this.path}`)
+    return path
+  }
+
+  /**
+   * Adds a world, under a name with a number if its own is taken. It appears once it is whole.
+   * @param fill writes its files to a path where nothing is yet
+   * @returns its path
+   */
+  async add(name: string, fill: (path: string) => Promise<unknown>): Promise<string> {
+    return this.#hide(async (hidden) => {
+      await fill(hidden)
+      return this.#place(name, (path) => rename(hidden, path))
+    })
+  }
+
+  /** Adds a link to a world that lies elsewhere. */
+  async link(target: string): Promise<string> {
+    return this.#place(basename(target), (path) => linkDirectory(target, path))
+  }
+
+  /** Moves a world here from another folder. Its name gets the time added if it is taken. */
+  async take(from: string): Promise<void> {
+    const addTime = (name: string) => `${name}-${Date.now()}`
+    try {
+      await this.#place(basename(from), (path) => rename(from, path), addTime)
+    } catch (error) {
+      if (!isSystemError(error, 'EXDEV')) throw error
+      await this.#hide(async (hidden) => {
+        await copyPassively(from, hidden)
+        await this.#place(basename(from), (path) => rename(hidden, path), addTime)
+      })
+      await rm(from, { recursive: true })
+    }
+  }
+
+  /** Deletes a world, or only the link to it. It disappears in one step, so that no half of it is ever seen. */
+  async remove(name: string): Promise<void> {
+    const path = this.getPath(name)
+    await this.#hide((hidden) => rename(path, hidden)).catch((error) => {
+      if (!isSystemError(error, ENOENT_ERROR)) throw error
+    })
+  }
+
+  /** Whether a path is a link to a world of this folder. */
+  async isLinkedFrom(path: string): Promise<boolean> {
+    const target = await getLinkTarget(path)
+    return !!target && isInside(this.path, target)
+  }
+
+  /** Deletes what was being added or deleted when the program was ended. */
+  async clean(): Promise<void> {
+    const names = await readdirIfPresent(this.path)
+    const paths = names.filter((name) => name.startsWith(UNFINISHED)).map((name) => join(this.path, name))
+    await Promise.all(paths.map((path) => unfinished.has(path) || rm(path, { recursive: true, force: true })))
+  }
+
+  /** Gives a place to work in that nobody sees, and that is gone afterwards. */
+  async #hide<Result>(work: (hidden: string) => Promise<Result>): Promise<Result> {
+    await mkdir(this.path, { recursive: true })
+    const hidden = join(this.path, `${UNFINISHED}${randomUUID()}`)
+    unfinished.add(hidden)
+    try {
+      return await work(hidden)
+    } finally {
+      await rm(hidden, { recursive: true, force: true })
+      unfinished.delete(hidden)
+    }
+  }
+
+  /** @param put puts the world to a path, and fails when anything is there */
+  async #place(
+    name: string,
+    put: (path: string) => Promise<unknown>,
+    rename = (name: string, attempt: number) => `${name} (${attempt})`,
+  ): Promise<string> {
+    await mkdir(this.path, { recursive: true })
+    for (let attempt = 0; ; attempt++) {
+      const path = join(this.path, attempt ? rename(name, attempt) : name)
+      if (await isTaken(path)) continue
+      try {
+        await put(path)
+        return path
+      } catch (error) {
+        // Somebody else was quicker.
+        if (!(await isTaken(path))) throw error
+      }
+    }
+  }
+}
+
+/** Also by a link that leads nowhere. */
+const isTaken = (path: string) =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  )

@@ -1,0 +1,24 @@
+import { basename, join } from 'node:path'
+import type { InstanceSaveHeader, InstanceSaveMetadata } from '#shared/saves/Save'
+import { getMediaUrl } from '../../core/media/getMediaUrl.ts'
+import { getLinkTarget } from '../../files/links.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'
+
+/** Tells which file of the market a world came from. */
+export const CURSEFORGE_MARKER = '.curseforge'
+
+/** @param instanceName empty for a world of the shared folder */
+export async function getInstanceSaveHeader(path: string, instanceName = ''): Promise<InstanceSaveHeader> {
+  const icon = getMediaUrl(join(path, 'icon.png'))
+  return { path, instanceName, name: basename(path), linkTo: await getLinkTarget(path), icon }
+}
+
+export async function readInstanceSaveMetadata(path: string, instanceName = ''): Promise<InstanceSaveMetadata> {
+  const [header, summary, curseforge] = await Promise.all([
+    getInstanceSaveHeader(path, instanceName),
+    readSaveMetadata(path),
+    tryReadJson(join(path, CURSEFORGE_MARKER)),
+  ])
+  return { ...header, ...summary, curseforge }
+}
