@@ -1,11 +1,14 @@
-import { mkdir, rename } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { mkdir } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
-import { EEXIST_ERROR, exists, isSystemError, readdirEnsured } from '../files/presence.ts'
+import { EEXIST_ERROR, isSystemError, readdirEnsured } from '../files/presence.ts'
 import { isInside } from '../files/resolveInside.ts'
 
-/** The launcher's own folder of instances. Each folder in it is named after its instance. */
+/**
+ * The launcher's own folder of instances. A folder in it has the first name of its instance for good: the selection,
+ * the side bar, shortcuts and running games know the instance by it.
+ */
 export class InstanceFolders {
   constructor(private readonly getPath: PathResolver) {}
 
@@ -38,14 +41,6 @@ export class InstanceFolders {
         if (!isSystemError(error, EEXIST_ERROR)) throw error
       }
     }
-  }
-
-  /** Renames a folder after its instance, if the name is free. Answers with the path that the folder has then. */
-  async rename(path: string, name: string): Promise<string> {
-    const renamed = this.getPathUnder(toFolderName(name))
-    if (!name || dirname(path) !== this.getPathUnder() || (await exists(renamed))) return path
-    await rename(path, renamed)
-    return renamed
   }
 }
 

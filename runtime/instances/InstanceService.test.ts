@@ -94,12 +94,12 @@ test('the start finds the instances of all folders, whatever state their files a
   expect(getNames(service)[0]).toEqual(['Outside', outside])
   expect(getNames(service).sort()).toEqual([
     ['', managed('broken')],
-    ['New', managed('New')],
+    ['New', managed('old')],
     ['Outside', outside],
     ['Taken', managed('Taken')],
     ['Taken', managed('second')],
   ])
-  expect(service.state.all[managed('New')]).toMatchObject({ playtime: 0, runtime: { minecraft: '1.21.8' }, maxMemory: 100 })
+  expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '1.21.8' }, maxMemory: 100 })
   expect(read(join(root, 'data/instances.json'))).toEqual({ selectedInstance: 'x', instances: [outside] })
 })
 

@@ -174,7 +174,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const instances = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
     for (const instance of instances) {
-      if (instance) this.state.instanceAdd({ ...instance, path: await this.#rename(instance) })
+      if (instance) this.state.instanceAdd(instance)
     }
     await this.#saveList()
 
@@ -196,17 +196,6 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       return instance
     } catch (error) {
       this.warn(`Cannot load instance json ${path}`, error)
-    }
-  }
-
-  async #rename({ path, name }: Instance): Promise<string> {
-    try {
-      const renamed = await this.#folders.rename(path, name)
-      if (renamed !== path) this.log(`Migrate instance ${path} -> ${renamed}`)
-      return renamed
-    } catch (error) {
-      this.warn(`Fail to rename instance ${path} after its name "${name}"`, error)
-      return path
     }
   }
 
