@@ -16,6 +16,7 @@ test.each([
   ['ends.', 'ends'],
   [`${'x'.repeat(120)}.zip`, `${'x'.repeat(96)}.zip`],
   ['x'.repeat(120), 'x'.repeat(100)],
+  [`${'中'.repeat(90)}.zip`, `${'中'.repeat(65)}.zip`],
 ])('the text %j gives the name %j', (text, name) => expect(toFileName(text)).toBe(name))
 
 test('a path from outside never leads out of its folder', () => {
