@@ -26,15 +26,24 @@ import { kDownloadOptions } from '../network/keys.ts'
 import type { AccountSystem } from './AccountSystem.ts'
 import { kUserTokenStorage, kYggdrasilAccountSystem, kYggdrasilSeriveRegistry, type UserTokenStorage } from './keys.ts'
 import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
+import { kModrinthAccount } from './modrinth/ModrinthAccount.ts'
 import { normalizeSkinData } from './normalizeSkinData.ts'
 import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
-/** These come with the sign-in at Modrinth. */
-type LaterMethods = 'hasModrinthToken' | 'loginModrinth'
+/** What the launcher may do with the user's Modrinth account. */
+const MODRINTH_SCOPES = [
+  'USER_READ_EMAIL',
+  'USER_READ',
+  'USER_WRITE',
+  'COLLECTION_CREATE',
+  'COLLECTION_READ',
+  'COLLECTION_WRITE',
+  'COLLECTION_DELETE',
+]
 
 @ExposeServiceKey(UserServiceKey)
-export class UserService extends StatefulService<SharedState<UserState>> implements Omit<UserServiceMethods, LaterMethods> {
+export class UserService extends StatefulService<SharedState<UserState>> implements UserServiceMethods {
   readonly #file: UserFile
   readonly #systems = new Map<string, AccountSystem>()
   #login?: AbortController
@@ -75,7 +84,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.emit('user-login' satisfies keyof UserServiceEvents, options.authority)
     const system = this.#systems.get(options.authority) ?? this.yggdrasil
     const { signal } = (this.#login = new AbortController())
-    const user = await system.login(options, signal)
+    const user = await system.login(options, signal).finally(() => (this.#login = undefined))
     this.state.userProfile(user)
     return user
   }
@@ -156,6 +165,15 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   async removeYggdrasilService(url: string) {
     requireString(url)
     await this.servers.removeYggdrasilService(url)
+  }
+
+  async hasModrinthToken() {
+    return !!(await (await this.app.registry.get(kModrinthAccount)).getModrinthAccessToken())
+  }
+
+  async loginModrinth(invalidate = false) {
+    const account = await this.app.registry.get(kModrinthAccount)
+    await account.loginModrinth((event, ...args) => this.emit(event, ...args), MODRINTH_SCOPES, invalidate, this.#login?.signal)
   }
 
   /** Takes over what the account's authority says of it now. */

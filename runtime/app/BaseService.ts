@@ -18,6 +18,7 @@ import { ZipTask } from '../core/tasks/ZipTask.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
+import { CURSEFORGE_API_KEY, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../network/services.ts'
 import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
 import { kUpdater, type LauncherAppUpdater } from './update/LauncherAppUpdater.ts'
 
@@ -38,7 +39,8 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   async getEnvironment(): Promise<Environment> {
     const { platform, env, version, build } = this.app
     const { inside: gfw } = await this.app.registry.get(kGFW)
-    return { ...platform, env, version, build, gfw }
+    const keys = { curseforge: !!CURSEFORGE_API_KEY, modrinthSignIn: !!(MODRINTH_CLIENT_ID && MODRINTH_CLIENT_SECRET) }
+    return { ...platform, env, version, build, gfw, keys }
   }
 
   getSessionId() {

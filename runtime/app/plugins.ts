@@ -1,3 +1,4 @@
+import { pluginModrinthAccess } from '../accounts/modrinth/pluginModrinthAccess.ts'
 import { pluginUserTokenStorage } from '../accounts/pluginUserTokenStorage.ts'
 import { pluginYggdrasilApi } from '../accounts/yggdrasil/pluginYggdrasilApi.ts'
 import { pluginUncaughtError } from '../core/errors/pluginUncaughtError.ts'
@@ -14,6 +15,8 @@ import { pluginLaunchPrecheck } from '../game/launch/pluginLaunchPrecheck.ts'
 import { pluginResourcePackLink } from '../game/launch/pluginResourcePackLink.ts'
 import { pluginDirectLaunch } from '../game/launch/shortcuts/pluginDirectLaunch.ts'
 import { pluginUserPlaytime } from '../instances/pluginUserPlaytime.ts'
+import { pluginMarketProvider } from '../market/pluginMarketProvider.ts'
+import { pluginMarketRelay } from '../market/pluginMarketRelay.ts'
 import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginGFW } from '../network/pluginGFW.ts'
@@ -44,7 +47,8 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginUncaughtError,
   // pluginNativeReplacer
   // elyByPlugin
-  // pluginMarketProvider
+  pluginMarketRelay,
+  pluginMarketProvider,
   pluginYggdrasilApi,
   pluginMediaProtocol,
   pluginResourcePackLink,
@@ -69,6 +73,6 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginOffineUser
   pluginHttpClientLogger,
   pluginUserTokenStorage,
-  // pluginModrinthAccess
+  pluginModrinthAccess,
   pluginCommonProtocol,
 ]

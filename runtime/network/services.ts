@@ -33,6 +33,14 @@ export const LITELOADER_SNAPSHOTS = 'https://dl.liteloader.com/versions/'
 export const CURSEFORGE_API = 'https://api.curseforge.com'
 export const CURSEFORGE_API_KEY = process.env.CURSEFORGE_API_KEY ?? ''
 
+/** The mods and modpacks of Modrinth, which answers everybody, and the pages on which its users sign in. */
+export const MODRINTH_API = 'https://api.modrinth.com'
+export const MODRINTH_SITE = 'https://modrinth.com'
+
+/** As what the launcher is registered at Modrinth. Without both, nobody can sign in there. */
+export const MODRINTH_CLIENT_ID = process.env.MODRINTH_CLIENT_ID ?? ''
+export const MODRINTH_CLIENT_SECRET = process.env.MODRINTH_CLIENT_SECRET ?? ''
+
 /** The Java agent by which the game asks other authentication servers than the official one. */
 export const AUTHLIB_INJECTOR = 'https://authlib-injector.yushi.moe'
 

@@ -39,3 +39,10 @@ test.each([
   expect((await ask(url, isFromWindow)).headers).toEqual({ 'access-control-allow-origin': expected })
   expect(handle).toHaveBeenLastCalledWith(expect.objectContaining({ headers: { 'user-agent': 'browser launcher/1' } }))
 })
+
+test('only the window itself reaches the markets, where the user may be signed in', async () => {
+  handle.mockClear()
+  expect(await ask('http://launcher/v1/modrinth/user', false)).toEqual({ status: 403, headers: {} })
+  expect(handle).not.toHaveBeenCalled()
+  expect(await ask('http://launcher/v1/modrinth/user')).toMatchObject({ status: 200 })
+})

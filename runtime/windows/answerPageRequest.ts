@@ -4,6 +4,7 @@ import { extname } from 'node:path'
 import type { PageRequest, PageResponse } from '#host/DesktopHost'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { resolveInside } from '../files/resolveInside.ts'
+import { findMarketAddress } from '../market/marketAddresses.ts'
 import { HOST } from './internalPages.ts'
 
 const CONTENT_TYPES: Record<string, string> = {
@@ -31,6 +32,8 @@ export async function answerPageRequest(
 ): Promise<PageResponse> {
   const url = new URL(address)
   if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
+  // The markets would take what an embedded page asks for a wish of the user who is signed in there.
+  if (!isFromWindow && findMarketAddress(url)) return { status: 403, headers: {} }
 
   const requestHeaders = withLowerCaseNames(headers)
   const userAgent = requestHeaders['user-agent'] ?? ''

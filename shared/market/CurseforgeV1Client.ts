@@ -9,7 +9,7 @@ import {
   type ModLoaderType,
   type ModsSearchSortField,
 } from './curseforge.ts'
-import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type MarketRequest, jsonBody } from './MarketClient.ts'
+import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type ClientRequest, jsonBody } from './MarketClient.ts'
 
 export interface CurseforgeSearchOptions {
   classId?: number
@@ -123,17 +123,17 @@ export class CurseforgeV1Client extends MarketClient {
 
   /** Which files have these contents exactly. */
   async getFingerprintsMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
-    const request: MarketRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
+    const request: ClientRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
     return (await this.read<{ data: CurseforgeFingerprintMatches }>(`/v1/fingerprints/${encodeURIComponent(gameId)}`, request)).data
   }
 
   async getFingerprintsFuzzyMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
-    const request: MarketRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
+    const request: ClientRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
     const path = `/v1/fingerprints/fuzzy/${encodeURIComponent(gameId)}`
     return (await this.read<{ data: CurseforgeFingerprintFuzzyMatches }>(path, request)).data
   }
 
-  private async readData<Data>(path: string, request: MarketRequest): Promise<Data> {
+  private async readData<Data>(path: string, request: ClientRequest): Promise<Data> {
     return (await this.read<{ data: Data }>(`/v1/curseforge${path}`, request)).data
   }
 }

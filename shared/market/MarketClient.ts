@@ -8,7 +8,7 @@ export interface MarketClientOptions {
   fetch?: typeof fetch
 }
 
-export interface MarketRequest {
+export interface ClientRequest {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   /** The members of the query in order. */
   query?: [name: string, value: string][]
@@ -44,7 +44,7 @@ export abstract class MarketClient {
   }
 
   /** Fails with the market's own error when the answer is no success. */
-  protected async send(path: string, request: MarketRequest = {}): Promise<Response> {
+  protected async send(path: string, request: ClientRequest = {}): Promise<Response> {
     const { method = 'GET', query = [], headers, body, signal, acceptsAnySuccess = false } = request
     const url = this.baseUrl + path + (query.length ? `?${new URLSearchParams(query)}` : '')
     const response = await this.fetch(url, { method, headers: { ...this.headers, ...headers }, body, signal })
@@ -52,13 +52,13 @@ export abstract class MarketClient {
     throw new this.ErrorClass(url, response.status, await response.text())
   }
 
-  protected async read<Answer>(path: string, request?: MarketRequest): Promise<Answer> {
+  protected async read<Answer>(path: string, request?: ClientRequest): Promise<Answer> {
     return (await this.send(path, request)).json() as Promise<Answer>
   }
 }
 
 /** The parts of a request that carry a value as JSON. */
-export const jsonBody = (value: unknown): Pick<MarketRequest, 'headers' | 'body'> => ({
+export const jsonBody = (value: unknown): Pick<ClientRequest, 'headers' | 'body'> => ({
   headers: { 'content-type': 'application/json' },
   body: JSON.stringify(value),
 })

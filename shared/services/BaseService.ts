@@ -15,6 +15,13 @@ export interface Environment {
   build: number
   /** Whether the network lies within mainland China. */
   gfw: boolean
+  /** What this build has the keys for. */
+  keys: {
+    /** Whether CurseForge can be asked at all. */
+    curseforge: boolean
+    /** Whether users can sign in at Modrinth. */
+    modrinthSignIn: boolean
+  }
 }
 
 /** What concerns the program as a whole: its settings, folders, updates and end. */

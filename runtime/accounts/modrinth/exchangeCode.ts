@@ -1,0 +1,28 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import { MODRINTH_API, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../../network/services.ts'
+
+export interface ModrinthToken {
+  access_token: string
+  /** In seconds from the time when it was received. */
+  expires_in: number
+  token_type: string
+  received_at: number
+}
+
+/** Gets the user's token for the code that the browser has brought. */
+export async function exchangeCode(send: typeof fetch, code: string, redirectUri: string): Promise<ModrinthToken> {
+  const response = await send(`${MODRINTH_API}/_internal/oauth/token`, {
+    method: 'POST',
+    headers: { authorization: MODRINTH_CLIENT_SECRET },
+    body: new URLSearchParams({
+      grant_type: 'authorization_code',
+      code,
+      client_id: MODRINTH_CLIENT_ID,
+      redirect_uri: redirectUri,
+    }),
+  })
+  if (!response.ok) {
+    throw new AnyError('ModrinthAuthError', `Failed to get auth code: ${response.statusText}: ${await response.text()}`)
+  }
+  return { ...((await response.json()) as Omit<ModrinthToken, 'received_at'>), received_at: Date.now() }
+}

@@ -1,0 +1,21 @@
+import { Readable } from 'node:stream'
+import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
+
+/** A `fetch` that takes the way of the pages' requests, so that all reach the markets by one road. */
+export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetch {
+  return async (address, { method, headers, body, signal } = {}) => {
+    signal?.throwIfAborted()
+    const answered = protocol.handle({
+      method,
+      url: String(address),
+      headers: Object.fromEntries(new Headers(headers)),
+      body: body as Uint8Array | string | undefined,
+    })
+    const answer = await (signal ? Promise.race([answered, rejectOnAbort(signal)]) : answered)
+    const content = answer.body instanceof Readable ? Readable.toWeb(answer.body) : answer.body
+    return new Response(content as BodyInit | undefined, { status: answer.status, headers: answer.headers })
+  }
+}
+
+const rejectOnAbort = (signal: AbortSignal) =>
+  new Promise<never>((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason), { once: true }))

@@ -1,0 +1,41 @@
+import { CURSEFORGE_API, MODRINTH_API } from '../network/services.ts'
+
+export type Market = 'modrinth' | 'curseforge'
+
+/** Where the paths below the launcher's own address lead to. The first that fits counts. */
+const ROUTES: { path: RegExp; market: Market; target: string }[] = [
+  // Without their changelogs: those of a popular project take megabytes, and pages show one at a time.
+  {
+    path: /^\/v1\/modrinth\/project\/([^/]+)\/versions$/,
+    market: 'modrinth',
+    target: `${MODRINTH_API}/v2/project/$1/version?include_changelog=false`,
+  },
+  { path: /^\/v1\/modrinth\/v3\/(.*)$/, market: 'modrinth', target: `${MODRINTH_API}/v3/$1` },
+  { path: /^\/v1\/modrinth\/(.*)$/, market: 'modrinth', target: `${MODRINTH_API}/v2/$1` },
+  { path: /^\/v1\/curseforge\/(.*)$/, market: 'curseforge', target: `${CURSEFORGE_API}/v1/$1` },
+  { path: /^\/v1\/fingerprints\/(.*)$/, market: 'curseforge', target: `${CURSEFORGE_API}/v1/fingerprints/$1` },
+]
+
+/** The market that answers for one of the launcher's own addresses, and its address there. */
+export function findMarketAddress({ host, pathname, searchParams }: URL): { market: Market; address: URL } | undefined {
+  const route = host === 'launcher' ? ROUTES.find(({ path }) => path.test(pathname)) : undefined
+  if (!route) return undefined
+  const address = new URL(pathname.replace(route.path, route.target))
+  // The markets refuse some members that have no value.
+  for (const [name, value] of searchParams) if (value) address.searchParams.append(name, value)
+  return { market: route.market, address }
+}
+
+/** How many ids fit into one address. */
+const LONGEST_LIST = 100
+
+/** The same address for each part of its list of ids. */
+export function splitIds(address: URL): URL[] {
+  const ids: string[] = JSON.parse(address.searchParams.get('ids') ?? '[]')
+  if (ids.length <= LONGEST_LIST) return [address]
+  return Array.from({ length: Math.ceil(ids.length / LONGEST_LIST) }, (_, part) => {
+    const url = new URL(address)
+    url.searchParams.set('ids', JSON.stringify(ids.slice(part * LONGEST_LIST, (part + 1) * LONGEST_LIST)))
+    return url
+  })
+}

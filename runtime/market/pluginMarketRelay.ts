@@ -1,0 +1,62 @@
+import { buffer, json } from 'node:stream/consumers'
+import { Readable } from 'node:stream'
+import { kModrinthAccount } from '../accounts/modrinth/ModrinthAccount.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import type { ProtocolAnswer, ProtocolBody, ProtocolRequest } from '../core/protocol/LauncherProtocolHandler.ts'
+import { CURSEFORGE_API_KEY } from '../network/services.ts'
+import { findMarketAddress, type Market, splitIds } from './marketAddresses.ts'
+import { RequestGate } from './RequestGate.ts'
+
+const KEY_MISSING = 'CurseForge needs an API key. Set CURSEFORGE_API_KEY and start the launcher again.'
+
+/** All else that a page's browser sends is nobody's business, or belongs to the page's own site. */
+const PASSED_HEADERS = ['accept', 'content-type']
+
+/** Answers for the markets below the launcher's own address, so that neither pages nor services need their keys and tokens. */
+export function pluginMarketRelay(app: LauncherApp) {
+  const gates: Record<Market, RequestGate> = { modrinth: new RequestGate(), curseforge: new RequestGate() }
+
+  app.protocol.registerHandler('http', async ({ request, response }) => {
+    const route = findMarketAddress(request.url)
+    if (!route) return
+    const { market, address } = route
+    if (market === 'curseforge' && !CURSEFORGE_API_KEY) {
+      Object.assign(response, { status: 403, headers: { 'content-type': 'text/plain' }, body: KEY_MISSING })
+      return
+    }
+
+    const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => PASSED_HEADERS.includes(name.toLowerCase())))
+    if (market === 'modrinth') Object.assign(headers, await authorize(app, address))
+    const body = await readBody(request, address)
+    // By way of the ordinary routes, where CurseForge's key is added.
+    const ask = (url: URL) => gates[market].send(() => app.protocol.handle({ method: request.method, url, headers, body }))
+    Object.assign(response, await join(splitIds(address).map(ask)))
+  })
+}
+
+async function authorize(app: LauncherApp, { pathname }: URL): Promise<Record<string, string>> {
+  // Who looks up files by their digests tells which mods are installed: not together with who it is.
+  if (pathname === '/v2/version_files') return {}
+  const token = await (await app.registry.get(kModrinthAccount)).getModrinthAccessToken()
+  // Modrinth refuses a token that follows a word such as "Bearer".
+  return token ? { authorization: token } : {}
+}
+
+async function readBody({ body }: ProtocolRequest, { pathname }: URL): Promise<Uint8Array | string | undefined> {
+  const content = body instanceof Readable ? await buffer(body) : body
+  if (!content || pathname !== '/v2/version_files/update') return content
+  // Modrinth takes digests that are not named for SHA-512.
+  return JSON.stringify({ algorithm: 'sha1', ...JSON.parse(Buffer.from(content).toString()) })
+}
+
+/** One answer in place of those to the parts of a list. */
+async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
+  const answers = await Promise.all(asked)
+  const failure = answers.find(({ status }) => status !== 200)
+  if (failure || answers.length === 1) return failure ?? answers[0]!
+  const lists = await Promise.all(answers.map(({ body }) => readList(body)))
+  return { status: 200, headers: { 'content-type': 'application/json' }, body: JSON.stringify(lists.flat()) }
+}
+
+const readList = async (body: ProtocolBody = '[]') =>
+  (body instanceof Readable ? await json(body) : JSON.parse(Buffer.from(body).toString())) as unknown[]

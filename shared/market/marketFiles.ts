@@ -1,0 +1,51 @@
+import type { InstanceFile } from '../instances/InstanceFile.ts'
+import { modrinthDenyHost as curseforgeFileHosts } from '../modpacks/modrinthHosts.ts'
+import { type CurseforgeFile, HashAlgo } from './curseforge.ts'
+import type { ModrinthVersion, ModrinthVersionFile } from './modrinth.ts'
+
+/** The file of a version that is meant to be installed. */
+export function getModrinthPrimaryFile({ files }: Pick<ModrinthVersion, 'files'>): ModrinthVersionFile | undefined {
+  const marked = files.filter(({ primary }) => primary)
+  const candidates = marked.length ? marked : files
+  // Modpacks and mods may come with an archive of extras.
+  const proper = candidates.filter(({ filename }) => !filename.endsWith('.zip'))
+  return proper.some(({ filename }) => /\.(mrpack|jar)$/.test(filename)) ? proper[0] : candidates[0]
+}
+
+/** Where a file of CurseForge lies that it does not tell the address of. */
+export function guessCurseforgeFileUrl(id: number, fileName: string): string[] {
+  const [first, rest] = [`${id}`.slice(0, 4), `${id}`.slice(4)]
+  // The second folder is named by a number, so without leading zeros.
+  const folders = new Set([`${Number(rest)}`, rest])
+  return [...folders].flatMap((folder) =>
+    curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`),
+  )
+}
+
+/**
+ * A file of a Modrinth version, as instances list their files.
+ * @param folder the folder of the instance that the file belongs into; empty for none
+ */
+export function getModrinthInstanceFile(version: ModrinthVersion, { filename, hashes, url, size }: ModrinthVersionFile, folder: string): InstanceFile {
+  return {
+    path: joinFolder(folder, filename),
+    hashes,
+    downloads: [url],
+    size,
+    modrinth: { projectId: version.project_id, versionId: version.id },
+  }
+}
+
+/** The same for a file of CurseForge. */
+export function getCurseforgeInstanceFile(file: CurseforgeFile, folder: string): InstanceFile {
+  const names = { [HashAlgo.Sha1]: 'sha1', [HashAlgo.Md5]: 'md5' }
+  return {
+    path: joinFolder(folder, file.fileName),
+    hashes: Object.fromEntries(file.hashes.filter(({ algo }) => names[algo]).map(({ algo, value }) => [names[algo], value])),
+    downloads: file.downloadUrl ? [file.downloadUrl] : guessCurseforgeFileUrl(file.id, file.fileName),
+    size: file.fileLength,
+    curseforge: { projectId: file.modId, fileId: file.id },
+  }
+}
+
+const joinFolder = (folder: string, name: string) => (folder ? `${folder}/${name}` : name)

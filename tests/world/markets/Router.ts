@@ -1,0 +1,53 @@
+import { json, type WorldAnswer } from '../answer.ts'
+import type { WorldRequest } from '../World.ts'
+
+/** What a market refuses, and how it says so. */
+export class Refusal extends Error {
+  constructor(readonly status: number, message: string) {
+    super(message)
+  }
+}
+
+export interface Call {
+  /** The parts of the path that the pattern leaves open. */
+  ids: string[]
+  query: URLSearchParams
+  body: any
+  request: WorldRequest
+}
+
+type Operation = (call: Call) => unknown
+
+/** The operations of a service by method and path, such as "GET /v2/project/*". An answer without a value has status 204. */
+export function createRouter(operations: Record<string, Operation>) {
+  const routes = Object.entries(operations).map(([route, operation]) => {
+    const [method, path] = route.split(' ') as [string, string]
+    return { method, path: new RegExp(`^${path.replaceAll('*', '([^/]+)')}$`), operation }
+  })
+  return (request: WorldRequest): WorldAnswer => {
+    const { pathname, searchParams } = request.url
+    const route = routes.find(({ method, path }) => method === request.method && path.test(pathname))
+    if (!route) return json({ error: 'not_found', description: `No operation ${request.method} ${pathname}` }, 404)
+    try {
+      for (const [name, value] of searchParams) if (!value) throw new Refusal(400, `${name} has no value`)
+      const ids = route.path.exec(pathname)!.slice(1).map(decodeURIComponent)
+      const body = request.headers['content-type'] === 'application/json' ? JSON.parse(request.body.toString()) : undefined
+      const answer = route.operation({ ids, query: searchParams, body, request })
+      return answer === undefined ? { status: 204 } : json(answer)
+    } catch (error) {
+      const status = error instanceof Refusal ? error.status : 400
+      return json({ error: 'refused', description: (error as Error).message }, status)
+    }
+  }
+}
+
+/** The member of a body or query, which must be there. */
+export function need<Value>(value: Value | null | undefined, name: string): Value {
+  if (value === undefined || value === null) throw new Refusal(400, `${name} is missing`)
+  return value
+}
+
+export function found<Value>(value: Value | undefined): Value {
+  if (value === undefined) throw new Refusal(404, 'not found')
+  return value
+}

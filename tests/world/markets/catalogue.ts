@@ -1,0 +1,133 @@
+import { createHash } from 'node:crypto'
+import { v2 as murmur2 } from 'murmurhash'
+import type { World, WorldFile } from '../World.ts'
+
+export type Relation = 'required' | 'optional' | 'incompatible' | 'embedded'
+export type ProjectKind = 'mod' | 'resourcepack' | 'shader' | 'modpack' | 'world'
+
+/** A project as tests describe it. Both markets offer it, each in its own form. */
+export interface ShopProject {
+  /** Its name in addresses. */
+  slug: string
+  title: string
+  kind?: ProjectKind
+  summary?: string
+  /** The long description, in markdown and in HTML. */
+  description?: { markdown: string; html: string }
+  /** A category of Modrinth, by its name. */
+  category?: string
+  clientSide?: 'required' | 'optional' | 'unsupported'
+  serverSide?: 'required' | 'optional' | 'unsupported'
+  /** The newest first. */
+  versions: ShopVersion[]
+}
+
+export interface ShopVersion {
+  number: string
+  gameVersions?: string[]
+  /** As Modrinth writes them, such as "fabric". */
+  loaders?: string[]
+  file: { name: string; content: Buffer | string }
+  /** Other projects by their slugs. */
+  dependencies?: Record<string, Relation>
+  changelog?: string
+}
+
+/** A version with all that the markets know of it. */
+export interface StockedVersion extends Required<ShopVersion> {
+  project: StockedProject
+  modrinthId: string
+  curseforgeId: number
+  /** The newer, the higher. */
+  date: string
+  sha1: string
+  sha512: string
+  md5: string
+  fingerprint: number
+  modrinthFile: WorldFile
+  curseforgeFile: WorldFile
+}
+
+export interface StockedProject extends Omit<Required<ShopProject>, 'versions'> {
+  modrinthId: string
+  curseforgeId: number
+  downloads: number
+  icon: string
+  versions: StockedVersion[]
+}
+
+const digest = (algorithm: string, content: Buffer | string) => createHash(algorithm).update(content).digest('hex')
+
+/** A square of one colour, which differs with the seed. */
+const drawIcon = (seed: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#${digest('md5', seed).slice(0, 6)}"/></svg>`
+
+/** What both markets have in store. */
+export class Catalogue {
+  readonly projects: StockedProject[] = []
+
+  constructor(private readonly world: World) {
+    world.on('cdn.modrinth.com', ({ url }) => {
+      const project = this.projects.find(({ icon }) => icon === url.href)
+      return project && { headers: { 'content-type': 'image/svg+xml' }, body: drawIcon(project.slug) }
+    })
+  }
+
+  get versions(): StockedVersion[] {
+    return this.projects.flatMap(({ versions }) => versions)
+  }
+
+  find(slug: string): StockedProject {
+    const project = this.projects.find((each) => each.slug === slug)
+    if (!project) throw new Error(`The shop has no ${slug}`)
+    return project
+  }
+
+  add(...projects: ShopProject[]): this {
+    for (const { versions, ...project } of projects) {
+      const number = this.projects.length + 1
+      const stocked: StockedProject = {
+        kind: 'mod',
+        summary: `What ${project.title} does.`,
+        description: { markdown: `# ${project.title}`, html: `<h1>${project.title}</h1>` },
+        category: 'utility',
+        clientSide: 'required',
+        serverSide: 'optional',
+        ...project,
+        modrinthId: digest('sha1', project.slug).slice(0, 8),
+        curseforgeId: 230000 + number,
+        downloads: 1_000_000 / number,
+        icon: `https://cdn.modrinth.com/data/${project.slug}/icon.svg`,
+        versions: [],
+      }
+      this.projects.push(stocked)
+      stocked.versions = versions.map((version, index) => this.stock(stocked, version, index))
+    }
+    return this
+  }
+
+  private stock(project: StockedProject, version: ShopVersion, index: number): StockedVersion {
+    const { name, content } = version.file
+    const bytes = Buffer.from(content)
+    const modrinthId = digest('sha1', `${project.slug} ${version.number}`).slice(0, 8)
+    const curseforgeId = 4_000_000 + project.curseforgeId * 10 - index
+    const folder = `${Math.floor(curseforgeId / 1000)}/${curseforgeId % 1000}`
+    return {
+      gameVersions: ['1.20.1'],
+      loaders: project.kind === 'mod' ? ['fabric'] : [],
+      dependencies: {},
+      changelog: `News of ${version.number}`,
+      ...version,
+      project,
+      modrinthId,
+      curseforgeId,
+      date: new Date(Date.UTC(2024, 0, 28 - index)).toISOString(),
+      sha1: digest('sha1', bytes),
+      sha512: digest('sha512', bytes),
+      md5: digest('md5', bytes),
+      fingerprint: murmur2(bytes.filter((byte) => ![9, 10, 13, 32].includes(byte)), 1),
+      modrinthFile: this.world.offer(`https://cdn.modrinth.com/data/${project.modrinthId}/versions/${modrinthId}/${encodeURIComponent(name)}`, bytes),
+      curseforgeFile: this.world.offer(`https://edge.forgecdn.net/files/${folder}/${encodeURIComponent(name)}`, bytes),
+    }
+  }
+}
