@@ -54,6 +54,8 @@ export interface Windows {
   broadcast(channel: string, ...payload: unknown[]): void
   /** Brings the launcher forward, if only with the game's log. */
   requireFocus(): void
+  /** The page that the user's browser shows after a sign-in. */
+  getLoginSuccessHTML(): string
 }
 
 /** What an application object is built from. */

@@ -62,7 +62,7 @@ export class ModrinthAccount {
     signIn.announce('modrinth-authorize-code', error, code)
     if (error) signIn.code.reject(error)
     else signIn.code.resolve(code)
-    void this.app.controller.showMainWindow()
+    void this.app.controller.requireFocus()
     return true
   }
 

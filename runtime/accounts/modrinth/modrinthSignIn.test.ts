@@ -36,7 +36,7 @@ afterAll(async () => {
 const start = async () => {
   const { app } = createTestApp()
   Object.assign(app, { protocol, serverPort, fetch: createFetch(dispatcher, 'launcher'), shell: { openInBrowser } })
-  Object.assign(app.controller, { showMainWindow: vi.fn(), getLoginSuccessHTML: () => 'Welcome' })
+  Object.assign(app.controller, { requireFocus: vi.fn(), getLoginSuccessHTML: () => 'Welcome' })
   Object.assign(app, {
     secretStorage: { get: async () => secrets.get('token'), put: async (_s: string, _a: string, value: string) => secrets.set('token', value) },
   })
