@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { closeSync, openSync, readSync } from 'node:fs'
+import { crc32 } from 'node:zlib'
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
-import type { ResourceWorker } from './ResourceWorker.ts'
 
 const chunk = Buffer.allocUnsafe(1024 * 1024)
 
@@ -11,29 +11,42 @@ const chunk = Buffer.allocUnsafe(1024 * 1024)
  */
 export function checksumSync(path: string, algorithm: string): string | undefined {
   const hash = createHash(algorithm)
-  let file: number | undefined
   try {
-    file = openSync(path, 'r')
-    for (let size = readSync(file, chunk); size > 0; size = readSync(file, chunk)) hash.update(chunk.subarray(0, size))
+    for (const bytes of readChunks(path)) hash.update(bytes)
     return hash.digest('hex')
   } catch {
     return undefined
+  }
+}
+
+/** The checksum that archives keep of their files. */
+function crc32Sync(path: string): number {
+  let value = 0
+  for (const bytes of readChunks(path)) value = crc32(bytes, value)
+  return value
+}
+
+/** All bytes of a file, piece by piece. A piece holds only until the next one is taken. */
+export function* readChunks(path: string): Generator<Buffer> {
+  const file = openSync(path, 'r')
+  try {
+    for (let size = readSync(file, chunk); size > 0; size = readSync(file, chunk)) yield chunk.subarray(0, size)
   } finally {
-    if (file !== undefined) closeSync(file)
+    closeSync(file)
   }
 }
 
 /** The path of a file and the kind of its digest. */
-export type FileToRead = Parameters<ResourceWorker['checksum']>
+export type FileToRead = [path: string, algorithm: string]
 
 /** What came of each file: one that fails takes nothing from the others. */
-export type ChecksumOutcomes = PromiseSettledResult<Awaited<ReturnType<ResourceWorker['checksum']>>>[]
+export type ChecksumOutcomes = PromiseSettledResult<string | number | undefined>[]
 
 export async function checksumAll(files: FileToRead[]): Promise<ChecksumOutcomes> {
   return Promise.allSettled(
-    files.map(async (file) => {
+    files.map(async ([path, algorithm]) => {
       try {
-        return checksumSync(...file)
+        return algorithm === 'crc32' ? crc32Sync(path) : checksumSync(path, algorithm)
       } catch (error) {
         throw await getSerializedError(error)
       }

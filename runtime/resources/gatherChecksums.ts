@@ -17,11 +17,12 @@ export function gatherChecksums(computeAll: (files: FileToRead[]) => Promise<Che
     return { files, outcomes }
   }
 
-  return async (...file) => {
+  const checksum = async (...file: FileToRead) => {
     const { files, outcomes } = (next ??= begin())
     const position = files.push(file) - 1
     const outcome = (await outcomes)[position]
     if (outcome.status === 'rejected') throw outcome.reason
     return outcome.value
   }
+  return checksum as ResourceWorker['checksum']
 }

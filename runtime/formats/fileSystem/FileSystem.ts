@@ -19,6 +19,8 @@ export abstract class FileSystem {
   abstract isDirectory(name: string): Promise<boolean>
   /** Whether there is a file or a folder. */
   abstract existsFile(name: string): Promise<boolean>
+  /** The bytes of a file, as far as they are known before it is unpacked. */
+  abstract getSize(name: string): Promise<number>
   abstract readFile(name: string): Promise<Buffer>
   abstract readFile(name: string, encoding: TextEncoding): Promise<string>
   abstract readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>

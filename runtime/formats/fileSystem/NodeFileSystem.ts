@@ -29,6 +29,10 @@ export class NodeFileSystem extends FileSystem {
     return exists(join(this.root, name))
   }
 
+  async getSize(name: string) {
+    return (await stat(join(this.root, name))).size
+  }
+
   override readFile(name: string): Promise<Buffer>
   override readFile(name: string, encoding: TextEncoding): Promise<string>
   override readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>

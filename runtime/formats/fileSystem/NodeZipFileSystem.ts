@@ -57,15 +57,17 @@ export class NodeZipFileSystem extends FileSystem {
     return this.entries.has(path) || this.#folders.has(asPrefix(path))
   }
 
+  async getSize(name: string) {
+    return this.#find(name).uncompressedSize
+  }
+
   override readFile(name: string): Promise<Buffer>
   override readFile(name: string, encoding: TextEncoding): Promise<string>
   override readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
   override async readFile(name: string, encoding?: TextEncoding) {
-    const path = this.#resolve(name)
-    const entry = this.entries.get(path)
-    if (!entry) throw new Error(`Not found file named ${path}`)
+    const entry = this.#find(name)
     if (entry.uncompressedSize > MAX_FILE_SIZE) {
-      throw new AnyError('FileTooLargeError', `${path} is too large to be read: ${entry.uncompressedSize} bytes`)
+      throw new AnyError('FileTooLargeError', `${entry.fileName} is too large to be read: ${entry.uncompressedSize} bytes`)
     }
     const content = await readEntry(this.zip, entry)
     return encoding ? content.toString(encoding) : content
@@ -102,6 +104,13 @@ export class NodeZipFileSystem extends FileSystem {
 
   override isClosed() {
     return !this.zip.isOpen
+  }
+
+  #find(name: string): Entry {
+    const path = this.#resolve(name)
+    const entry = this.entries.get(path)
+    if (!entry) throw new Error(`Not found file named ${path}`)
+    return entry
   }
 
   #resolve(name: string): string {

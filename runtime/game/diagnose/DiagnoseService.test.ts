@@ -7,7 +7,7 @@ import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { createTestApp } from '#tests/support/createTestApp'
 import { kGameDataPath } from '../../core/registry/keys.ts'
 import { checksumSync } from '../../resources/checksumSync.ts'
-import { kResourceWorker } from '../../resources/ResourceWorker.ts'
+import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { DiagnoseService } from './DiagnoseService.ts'
 
 test('assets are judged by a sound index alone', async () => {
@@ -16,7 +16,9 @@ test('assets are judged by a sound index alone', async () => {
   const { app } = createTestApp()
   app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))
-    .register(kResourceWorker, { checksum: async (path, algorithm) => checksumSync(path, algorithm) })
+    .register(kResourceWorker, {
+      checksum: async (path: string, algorithm: string) => checksumSync(path, algorithm),
+    } as ResourceWorker)
   const service = await app.registry.getOrCreate(DiagnoseService)
 
   const index = JSON.stringify({ objects: { 'sound/cow.ogg': { hash: 'ab12', size: 3 } } })

@@ -1,0 +1,172 @@
+import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/Resource'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import { ResourceState } from '#shared/state/ResourceState'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { Inject } from '../core/registry/Inject.ts'
+import { isUnderDomainedPath } from './database/isUnderDomainedPath.ts'
+import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
+import { getFile, resolveDomainedPath } from './files.ts'
+import type { JobRunner, ResourceWatcher } from './folders/ResourceWatcher.ts'
+import { watchResourcesDirectory } from './folders/watchResourcesDirectory.ts'
+import { metadataKinds, pickMetadata } from './metadataKinds.ts'
+import { upsertMetadata } from './metadataStore.ts'
+import { kResourceContext, type ResourceContext, type ResourceMetadataUpdate } from './ResourceContext.ts'
+import { generateResourceV3 } from './resources.ts'
+import { isSnapshotValid, takeSnapshot } from './snapshots.ts'
+
+/** Where the rest of the launcher asks what is known of mods, packs and worlds, and has their folders watched. */
+export class ResourceManager {
+  readonly #watched = new Map<string, ResourceWatcher>()
+
+  constructor(@Inject(kResourceContext) readonly context: ResourceContext) {}
+
+  /** The content that a market's name or an address stands for. */
+  async getHashByUri(uri: string): Promise<string | undefined> {
+    return (await this.getHashesByUris([uri]))[0]
+  }
+
+  async getHashesByUris(uris: string[]): Promise<string[]> {
+    const rows = await this.#db.selectFrom('uris').select('sha1').where('uri', 'in', uris).execute()
+    return rows.map((row) => row.sha1)
+  }
+
+  getUrisByHash(hashes: string[]): Promise<{ sha1: string; uri: string }[]> {
+    return this.#db.selectFrom('uris').select(['sha1', 'uri']).where('sha1', 'in', hashes).execute()
+  }
+
+  async getUriByHash(hash: string): Promise<string[]> {
+    return (await this.getUrisByHash([hash])).map((row) => row.uri)
+  }
+
+  getSnapshotsByIon(inodes: number[]): Promise<ResourceSnapshot[]> {
+    return this.#db.selectFrom('snapshots').selectAll().where('ino', 'in', inodes).execute()
+  }
+
+  async getSnapshotByIno(ino: number): Promise<ResourceSnapshot | undefined> {
+    return (await this.getSnapshotsByIon([ino]))[0]
+  }
+
+  getSnapshotsByHash(hashes: string[]): Promise<ResourceSnapshot[]> {
+    return this.#db.selectFrom('snapshots').selectAll().where('sha1', 'in', hashes).execute()
+  }
+
+  async getSnapshotByHash(hash: string): Promise<ResourceSnapshot | undefined> {
+    return (await this.getSnapshotsByHash([hash]))[0]
+  }
+
+  getSnapshotsByDomainedPath(paths: string[]): Promise<ResourceSnapshot[]> {
+    return this.#db.selectFrom('snapshots').selectAll().where('domainedPath', 'in', paths).execute()
+  }
+
+  async getSnapshotByDomainedPath(path: string): Promise<ResourceSnapshot | undefined> {
+    return (await this.getSnapshotsByDomainedPath([path]))[0]
+  }
+
+  /** The files at any depth of a folder. */
+  getSnapshotsUnderDomainedPath(path: string): Promise<ResourceSnapshot[]> {
+    return this.#db.selectFrom('snapshots').selectAll().where(isUnderDomainedPath(path)).execute()
+  }
+
+  /** Where a file was when it was last seen. */
+  getSnapshotPath(snapshot: ResourceSnapshot): string {
+    return resolveDomainedPath(this.context.root, snapshot.domainedPath)
+  }
+
+  /** Whether a file is still as it was when it was read. */
+  async validateSnapshot(snapshot: ResourceSnapshot): Promise<boolean> {
+    return !!(await this.validateSnapshotFile(snapshot))
+  }
+
+  /** The file of a snapshot, unless it is gone or has changed since. */
+  async validateSnapshotFile(snapshot: ResourceSnapshot): Promise<ResourceFile | undefined> {
+    const file = await getFile(this.getSnapshotPath(snapshot))
+    if (!file || isSnapshotValid(file, snapshot)) return file
+    this.#db
+      .deleteFrom('snapshots')
+      .where('domainedPath', '=', snapshot.domainedPath)
+      .where('mtime', '=', snapshot.mtime)
+      .execute()
+      .catch(this.context.logger.warn)
+    return undefined
+  }
+
+  /** Reads a file now, whatever is known of it. */
+  getSnapshot(file: ResourceFile): Promise<ResourceSnapshot> {
+    return takeSnapshot(file, this.context)
+  }
+
+  /** Every known file with the keyword in its name or path, and the prefix somewhere in its path. */
+  async getResourcesByKeyword(keyword: string, prefix: string): Promise<Resource[]> {
+    const rows = await this.#db
+      .selectFrom('snapshots')
+      .innerJoin('resources', 'resources.sha1', 'snapshots.sha1')
+      .selectAll('resources')
+      .select(['domainedPath', 'ino', 'mtime', 'fileType'])
+      .where(({ eb, fn, val }) => {
+        const contains = (column: 'domainedPath' | 'resources.name', text: string) =>
+          eb(fn<number>('instr', [fn('lower', [column]), fn('lower', [val(text)])]), '>', 0)
+        return eb.and([
+          contains('domainedPath', prefix),
+          eb.or([contains('resources.name', keyword), contains('domainedPath', keyword)]),
+        ])
+      })
+      .execute()
+    const resources = await Promise.all(
+      rows.map(async (row) => {
+        const file = await this.validateSnapshotFile(row)
+        return file && generateResourceV3(file, row, row)
+      }),
+    )
+    return resources.filter((resource) => resource !== undefined)
+  }
+
+  async getMetadataByHashes(hashes: string[]): Promise<(ResourceMetadata & { sha1: string })[]> {
+    const rows = await this.#db.selectFrom('resources').select(['sha1', ...metadataKinds]).where('sha1', 'in', hashes).execute()
+    return rows.map((row) => ({ ...pickMetadata(row), sha1: row.sha1 }))
+  }
+
+  async getMetadataByHash(hash: string): Promise<(ResourceMetadata & { sha1: string }) | undefined> {
+    return (await this.getMetadataByHashes([hash]))[0]
+  }
+
+  /**
+   * Mirrors the files of a folder into a state.
+   * @param runJob runs the work on each file, as the folder's owner wants it
+   */
+  watch(folder: string, domain: ResourceDomain, runJob: JobRunner, state = new ResourceState()): ResourceWatcher {
+    const watcher = watchResourcesDirectory(
+      folder,
+      domain,
+      this.context,
+      runJob,
+      () => {
+        // A later watcher of the same folder has taken the place.
+        if (this.#watched.get(folder) === watcher) this.#watched.delete(folder)
+      },
+      state,
+    )
+    this.#watched.set(folder, watcher)
+    return watcher
+  }
+
+  getWatched(folder: string): ResourceWatcher | undefined {
+    return this.#watched.get(folder)
+  }
+
+  /** Stores news about contents and tells every watched folder. */
+  async updateMetadata(updates: ResourceMetadataUpdate[]): Promise<[]> {
+    if (updates.length === 0) return []
+    const { eventBus } = this.context
+    for (const update of updates) {
+      const { hash, metadata, uris, icons } = update
+      if (hash) await upsertMetadata(hash, this.context, metadata, uris, icons, metadata?.name)
+      else eventBus.emit('resourceUpdateMetadataError', update, new AnyError('UpdateMetadataError', 'No hash provided'))
+    }
+    eventBus.emit('resourceUpdate', updates)
+    return []
+  }
+
+  get #db() {
+    return this.context.db
+  }
+}

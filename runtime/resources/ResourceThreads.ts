@@ -1,0 +1,33 @@
+import type { checksumAll } from './checksumSync.ts'
+import { gatherChecksums } from './gatherChecksums.ts'
+import type { ResourceWorker } from './ResourceWorker.ts'
+
+/** What each thread offers. */
+export interface ResourceThread extends Omit<ResourceWorker, 'checksum'> {
+  checksumAll: typeof checksumAll
+}
+
+/** Makes one worker of several threads. A thread gets work, and so is started, only while all before it are busy. */
+export function spreadOverThreads(threads: ResourceThread[]): ResourceWorker {
+  const loads = threads.map((thread) => ({ thread, size: 0 }))
+
+  const spread =
+    <Name extends keyof ResourceThread>(name: Name) =>
+    async (...args: Parameters<ResourceThread[Name]>): Promise<any> => {
+      const load = loads.reduce((least, other) => (other.size < least.size ? other : least))
+      load.size++
+      try {
+        return await (load.thread[name] as (...args: unknown[]) => unknown)(...args)
+      } finally {
+        load.size--
+      }
+    }
+
+  return {
+    checksum: gatherChecksums(spread('checksumAll')),
+    hash: spread('hash'),
+    hashAndFileType: spread('hashAndFileType'),
+    parse: spread('parse'),
+    fingerprint: spread('fingerprint'),
+  }
+}

@@ -1,0 +1,52 @@
+import {
+  OperationNodeTransformer,
+  type KyselyPlugin,
+  type PluginTransformQueryArgs,
+  type PluginTransformResultArgs,
+  type PrimitiveValueListNode,
+  type ValueNode,
+} from 'kysely'
+import { metadataKinds } from '../metadataKinds.ts'
+
+/** The columns that hold JSON. Other texts may look like it: a pack can be named "[1]". */
+const jsonColumns = new Set<string>([...metadataKinds, 'icons'])
+
+const toText = (value: unknown) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : value)
+
+/** Writes the records and lists of a statement as JSON. */
+class JSONTransformer extends OperationNodeTransformer {
+  protected override transformValue(node: ValueNode): ValueNode {
+    return { ...node, value: toText(node.value) }
+  }
+
+  protected override transformPrimitiveValueList(node: PrimitiveValueListNode): PrimitiveValueListNode {
+    return { ...node, values: node.values.map(toText) }
+  }
+}
+
+/** Lets callers store records, and gives them back as records. */
+export class JSONPlugin implements KyselyPlugin {
+  readonly #transformer = new JSONTransformer()
+
+  transformQuery({ node, queryId }: PluginTransformQueryArgs) {
+    const isWrite = node.kind === 'InsertQueryNode' || node.kind === 'UpdateQueryNode'
+    return isWrite ? this.#transformer.transformNode(node, queryId) : node
+  }
+
+  async transformResult({ result }: PluginTransformResultArgs) {
+    for (const row of result.rows) {
+      for (const [column, value] of Object.entries(row)) {
+        if (typeof value === 'string' && jsonColumns.has(column)) row[column] = parse(value)
+      }
+    }
+    return result
+  }
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,77 @@
+import type { SqliteDatabase, SqliteStatement } from 'kysely'
+import { Exception } from '#shared/exceptions/Exception'
+
+type DatabaseSync = import('@photostructure/sqlite').DatabaseSyncInstance
+type OpenDatabase = () => DatabaseSync
+
+// The codes by which SQLite tells why a statement failed.
+export const SQLITE_BUSY = 5
+export const SQLITE_NOMEM = 7
+export const SQLITE_CORRUPT = 11
+export const SQLITE_CANTOPEN = 14
+export const SQLITE_NOTADB = 26
+
+export type SqliteError = Error & { errcode: number }
+
+export const isSqliteError = (error: unknown): error is SqliteError => typeof (error as SqliteError)?.errcode === 'number'
+
+/** A database file in the form that the query builder expects. It is opened again when the system took it away. */
+export class SqliteFile implements SqliteDatabase {
+  #handle: DatabaseSync
+  #isClosed = false
+
+  constructor(
+    private readonly open: OpenDatabase,
+    /** Hears of the failures of statements, before whoever ran the statement. */
+    private readonly onError: (error: SqliteError) => void = () => {},
+  ) {
+    this.#handle = open()
+  }
+
+  close() {
+    if (this.#isClosed) return
+    this.#isClosed = true
+    this.#handle.close()
+  }
+
+  prepare(sql: string): SqliteStatement {
+    const statement = this.#run(() => this.#handle.prepare(sql))
+    // Inode numbers can be larger than a number can tell exactly. Without this, their rows could not be read at all.
+    statement.setReadBigInts(true)
+    return {
+      reader: statement.columns().length > 0,
+      all: (parameters) => this.#run(() => statement.all(...parameters).map(withoutBigInts)),
+      run: (parameters) => this.#run(() => statement.run(...parameters)),
+      *iterate(parameters) {
+        for (const row of statement.iterate(...parameters)) yield withoutBigInts(row)
+      },
+    }
+  }
+
+  #run<Result>(work: () => Result): Result {
+    try {
+      return work()
+    } catch (error) {
+      if (this.#isClosed) throw new Exception({ type: 'sqlite3Exception' }, (error as Error).message, { cause: error })
+      if (isSqliteError(error)) {
+        if ([SQLITE_BUSY, SQLITE_CANTOPEN].includes(error.errcode & 0xff)) this.#openAgain()
+        this.onError(error)
+      }
+      throw error
+    }
+  }
+
+  /** The statement that failed is lost; those after it may work. */
+  #openAgain() {
+    try {
+      const handle = this.open()
+      this.#handle.close()
+      this.#handle = handle
+    } catch {
+      // The next statement tries it again.
+    }
+  }
+}
+
+const withoutBigInts = (row: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(row).map(([name, value]) => [name, typeof value === 'bigint' ? Number(value) : value]))

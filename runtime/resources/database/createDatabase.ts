@@ -1,0 +1,24 @@
+import { Kysely, SqliteDialect, type Dialect } from 'kysely'
+import type { Logger } from '../../core/logs/Logger.ts'
+import { JSONPlugin } from './JSONPlugin.ts'
+import { loadSqlite } from './loadSqlite.ts'
+import { SqliteFile, type SqliteError } from './SqliteFile.ts'
+
+/** The way to a database file on this thread. */
+export async function createFileDialect(path: string, onError: (error: SqliteError) => void = () => {}, readOnly = false): Promise<Dialect> {
+  const open = await loadSqlite()
+  return new SqliteDialect({ database: async () => new SqliteFile(() => open(path, { readOnly }), onError) })
+}
+
+/** The file is opened with the first statement. */
+export function createDatabase<Tables>(dialect: Dialect, logger: Logger): Kysely<Tables> {
+  return new Kysely<Tables>({
+    dialect,
+    plugins: [new JSONPlugin()],
+    log(event) {
+      if (event.level !== 'error') return
+      const { sql, parameters } = event.query
+      logger.warn(`${sql}\n[${parameters.join(', ')}]`, (event.error as Error).message)
+    },
+  })
+}

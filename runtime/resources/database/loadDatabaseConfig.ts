@@ -1,0 +1,30 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import type { Dialect } from 'kysely'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import type { Flights } from '../../core/registry/flights.ts'
+import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
+import { createFileDialect } from './createDatabase.ts'
+import type { SqliteError } from './SqliteFile.ts'
+import { SqliteWorkerDialect, type DatabaseWorker } from './SqliteWorkerDialect.ts'
+
+/** Decides on which thread the index is open. */
+export async function loadDatabaseConfig(
+  app: LauncherApp,
+  path: string,
+  flights: Flights,
+  onError: (error: SqliteError) => void,
+): Promise<Dialect> {
+  // Some programs for SQLite mark a file in use by a folder beside it, and leave that behind when they are killed.
+  await rm(`${path}.lock`, { recursive: true, force: true }).catch(() => {})
+  if (!flights.enableResourceDatabaseWorker) return createFileDialect(path, onError)
+
+  const [worker, dispose] = createLazyWorker<DatabaseWorker>(
+    (options) => new Worker(join(import.meta.dirname, 'workers/databaseWorker.js'), options),
+    { methods: ['init', 'executeQuery', 'streamQuery', 'destroy'], asyncGenerators: ['streamQuery'] },
+    app.getLogger('ResourceDbWorker'),
+    { name: 'ResourceDBWorker', workerData: { fileName: path } },
+  )
+  return new SqliteWorkerDialect({ ...worker, destroy: () => worker.destroy().finally(dispose) })
+}

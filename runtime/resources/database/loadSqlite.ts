@@ -1,0 +1,19 @@
+import type { DatabaseSyncOptions } from '@photostructure/sqlite'
+
+/**
+ * Finds a program for SQLite. The package has one for every usual system; on others, newer versions of Node bring their own,
+ * which is used in the same way.
+ */
+export async function loadSqlite() {
+  const { DatabaseSync } = await import('@photostructure/sqlite').catch(
+    async (error) => (await import('node:sqlite' as string).catch(() => Promise.reject(error))) as typeof import('@photostructure/sqlite'),
+  )
+  return (path: string, options: DatabaseSyncOptions = {}) => {
+    const database = new DatabaseSync(path, options)
+    if (!options.readOnly) {
+      // Every change would otherwise wait for the disk. What a crash of the system takes away is found in the folders again.
+      database.exec('pragma journal_mode = wal; pragma synchronous = normal')
+    }
+    return database
+  }
+}

@@ -1,0 +1,55 @@
+import { rename } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import type { Logger } from '../../core/logs/Logger.ts'
+import { kFlights } from '../../core/registry/flights.ts'
+import { kSettings } from '../../core/registry/keys.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+import { createDatabase } from './createDatabase.ts'
+import { loadDatabaseConfig } from './loadDatabaseConfig.ts'
+import { migrate } from './migrations.ts'
+import type { ResourceDatabase, ResourceTables } from './ResourceDatabase.ts'
+import { SQLITE_CANTOPEN, SQLITE_CORRUPT, SQLITE_NOMEM, SQLITE_NOTADB, type SqliteError } from './SqliteFile.ts'
+
+const MAX_ATTEMPTS = 3
+
+/**
+ * Opens the index. All that is in it can be read again from the folders, so a file that cannot be used is set aside, and an
+ * empty one takes its place.
+ */
+export async function openResourceDatabase(app: LauncherApp, logger: Logger): Promise<ResourceDatabase> {
+  const [settings, flights] = await Promise.all([app.registry.get(kSettings), app.registry.get(kFlights)])
+  const path = join(app.appDataPath, 'resources.sqlite')
+  let isBroken = false
+
+  function onError(error: SqliteError) {
+    const code = error.errcode & 0xff
+    isBroken ||= [SQLITE_CORRUPT, SQLITE_NOTADB].includes(code)
+    const isUnusable = [SQLITE_NOMEM, SQLITE_CANTOPEN].includes(code) || error.message.startsWith('no such table')
+    if (isBroken || isUnusable) settings.databaseReadySet(false)
+    Object.assign(error, { source: 'ResourceDatabase' })
+  }
+
+  for (let attempt = 1; ; attempt++) {
+    isBroken = false
+    const db = createDatabase<ResourceTables>(await loadDatabaseConfig(app, path, flights, onError), logger)
+    const isReady = await migrate(db, logger)
+    if (isReady || attempt === MAX_ATTEMPTS) {
+      settings.databaseReadySet(isReady)
+      app.registryDisposer(async () => {
+        await db.destroy()
+        // Damage can lie where only some statements meet it. The next start begins anew.
+        if (isBroken) await setAside(path)
+      })
+      return db
+    }
+    await db.destroy().catch(logger.warn)
+    await setAside(path).catch(logger.warn)
+  }
+}
+
+/** Also moves what belongs to the file: it would spoil a new one of the same name. */
+async function setAside(path: string) {
+  const backup = `${path}.${Date.now()}.bk`
+  for (const suffix of ['', '-wal', '-shm']) await rename(path + suffix, backup + suffix).catch(handleOnlyNotFound)
+}

@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto'
+import { closeSync, lstatSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import murmurhash from 'murmurhash'
+import { readChunks } from './checksumSync.ts'
+
+/** Files up to this size are read whole. */
+export const THREASHOLD = 65536 * 20
+
+/** The SHA-1 of a file. It holds up the thread: only workers may use it. */
+export function hashResource(path: string, size = 0): string {
+  const hash = createHash('sha1')
+  if (size > THREASHOLD) for (const bytes of readChunks(path)) hash.update(bytes)
+  else hash.update(readFileSync(path))
+  return hash.digest('hex')
+}
+
+/** The SHA-1 of a file or a folder, and what kind of content it is. */
+export async function hashAndFiletypeResource(path: string, size = 0, isDirectory = false): Promise<[sha1: string, fileType: string]> {
+  if (isDirectory) return [hashFolder(path), 'directory']
+  return [hashResource(path, size), await getFileType(path)]
+}
+
+/** So many bytes tell the type of nearly every file. */
+const HEAD_SIZE = 4100
+
+/** Jars, packs and worlds are all "zip": what lies in them, their readers find out. */
+async function getFileType(path: string): Promise<string> {
+  const head = readHead(path)
+  const signature = head.toString('latin1', 0, 4)
+  if (['PK\x03\x04', 'PK\x05\x06', 'PK\x07\x08'].includes(signature)) return 'zip'
+  const { fileTypeFromBuffer } = await import('file-type')
+  return (await fileTypeFromBuffer(head))?.ext ?? ''
+}
+
+function readHead(path: string): Buffer {
+  const head = Buffer.alloc(HEAD_SIZE)
+  const file = openSync(path, 'r')
+  try {
+    return head.subarray(0, readSync(file, head))
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** Changes when anything in a folder gets another name or another time. The contents are not read. */
+function hashFolder(path: string): string {
+  const hash = createHash('sha1')
+  const times: number[] = []
+  const folder = statSync(path, { throwIfNoEntry: false })
+  if (folder) {
+    times.push(folder.mtimeMs)
+    walk(path)
+  }
+  // The typed array leaves out fractions and what is above 32 bits.
+  hash.update(Buffer.from(Uint32Array.from(times).buffer))
+  return hash.digest('hex')
+
+  function walk(parent: string) {
+    for (const name of readdirSync(parent)) {
+      if (name === '.DS_Store') continue
+      // Links are not followed: they may lead back up.
+      const entry = lstatSync(join(parent, name), { throwIfNoEntry: false })
+      if (!entry) continue
+      times.push(entry.mtimeMs)
+      hash.update(name)
+      if (entry.isDirectory()) walk(join(parent, name))
+    }
+  }
+}
+
+/** The number by which CurseForge finds a file. It leaves out white space. */
+export function getFingerprint(path: string): number {
+  return murmurhash.v2(normalizeBuffer(readFileSync(path)), 1)
+}
+
+const isWhitespaceCharacter = (byte: number) => byte === 9 || byte === 10 || byte === 13 || byte === 32
+
+function normalizeBuffer(bytes: Uint8Array): Uint8Array {
+  return bytes.filter((byte) => !isWhitespaceCharacter(byte))
+}

@@ -1,0 +1,121 @@
+import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import { ParseException, type ParseExceptions } from '#shared/exceptions/Exception'
+import { inSlices } from './database/inSlices.ts'
+import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
+import type { ResourceJob } from './folders/ResourceWatcher.ts'
+import { metadataKinds, pickMetadata } from './metadataKinds.ts'
+import type { ResourceContext } from './ResourceContext.ts'
+import type { StoredMetadata } from './resources.ts'
+import { toError } from './toError.ts'
+
+const unreadableFileErrors: ParseExceptions['code'][] = [
+  'InvalidZipFileError',
+  'InvalidZipFile',
+  'MultiDiskZipFileError',
+  'InvalidCentralDirectoryFileHeaderError',
+  'CompressedUncompressedSizeMismatchError',
+  'FileNotFoundError',
+  'PermissionError',
+]
+
+/** The metadata and icons of contents, by hash. Those that nothing is stored of are missing. */
+export async function readMetadata(hashes: string[], { db }: ResourceContext): Promise<Map<string, StoredMetadata>> {
+  const rows = await inSlices(hashes, (slice) =>
+    db
+      .selectFrom('resources')
+      .select(['sha1', ...metadataKinds])
+      .select(({ selectFrom }) =>
+        selectFrom('icons')
+          .select(({ fn }) => fn.agg<string[]>('json_group_array', ['icon']).orderBy('rowid').as('icons'))
+          .whereRef('icons.sha1', '=', 'resources.sha1')
+          .as('icons'),
+      )
+      .where('sha1', 'in', slice)
+      .execute(),
+  )
+  return new Map(rows.map((row) => [row.sha1, { ...pickMetadata(row), icons: row.icons ?? [] }]))
+}
+
+/** Whether a file could tell today's readers more than what is stored of it: once per start, this is asked of mods that none knew. */
+export function isWorthReadingAgain(
+  sha1: string,
+  { forge, fabric, quilt, neoforge }: StoredMetadata,
+  file: ResourceFile,
+  domain: ResourceDomain,
+  { modsReadAgain }: ResourceContext,
+): boolean {
+  return domain === 'mods' && !file.isDirectory && !forge && !fabric && !quilt && !neoforge && !modsReadAgain.has(sha1)
+}
+
+/** Gives what is known of a content together with what the job brings, and reads the file where nothing is known yet. */
+export async function getOrParseMetadata(
+  file: ResourceFile,
+  { sha1, fileType }: ResourceSnapshot,
+  domain: ResourceDomain,
+  context: ResourceContext,
+  job: ResourceJob,
+): Promise<StoredMetadata | undefined> {
+  const known = (await readMetadata([sha1], context)).get(sha1)
+  if (known && file.isDirectory && isEmpty(known)) return undefined
+
+  const parsed = !known || isWorthReadingAgain(sha1, known, file, domain, context) ? await parse() : undefined
+  if (parsed) context.modsReadAgain.add(sha1)
+  const parsedIcons = await Promise.all((parsed?.icons ?? []).map((icon) => context.image.addImage(icon).catch(() => undefined)))
+
+  const { name, ...given } = job.metadata ?? {}
+  const metadata = { ...known, ...parsed?.metadata, ...given }
+  const icons = [...new Set([...(known?.icons ?? []), ...parsedIcons.filter((icon) => icon !== undefined), ...(job.icons ?? [])])]
+  if (parsed || job.metadata || job.uris || job.icons) {
+    const uris = [...(parsed?.uris ?? []), ...(job.uris ?? [])]
+    upsertMetadata(sha1, context, metadata, uris, icons, parsed?.name ?? name).catch(context.logger.error)
+  }
+  return { ...metadata, icons, ...(name && { name }) }
+
+  function parse() {
+    return context.parse({ path: file.path, fileType, domain }).catch((failure: unknown) => {
+      const error = toError(failure)
+      const code = unreadableFileErrors.find((name) => name === error.name)
+      if (!code) throw error
+      throw new ParseException({ type: 'parseResourceException', code }, `Fail to read ${file.path}: ${error.message}`, { cause: error })
+    })
+  }
+}
+
+const isEmpty = (metadata: StoredMetadata) => !metadata.icons?.length && !metadataKinds.some((kind) => metadata[kind])
+
+/** Adds to what is stored of a content. Nothing that is known is lost this way. */
+export async function upsertMetadata(
+  sha1: string,
+  { db }: ResourceContext,
+  metadata?: StoredMetadata,
+  uris: string[] = [],
+  icons: string[] = [],
+  name?: string,
+): Promise<void> {
+  await db.transaction().execute(async (transaction) => {
+    if (metadata) {
+      const known = Object.entries(pickMetadata(metadata)).filter(([, value]) => value !== undefined && value !== null)
+      const columns = Object.fromEntries(name ? [...known, ['name', name]] : known)
+      await transaction
+        .insertInto('resources')
+        .values({ name: '', ...columns, sha1 })
+        .onConflict((conflict) => {
+          const names = Object.keys(columns) as (keyof ResourceMetadata)[]
+          if (names.length === 0) return conflict.doNothing()
+          return conflict
+            .column('sha1')
+            .doUpdateSet(({ ref }) => Object.fromEntries(names.map((column) => [column, ref(`excluded.${column}`)])))
+        })
+        .execute()
+    }
+    if (uris.length > 0) {
+      const rows = uris.map((uri) => ({ sha1, uri }))
+      await transaction.insertInto('uris').values(rows).onConflict((conflict) => conflict.doNothing()).execute()
+    }
+    if (icons.length > 0) {
+      const rows = icons.map((icon) => ({ sha1, icon }))
+      await transaction.insertInto('icons').values(rows).onConflict((conflict) => conflict.doNothing()).execute()
+    }
+  })
+}

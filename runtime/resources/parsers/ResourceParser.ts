@@ -1,0 +1,85 @@
+import { basename, extname } from 'node:path'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
+import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
+import { fabricModParser } from './fabricModParser.ts'
+import { forgeModParser } from './forge/forgeModParser.ts'
+import { isPicture } from './readIcon.ts'
+import { liteloaderModParser } from './liteloaderModParser.ts'
+import { neoforgeModParser } from './neoforgeModParser.ts'
+import { quiltModParser } from './quiltModParser.ts'
+import { resourcePackParser } from './resourcePackParser.ts'
+import type { ResourceParseRequest, ResourceParseResult, ResourceTypeParser } from './ResourceTypeParser.ts'
+import { saveParser } from './saveParser.ts'
+import { shaderPackParser } from './shaderPackParser.ts'
+
+/** In the order in which they run. A mod for several loaders is named by the first that knows it. */
+const defaultParsers: ResourceTypeParser<any>[] = [
+  fabricModParser,
+  quiltModParser,
+  liteloaderModParser,
+  forgeModParser,
+  neoforgeModParser,
+  shaderPackParser,
+  resourcePackParser,
+  saveParser,
+]
+
+/** Finds out what a mod, a pack or a world says of itself. */
+export class ResourceParser {
+  constructor(private readonly parsers = defaultParsers) {}
+
+  /** Fails only when the file cannot be opened. One that no reader knows has a name and nothing else. */
+  async parse(request: ResourceParseRequest): Promise<ResourceParseResult> {
+    const fileName = basename(request.path)
+    const result: ResourceParseResult = { name: '', metadata: {}, uris: [], icons: [] }
+    const files = await openFileSystem(request.path).catch(nameFailure)
+    try {
+      for (const parser of this.#choose(request)) await read(parser, files, fileName, result).catch(() => {})
+    } finally {
+      files.close()
+    }
+    return { ...result, name: result.name || fileName }
+  }
+
+  #choose({ path, fileType, domain }: ResourceParseRequest): ResourceTypeParser<any>[] {
+    if (domain !== 'unclassified') return this.parsers.filter((parser) => parser.domain === domain)
+    const ext = extname(path)
+    const claiming = this.parsers.filter((parser) => parser.ext === ext)
+    if (claiming.length > 0) return claiming
+    if (fileType !== 'zip') return ext ? [] : this.parsers
+    return [...this.parsers.filter((parser) => parser.ext === '.zip'), ...this.parsers.filter((parser) => parser.type === 'forge')]
+  }
+}
+
+/** Adds what one reader finds. What it found before it failed stays. */
+async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName: string, result: ResourceParseResult) {
+  const metadata = toPlainRecord(await parser.parseMetadata(files, fileName, result.metadata))
+  const icon = await parser.parseIcon(metadata, files).catch(() => undefined)
+  Object.assign(result.metadata, { [parser.type]: metadata } satisfies ResourceMetadata)
+  result.uris.push(...parser.getUri(metadata))
+  result.name ||= parser.getSuggestedName(metadata)
+  if (icon && isPicture(icon)) result.icons.push(icon)
+}
+
+/**
+ * What is shown now is what the database will give back later. "__proto__" goes: no honest file has it, and it changes the
+ * record that it is copied to.
+ */
+const toPlainRecord = (metadata: object) =>
+  JSON.parse(JSON.stringify(metadata), (name, value) => (name === '__proto__' ? undefined : value))
+
+/** How the archive reader says what is wrong with a file. */
+const failures: [message: RegExp, name: string][] = [
+  [/^Invalid zip file$/i, 'InvalidZipFileError'],
+  [/multi-disk/i, 'MultiDiskZipFileError'],
+  [/^invalid central directory file header signature/i, 'InvalidCentralDirectoryFileHeaderError'],
+  [/^compressed\/uncompressed size mismatch/i, 'CompressedUncompressedSizeMismatchError'],
+]
+
+function nameFailure(error: NodeJS.ErrnoException): never {
+  const systemErrors: Record<string, string | undefined> = { ENOENT: 'FileNotFoundError', EPERM: 'PermissionError' }
+  const name = systemErrors[error.code ?? ''] ?? failures.find(([message]) => message.test(error.message))?.[1]
+  if (name) error.name = name
+  throw error
+}

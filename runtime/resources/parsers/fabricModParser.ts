@@ -1,0 +1,47 @@
+import type { FabricModMetadata } from '#shared/resources/modMetadata'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
+import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
+import { readIconFile } from './readIcon.ts'
+import { readInside, readLooseJson } from './readInside.ts'
+import type { ResourceTypeParser } from './ResourceTypeParser.ts'
+
+const MAX_NESTED_SIZE = 64 * 1024 * 1024
+const MAX_NESTED_COUNT = 500
+
+export async function readFabricMod(source: FileSystemSource | FileSystem): Promise<FabricModMetadata> {
+  const files = await resolveFileSystem(source)
+  try {
+    return await readLooseJson(files, 'fabric.mod.json')
+  } finally {
+    if (files !== source) files.close()
+  }
+}
+
+const getMod = (metadata: FabricModMetadata | FabricModMetadata[]) => (Array.isArray(metadata) ? metadata[0] : metadata)
+const isText = (value: unknown) => typeof value === 'string' && value !== ''
+
+export const fabricModParser: ResourceTypeParser<'fabric'> = {
+  type: 'fabric',
+  domain: 'mods',
+  ext: '.jar',
+  async parseMetadata(files) {
+    const mod = await readFabricMod(files)
+    if (!Array.isArray(mod.jars)) return mod
+    // Each is held in memory while it is read, so they come one after the other.
+    const mods = [mod]
+    for (const { file } of mod.jars.slice(0, MAX_NESTED_COUNT)) {
+      const nested = await readInside(files, file, MAX_NESTED_SIZE).then(readFabricMod).catch(() => undefined)
+      if (nested) mods.push(nested)
+    }
+    return mods
+  },
+  parseIcon: (metadata, files) => readIconFile(files, getMod(metadata).icon),
+  getSuggestedName(metadata) {
+    const { name, id, version } = getMod(metadata)
+    return `${[name, id].find(isText) ?? ''}-${isText(version) ? version : '0.0.0'}`
+  },
+  getUri(metadata) {
+    const { id, version } = getMod(metadata)
+    return [`fabric:${id}:${version}`]
+  },
+}

@@ -1,0 +1,43 @@
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
+import { readIconFile } from '../readIcon.ts'
+import type { ResourceTypeParser } from '../ResourceTypeParser.ts'
+import { forceForgeModMetadata, normalizeForgeModMetadata } from './normalizeForgeModMetadata.ts'
+import { addClasses, ForgeModParseFailedError, namesMod, readForgeModFiles, type RawForgeMod } from './readForgeMod.ts'
+import { createClassScanResult } from './readForgeModAsm.ts'
+
+export const forgeModParser: ResourceTypeParser<'forge'> = {
+  type: 'forge',
+  domain: 'mods',
+  ext: '.jar',
+  async parseMetadata(files, fileName, found) {
+    try {
+      return normalizeForgeModMetadata(await readWhatTells(files, found))
+    } catch (error) {
+      if (!(error instanceof ForgeModParseFailedError)) throw error
+      return forceForgeModMetadata(error, fileName.replace(/\.jar$/, ''))
+    }
+  },
+  parseIcon: ({ logoFile }, files) => readIconFile(files, logoFile),
+  getSuggestedName: ({ name, modid, version }) => [name || modid, ...(version ? [version] : [])].join('-'),
+  getUri({ mcmodInfo, modsToml, modAnnotations, manifestMetadata }) {
+    const toUri = ({ modid, version }: { modid: string; version?: string }) => `forge:${modid}:${version ?? ''}`
+    const uris = [...mcmodInfo, ...modsToml].map(toUri)
+    const guessed = [...modAnnotations, ...(manifestMetadata ? [manifestMetadata] : [])].filter(({ modid, version }) => modid && version)
+    for (const uri of guessed.map(toUri)) if (!uris.includes(uri)) uris.push(uri)
+    return uris
+  },
+}
+
+/**
+ * To read the classes takes many times as long as all else. It is done only where they can tell something: newer mods say
+ * everything in their list, except for OptiFine; and a mod for another loader is none for Forge only because it knows Forge.
+ */
+async function readWhatTells(files: FileSystem, others: ResourceMetadata): Promise<RawForgeMod> {
+  const found = await readForgeModFiles(files)
+  const classes = createClassScanResult()
+  if (found.modsToml.some(({ modid }) => modid !== 'optifine')) return { ...found, ...classes }
+  const isForOther = others.fabric || others.quilt || (await files.existsFile('META-INF/neoforge.mods.toml'))
+  if (isForOther && !namesMod(found)) throw new Error('This is a mod for another loader')
+  return addClasses(files, found)
+}

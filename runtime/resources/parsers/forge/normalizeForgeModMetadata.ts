@@ -1,0 +1,74 @@
+import type { ForgeModMetadata, ModAnnotationRecord, ModsTomlEntry } from '#shared/resources/modMetadata'
+import { createForgeModMetadata, ForgeModParseFailedError, type RawForgeMod } from './readForgeMod.ts'
+
+const only = (version: string) => `[${version}]`
+
+/** Makes one description of all that was found in a jar. The newest kind of file that it has tells most. */
+export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
+  const { modsToml, mcmodInfo, manifestMetadata } = raw
+  const annotation: ModAnnotationRecord | undefined = raw.modAnnotations[0]
+  const metadata = createForgeModMetadata(raw)
+  if (modsToml.length > 0) return { ...metadata, ...describeTomlEntry(modsToml[0], annotation) }
+  if (mcmodInfo.length > 0) {
+    const [entry] = mcmodInfo
+    return {
+      ...metadata,
+      modid: annotation?.modid || entry.modid,
+      name: annotation?.name || entry.name || entry.modid,
+      version: annotation?.version || entry.version,
+      description: entry.description,
+      acceptMinecraft: annotation?.acceptedMinecraftVersions || (entry.mcversion && only(entry.mcversion)),
+      acceptForge: '[*]',
+      authors: entry.authorList,
+      logoFile: entry.logoFile,
+    }
+  }
+  if (annotation) {
+    const { modid, name, version, acceptedMinecraftVersions } = annotation
+    return { ...metadata, modid, name: name || modid, version, acceptMinecraft: acceptedMinecraftVersions }
+  }
+  if (!manifestMetadata) return metadata
+  const { modid, name, version, description, authors } = manifestMetadata
+  return { ...metadata, modid, name, version, description, authors }
+}
+
+function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord | undefined): Partial<ForgeModMetadata> {
+  const getRange = (modId: string) => entry.dependencies.find((dependency) => dependency.modId === modId)?.versionRange
+  const described = {
+    modid: entry.modid,
+    name: entry.displayName,
+    version: entry.version ?? '',
+    description: entry.description,
+    acceptMinecraft: getRange('minecraft') || annotation?.acceptedMinecraftVersions || '',
+    acceptForge: getRange('forge') ?? '[*]',
+    authors: [entry.authors].flat().filter(Boolean),
+    logoFile: entry.logoFile,
+  }
+  if (entry.modid !== 'optifine') return described
+
+  // Its own list says neither which versions of the game nor of the loader it needs. Its classes do.
+  if (!annotation) throw new Error('The classes of OptiFine do not say what it is')
+  const common = { mandatory: true, ordering: 'AFTER', side: 'CLIENT' }
+  entry.dependencies.push(
+    { ...common, modId: 'minecraft', versionRange: only(annotation.mcversion ?? '') },
+    { ...common, modId: 'forge', versionRange: entry.loaderVersion },
+  )
+  return {
+    ...described,
+    modid: annotation.modid || entry.modid,
+    version: annotation.version || described.version,
+    description: entry.description || annotation.description,
+  }
+}
+
+/** Makes the best of a jar in which nothing names a mod. */
+export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string): ForgeModMetadata {
+  const { asm, manifest } = error
+  const { fmlPluginClassName, fmlPluginMcVersion } = asm
+  const usesForge = asm.usedForgePackage || asm.usedLegacyFMLPackage
+  const pluginName = fmlPluginClassName?.split('/').at(-1)!.replace(/Plugin$/, '')
+  const modid = pluginName || (usesForge ? fileName : '')
+  if (!modid) throw error
+  const metadata = createForgeModMetadata({ mcmodInfo: [], modsToml: [], manifest, ...asm })
+  return { ...metadata, modid, name: modid, acceptMinecraft: fmlPluginMcVersion ? only(fmlPluginMcVersion) : '' }
+}

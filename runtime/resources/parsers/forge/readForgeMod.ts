@@ -1,0 +1,70 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { ForgeModMetadata, ManifestMetadata, McmodInfoEntry, ModsTomlEntry } from '#shared/resources/modMetadata'
+import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
+import { resolveFileSystem, type FileSystemSource } from '../../../formats/fileSystem/openFileSystem.ts'
+import { createClassScanResult, readForgeModAsm, type ClassScanResult } from './readForgeModAsm.ts'
+import { readForgeModJson } from './readForgeModJson.ts'
+import { readForgeModManifest } from './readForgeModManifest.ts'
+import { readForgeModToml } from './readForgeModToml.ts'
+
+/** What a jar's own files say of its mods, whichever version of the loader they were written for. */
+export interface ForgeModFiles {
+  mcmodInfo: McmodInfoEntry[]
+  manifest: Record<string, string>
+  /** Only with an id. */
+  manifestMetadata?: ManifestMetadata
+  modsToml: ModsTomlEntry[]
+}
+
+export type RawForgeMod = ForgeModFiles & ClassScanResult
+
+/** Nothing in a jar names a mod. What was found may still tell something. */
+export class ForgeModParseFailedError extends AnyError {
+  constructor(
+    readonly mod: unknown,
+    readonly asm: ClassScanResult,
+    readonly manifest: Record<string, string>,
+  ) {
+    super('ForgeModParseFailedError', 'Cannot find the mod metadata in the mod!')
+  }
+}
+
+/** Reads everything in a jar that can tell of a Forge mod. */
+export async function readForgeMod(mod: FileSystemSource | FileSystem): Promise<RawForgeMod> {
+  const files = await resolveFileSystem(mod)
+  try {
+    return await addClasses(files, await readForgeModFiles(files), mod)
+  } finally {
+    if (files !== mod) files.close()
+  }
+}
+
+export async function readForgeModFiles(files: FileSystem): Promise<ForgeModFiles> {
+  const mcmodInfo = await readForgeModJson(files)
+  const manifest: Record<string, string> = {}
+  const manifestMetadata = await readForgeModManifest(files, manifest)
+  const modsToml = await readForgeModToml(files, manifest)
+  return { mcmodInfo, manifest, modsToml, ...(manifestMetadata?.modid && { manifestMetadata }) }
+}
+
+export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFiles) =>
+  mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
+
+/** One class that cannot be read makes what the others tell doubtful. */
+export async function addClasses(files: FileSystem, found: ForgeModFiles, mod: unknown = files): Promise<RawForgeMod> {
+  const classes = await readForgeModAsm(files).catch(createClassScanResult)
+  if (!namesMod(found) && classes.modAnnotations.length === 0) throw new ForgeModParseFailedError(mod, classes, found.manifest)
+  return { ...found, ...classes }
+}
+
+export const createForgeModMetadata = (raw: RawForgeMod): ForgeModMetadata => ({
+  modid: '',
+  name: '',
+  version: '',
+  acceptForge: '',
+  acceptMinecraft: '',
+  authors: [],
+  logoFile: '',
+  description: '',
+  ...raw,
+})

@@ -1,0 +1,18 @@
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
+import { readInside } from './readInside.ts'
+
+const MAX_ICON_SIZE = 8 * 1024 * 1024
+
+/** A picture that a mod or a pack names as its icon. */
+export async function readIconFile(files: FileSystem, path: unknown): Promise<Uint8Array | undefined> {
+  return typeof path === 'string' && path ? readInside(files, path, MAX_ICON_SIZE) : undefined
+}
+
+/** How the files of the usual pictures begin. */
+const signatures = [/^\x89PNG\r\n/, /^\xff\xd8\xff/, /^GIF8/, /^RIFF....WEBP/s, /^BM/]
+
+/** Whether an icon can be shown at all. */
+export function isPicture(bytes: Uint8Array): boolean {
+  const head = Buffer.from(bytes.subarray(0, 12)).toString('latin1')
+  return signatures.some((signature) => signature.test(head))
+}

@@ -1,0 +1,23 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
+
+/** What mods and packs say of themselves is short. A small archive can unpack to more than there is memory. */
+const MAX_TEXT_SIZE = 2 * 1024 * 1024
+
+/** Reads a file whose name, and size, whoever made the archive chose. */
+export async function readInside(files: FileSystem, name: string, maxSize: number): Promise<Buffer> {
+  if (name.split(/[/\\]/).includes('..')) throw new AnyError('PathOutsideError', `"${name}" leads out of ${files.root}`)
+  const size = await files.getSize(name)
+  if (size > maxSize) throw new AnyError('FileTooLargeError', `${name} is too large to be read: ${size} bytes`)
+  return files.readFile(name)
+}
+
+/** A text without the mark that some editors put in front of it. */
+export async function readText(files: FileSystem, name: string): Promise<string> {
+  return (await readInside(files, name, MAX_TEXT_SIZE)).toString('utf8').replace(/^\ufeff/, '')
+}
+
+/** People break lines inside of texts, which JSON does not allow. Between its parts, no line break is needed. */
+export async function readLooseJson(files: FileSystem, name: string): Promise<any> {
+  return JSON.parse((await readText(files, name)).replaceAll('\n', ''))
+}

@@ -1,0 +1,99 @@
+import type { ResourceFile } from '#shared/resources/Resource'
+import { inSlices } from './database/inSlices.ts'
+import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
+import { getDomainedPath } from './files.ts'
+import type { ResourceContext } from './ResourceContext.ts'
+import { toError } from './toError.ts'
+
+/** Whether a file is still the one that was read. One with an older time took its place just as one with a newer. */
+export const isSnapshotValid = (file: ResourceFile, snapshot: ResourceSnapshot | undefined): boolean =>
+  snapshot?.ino === file.ino && snapshot.mtime === file.mtime
+
+/**
+ * Finds the snapshots of files that have not changed since they were read, by their paths. They may have another name or
+ * lie on another disk by now, or be a link to a file that was read elsewhere.
+ */
+export async function findSnapshots(files: ResourceFile[], context: ResourceContext): Promise<Map<string, ResourceSnapshot>> {
+  const stored = await inSlices(files, (slice) =>
+    context.db
+      .selectFrom('snapshots')
+      .selectAll()
+      .where(({ eb, or }) =>
+        or([
+          eb('domainedPath', 'in', slice.map((file) => getDomainedPath(file.path, context.root))),
+          eb('ino', 'in', slice.map((file) => file.ino)),
+        ]),
+      )
+      .execute(),
+  )
+  const byPath = new Map(stored.map((snapshot) => [snapshot.domainedPath, snapshot]))
+  const byInode = new Map(stored.map((snapshot) => [snapshot.ino, snapshot]))
+
+  const found = new Map<string, ResourceSnapshot>()
+  const moved: ResourceSnapshot[] = []
+  for (const file of files) {
+    const domainedPath = getDomainedPath(file.path, context.root)
+    const candidates = [byPath.get(domainedPath), byInode.get(file.ino)]
+    const snapshot = candidates.find((candidate) => candidate && hasSameContent(file, candidate, domainedPath))
+    if (!snapshot) continue
+    const current = { ...snapshot, domainedPath, ino: file.ino }
+    found.set(file.path, current)
+    if (!isSnapshotValid(file, byPath.get(domainedPath))) moved.push(current)
+  }
+  storeSnapshots(moved, context).catch(context.logger.error)
+  return found
+}
+
+/**
+ * Archives give one time to all of their files, to the second, so such times tell nothing. Nor do inode numbers that are
+ * too large to be exact, as they are on Windows: neighbours have the same.
+ */
+function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domainedPath: string): boolean {
+  if (snapshot.mtime !== file.mtime) return false
+  if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isTellingTime(file.mtime)
+  return snapshot.ino === file.ino && isTellingInode(file.ino) && isTellingTime(file.mtime)
+}
+
+const isTellingTime = (mtime: number) => mtime % 1000 !== 0
+const isTellingInode = (ino: number) => Number.isSafeInteger(ino)
+
+/** Reads a file and keeps what was found. */
+export async function takeSnapshot(file: ResourceFile, context: ResourceContext): Promise<ResourceSnapshot> {
+  const { path, size, isDirectory, ino, mtime } = file
+  const [sha1, fileType] = await context.hashAndFileType(path, size, isDirectory).catch((failure) => Promise.reject(toError(failure)))
+  const snapshot: ResourceSnapshot = { domainedPath: getDomainedPath(path, context.root), ino, mtime, fileType, sha1 }
+  if (isTellingInode(ino)) {
+    // Other names of the same file have the same content.
+    context.db
+      .updateTable('snapshots')
+      .set({ mtime, fileType, sha1 })
+      .where('ino', '=', ino)
+      .where('domainedPath', '!=', snapshot.domainedPath)
+      .execute()
+      .catch(context.logger.error)
+  }
+  storeSnapshots([snapshot], context).catch(context.logger.error)
+  return snapshot
+}
+
+/** Each takes the place of what was known of its path. */
+export async function storeSnapshots(snapshots: ResourceSnapshot[], { db }: ResourceContext): Promise<void> {
+  await inSlices(snapshots, (slice) =>
+    db
+      .insertInto('snapshots')
+      .values(slice)
+      .onConflict((conflict) =>
+        conflict.column('domainedPath').doUpdateSet(({ ref }) => ({
+          ino: ref('excluded.ino'),
+          mtime: ref('excluded.mtime'),
+          fileType: ref('excluded.fileType'),
+          sha1: ref('excluded.sha1'),
+        })),
+      )
+      .execute(),
+  )
+}
+
+export async function deleteSnapshots(domainedPaths: string[], { db }: ResourceContext): Promise<void> {
+  await inSlices(domainedPaths, (slice) => db.deleteFrom('snapshots').where('domainedPath', 'in', slice).execute())
+}

@@ -1,0 +1,31 @@
+import { EventEmitter } from 'node:events'
+import { join } from 'node:path'
+import { onTestFinished, vi } from 'vitest'
+import { ImageStorage } from '#runtime/core/media/ImageStorage'
+import { createDatabase, createFileDialect } from '#runtime/resources/database/createDatabase'
+import { migrate } from '#runtime/resources/database/migrations'
+import type { ResourceTables } from '#runtime/resources/database/ResourceDatabase'
+import { hashAndFiletypeResource, hashResource } from '#runtime/resources/hashResource'
+import { ResourceParser } from '#runtime/resources/parsers/ResourceParser'
+import type { ResourceContext } from '#runtime/resources/ResourceContext'
+import { createTestFolder } from './folders.ts'
+
+/** A resource index of its own, which reads files on this thread. It counts what is read. */
+export async function createResourceContext(root = createTestFolder(), data = createTestFolder()) {
+  const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
+  const db = createDatabase<ResourceTables>(await createFileDialect(join(data, 'resources.sqlite')), logger)
+  await migrate(db, logger)
+  onTestFinished(() => db.destroy())
+  const parser = new ResourceParser()
+  return {
+    db,
+    image: new ImageStorage(join(data, 'images')),
+    hash: vi.fn(async (path: string, size: number) => hashResource(path, size)),
+    hashAndFileType: vi.fn(hashAndFiletypeResource),
+    parse: vi.fn((request: Parameters<ResourceParser['parse']>[0]) => parser.parse(request)),
+    logger,
+    root,
+    eventBus: new EventEmitter(),
+    modsReadAgain: new Set<string>(),
+  } satisfies ResourceContext
+}
