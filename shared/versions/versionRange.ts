@@ -86,3 +86,7 @@ export class VersionRange {
     return this.restrictions.some((restriction) => restriction.containsVersion(version))
   }
 }
+
+/** Whether a range has the version; "[*]" has all of them. */
+export const isVersionInRange = (range: string, version: string) =>
+  range === '[*]' || VersionRange.from(range).containsVersion(parseVersion(version))

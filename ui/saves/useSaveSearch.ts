@@ -1,23 +1,16 @@
 import { computed, type InjectionKey, type Ref } from 'vue'
-import type { InstanceSaveMetadata } from '#shared/saves/Save'
 import { createLocalEntry } from '../content/ProjectEntry.ts'
-import type { ProjectFile } from '../content/ProjectFile.ts'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
+import type { SaveFile } from '../instance/useInstanceSave.ts'
 
 export type SaveSearch = ReturnType<typeof useSaveSearch>
 export const kSaveSearch: InjectionKey<SaveSearch> = Symbol('kSaveSearch')
 
-/** A world, as the worlds page lists it. */
-export type SaveFile = InstanceSaveMetadata & ProjectFile
-
-/** The list of the worlds page. */
+/** The list of the worlds page: those of the instance, and those in the shared folder, which it can have too. */
 export function useSaveSearch(saves: Ref<SaveFile[]>, sharedSaves: Ref<SaveFile[]>, model: SearchModel, market?: MarketSearch<SaveFile>) {
-  const own = computed(() => saves.value.map(describeSave))
-  const { keyword } = model
-  const found = computed(() => own.value.filter(({ title }) => title.toLowerCase().includes(keyword.value.toLowerCase())))
-  const all = computed(() => [...sharedSaves.value.map(describeSave), ...own.value])
-  return useProjectSearch<SaveFile>(model, { all, found, market, sortKey: 'savesSort' })
+  const all = computed(() => [...saves.value, ...sharedSaves.value].map(describeSave))
+  return useProjectSearch<SaveFile>(model, { all, market, sortKey: 'savesSort' })
 }
 
 const describeSave = (save: SaveFile) =>

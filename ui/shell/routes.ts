@@ -3,10 +3,17 @@ import Home from '../home/Home.vue'
 import HomeActions from '../home/HomeActions.vue'
 import HomeLayout from '../home/HomeLayout.vue'
 
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** The page takes all the room below a small header, and scrolls inside. */
+    fillsWindow?: boolean
+  }
+}
+
 /**
  * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * These come with their pages: below "/" the parts of an instance (/save, /mods, /resourcepacks, /shaderpacks and
- * /base-setting), beside it /store, /setting, /me and /multiplayer.
+ * These come with their pages: below "/" also /mods and /base-setting, beside it
+ * /store, /setting, /me and /multiplayer.
  */
 const routes: RouteRecordRaw[] = [
   {
@@ -15,6 +22,27 @@ const routes: RouteRecordRaw[] = [
     redirect: '/home',
     children: [
       { path: 'home', components: { default: Home, actions: HomeActions } },
+      {
+        path: 'save',
+        components: { default: () => import('../saves/Save.vue'), actions: () => import('../saves/SaveActions.vue') },
+        meta: { fillsWindow: true },
+      },
+      {
+        path: 'resourcepacks',
+        components: {
+          default: () => import('../resourcePacks/ResourcePack.vue'),
+          actions: () => import('../resourcePacks/ResourcePackActions.vue'),
+        },
+        meta: { fillsWindow: true },
+      },
+      {
+        path: 'shaderpacks',
+        components: {
+          default: () => import('../shaderPacks/ShaderPack.vue'),
+          actions: () => import('../shaderPacks/ShaderPackActions.vue'),
+        },
+        meta: { fillsWindow: true },
+      },
     ],
   },
 ]

@@ -11,7 +11,9 @@ export function useQueryString(name: string, onChange?: (query: LocationQueryRaw
   return computed({
     get: () => getQueryText(route.query[name]) ?? '',
     set(value) {
-      if (value !== (getQueryText(route.query[name]) ?? '')) onChange?.(replaceQuery(router, { [name]: value }))
+      if (value === (getQueryText(route.query[name]) ?? '')) return
+      const query = replaceQuery(router, { [name]: value })
+      onChange?.(query)
     },
   })
 }

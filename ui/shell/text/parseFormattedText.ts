@@ -1,7 +1,7 @@
-/** A text of the game with its style. The texts in `extra` follow it, each in a style of its own. */
+/** A text of the game with its style. The texts in `extra` follow it; some have a style of their own. */
 export interface TextComponent extends Partial<TextStyle> {
   text: string
-  extra?: TextComponent[]
+  extra?: (TextComponent | string)[]
 }
 
 interface TextStyle {

@@ -1,0 +1,58 @@
+import { computed, provide, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { getFileSize } from '../../kit/getFileSize.ts'
+import { basename } from '../../shell/basename.ts'
+import type { ProjectEntry } from '../ProjectEntry.ts'
+import type { ProjectFile } from '../ProjectFile.ts'
+import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVersion } from './ProjectDetail.ts'
+
+/**
+ * What the panel shows of files that are known only from the disk: each of them is a version.
+ *
+ * @param getMore what the page knows beside that
+ */
+export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
+  getEntry: () => ProjectEntry<File>,
+  getMore: (file: File | undefined) => Partial<ProjectDetail> = () => ({}),
+) {
+  const { t } = useI18n()
+  const selectedVersion = ref<ProjectVersion>()
+  provide(kSelectedVersion, selectedVersion)
+
+  const versions = computed(() =>
+    getEntry().files.map(({ path, version }): ProjectVersion => ({
+      id: path,
+      name: basename(path) || getEntry().title,
+      version,
+      type: 'release',
+      installed: true,
+      downloadCount: 0,
+      loaders: [],
+      minecraftVersion: '',
+      createdDate: '',
+      changelogLoading: false,
+    })),
+  )
+  /** The file that the selected version stands for. */
+  const file = computed(() => getEntry().files.find(({ path }) => path === selectedVersion.value?.id))
+
+  const info = computed((): ProjectInfo[] => {
+    const { size, hash } = file.value ?? {}
+    if (!size || !hash) return []
+    return [
+      { icon: '123', name: t('fileDetail.fileSize'), value: getFileSize(size) },
+      { icon: 'tag', name: t('fileDetail.hash'), value: hash },
+    ]
+  })
+  const detail = computed((): ProjectDetail => {
+    const { id, icon, title, description, descriptionTextComponent, author } = getEntry()
+    return {
+      ...{ id, icon, title, description, descriptionTextComponent, author },
+      ...{ url: '', downloadCount: 0, follows: 0, htmlContent: '' },
+      ...{ categories: [], modLoaders: [], externals: [], galleries: [], info: info.value },
+      ...getMore(file.value),
+    }
+  })
+
+  return { versions, selectedVersion, file, detail }
+}

@@ -1,0 +1,86 @@
+import { computed, type InjectionKey, type Ref } from 'vue'
+import type { InstanceSaveMetadata } from '#shared/saves/Save'
+import { InstanceSavesServiceKey } from '#shared/services/keys'
+import { Saves } from '#shared/state/Saves'
+import type { ProjectFile } from '../content/ProjectFile.ts'
+import { BuiltinImages } from '../kit/BuiltinImages.ts'
+import { useService } from '../shell/services/useService.ts'
+import { useSharedState } from '../shell/services/useSharedState.ts'
+import { useAnswer } from '../shell/useAnswer.ts'
+
+export type InstanceSave = ReturnType<typeof useInstanceSave>
+export const kInstanceSave: InjectionKey<InstanceSave> = Symbol('InstanceSave')
+
+/** A world as the pages list it. It is enabled when the instance has it, and not while it only lies in the shared folder. */
+export type SaveFile = InstanceSaveMetadata & ProjectFile
+
+/** The worlds of the selected instance, and those that it could share with others. */
+export function useInstanceSave(path: Ref<string>) {
+  const service = useService(InstanceSavesServiceKey)
+  const { state, isValidating, error, revalidate: revalidateSaves } = useSharedState(
+    async () => (path.value ? service.watch(path.value) : undefined),
+    Saves,
+  )
+  const link = useAnswer(
+    () => path.value,
+    async () => !!path.value && service.isSaveLinked(path.value),
+  )
+  const shared = useAnswer(
+    () => JSON.stringify([path.value, link.answer.value]),
+    async () => (path.value ? service.getSharedSaves() : []),
+  )
+
+  /** Whether the instance uses the shared folder in place of its own. Then all worlds are its own. */
+  const isInstanceLinked = computed(() => !!link.answer.value)
+  const saves = computed(() => state.value?.saves.map((save) => toFile(save, true)) ?? [])
+  const sharedSaves = computed(() => {
+    if (isInstanceLinked.value) return []
+    const linked = new Set(saves.value.map(({ linkTo }) => linkTo))
+    return shared.answer.value?.filter((save) => !linked.has(save.path)).map((save) => toFile(save, false)) ?? []
+  })
+
+  async function revalidate() {
+    revalidateSaves()
+    await link.refresh()
+    await shared.refresh()
+  }
+
+  async function enableSave(save: SaveFile) {
+    if (isInstanceLinked.value) return
+    await service.importSave({ instancePath: path.value, path: save.path })
+    await revalidate()
+  }
+
+  async function disableSave({ name: saveName, linkTo }: SaveFile) {
+    if (isInstanceLinked.value) return
+    const options = { instancePath: path.value, saveName }
+    await (linkTo ? service.deleteSave(options) : service.shareSave(options))
+    await revalidate()
+  }
+
+  async function deleteSave({ name: saveName, enabled }: SaveFile) {
+    await service.deleteSave(enabled ? { instancePath: path.value, saveName } : { saveName })
+    await revalidate()
+  }
+
+  return {
+    saves,
+    sharedSaves,
+    isValidating,
+    error,
+    revalidate,
+    isInstanceLinked,
+    isInstanceLinkValidating: link.isPending,
+    enableSave,
+    disableSave,
+    deleteSave,
+  }
+}
+
+const toFile = (save: InstanceSaveMetadata, enabled: boolean): SaveFile => ({
+  ...save,
+  icon: save.icon || BuiltinImages.unknownServer,
+  version: '',
+  mtime: 0,
+  enabled,
+})

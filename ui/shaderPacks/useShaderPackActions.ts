@@ -1,0 +1,20 @@
+import { BaseServiceKey, InstanceShaderPacksServiceKey } from '#shared/services/keys'
+import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import { useFailureNotice } from '../content/useFailureNotice.ts'
+import { injection } from '../shell/injection.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
+import { useService } from '../shell/services/useService.ts'
+
+/** What the user can do with the files of shader packs. What fails is told. */
+export function useShaderPackActions() {
+  const { path } = injection(kInstance)
+  const { uninstall } = useService(InstanceShaderPacksServiceKey)
+  const { showItemInDirectory } = useService(BaseServiceKey)
+  const watchAction = useFailureNotice()
+
+  return {
+    remove: ({ title, installed }: ProjectEntry) =>
+      watchAction(title, uninstall({ path: path.value, files: installed.map(({ path }) => path) })),
+    show: ({ installed }: ProjectEntry) => showItemInDirectory(installed[0].path),
+  }
+}
