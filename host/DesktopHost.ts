@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileDialogs'
+import type { SystemProxy } from './system/proxy.ts'
 
 /** The folders that the system keeps for every program. */
 export type SystemFolder = 'appData' | 'home' | 'desktop' | 'downloads' | 'exe'
@@ -34,6 +35,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   getPath(folder: SystemFolder): string
   /** The user's language, such as "en-GB". */
   getLocale(): string
+  getProxy(): Promise<SystemProxy>
   /** Settles once the desktop can be asked for anything. The first window may still take its time. */
   whenReady(): Promise<void>
   /** Closes every window, then ends the process with code 0. */

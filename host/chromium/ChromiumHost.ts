@@ -15,6 +15,7 @@ import { createDialogs } from '../dialogs/createDialogs.ts'
 import { getDisplays } from '../system/displays.ts'
 import { getSystemFolder } from '../system/folders.ts'
 import { relaunchAtExit } from '../system/programCommand.ts'
+import { findSystemProxy } from '../system/proxy.ts'
 import { shellOperations } from '../system/shellOperations.ts'
 import { requestSingleInstance } from '../system/singleInstance.ts'
 import { isSystemDark } from '../system/theme.ts'
@@ -57,6 +58,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   readonly theme = new ChromiumTheme(() => this.getWindows(), () => this.emit('theme-updated'))
 
   getPath = getSystemFolder
+  getProxy = findSystemProxy
   getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale
   createTray = (options: TrayOptions) => createTray(options)
 

@@ -45,5 +45,5 @@ export class ServerStatusService extends AbstractService implements ServerStatus
 function getFailureMessage(error: unknown): string {
   const isLate = isSystemError(error, 'ETIMEOUT') || (error as Error).message === 'Connection timeout.'
   if (isLate) return 'serverStatus.timeout'
-  return isSystemError(error, 'ENOTFOUND') ? 'serverStatus.nohost' : 'serverStatus.refuse'
+  return isSystemError(error, 'ENOTFOUND', 'EAI_AGAIN') ? 'serverStatus.nohost' : 'serverStatus.refuse'
 }

@@ -10,6 +10,8 @@ export interface NetworkSettings {
   connectionLimit: number
   /** The address of an HTTP proxy; empty for none. */
   proxy: string
+  /** Hosts that are reached without it. A "*" stands for any text. */
+  proxyExceptions?: string[]
 }
 
 /** Sends the requests of all downloads, through the proxy if there is one; follows redirects and tries again what may pass. */
@@ -30,9 +32,9 @@ export class NetworkAgent extends Dispatcher {
   }
 
   /** Takes effect at once for the limit, and with the next connection for the proxy. */
-  configure({ connectionLimit, proxy }: NetworkSettings) {
+  configure({ connectionLimit, proxy, proxyExceptions }: NetworkSettings) {
     this.connectionLimit = connectionLimit
-    this.connector.setProxy(proxy ? new URL(proxy) : undefined)
+    this.connector.setProxy(proxy ? new URL(proxy) : undefined, proxyExceptions)
   }
 
   override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): boolean {

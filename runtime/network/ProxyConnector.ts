@@ -16,18 +16,18 @@ const connectOptions = {
 /** Opens connections, through an HTTP proxy while one is set. */
 export class ProxyConnector {
   private readonly connectDirectly = buildConnector(connectOptions)
-  private proxy?: { client: Pool; headers: Record<string, string> }
+  private proxy?: { client: Pool; headers: Record<string, string>; exceptions: RegExp[] }
 
   /** Sets or takes away the proxy of the connections that are opened from now on. */
-  setProxy(address?: URL) {
+  setProxy(address?: URL, exceptions: string[] = []) {
     const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
     // The old one first finishes what it has begun.
     void this.proxy?.client.close()
-    this.proxy = client && { client, headers: getAuthorization(address) }
+    this.proxy = client && { client, headers: getAuthorization(address), exceptions: exceptions.map(toPattern) }
   }
 
   readonly connect: buildConnector.connector = (options, callback) => {
-    if (!this.proxy) return this.connectDirectly(options, callback)
+    if (!this.proxy || this.proxy.exceptions.some((host) => host.test(options.hostname))) return this.connectDirectly(options, callback)
     this.openTunnel(options).then(
       (httpSocket) => {
         if (options.protocol === 'https:') this.connectDirectly({ ...options, httpSocket }, callback)
@@ -54,6 +54,14 @@ export class ProxyConnector {
     }
     throw new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
   }
+}
+
+/** An exception holds for the host that it names and for all within it. */
+function toPattern(exception: string): RegExp {
+  // What Windows calls the hosts of the own network.
+  if (exception === '<local>') return /^[^.]+$/
+  const host = exception.replace(/^\./, '').replace(/[^\w*-]/g, '\\$&')
+  return new RegExp(`^(.*\\.)?${host.replaceAll('*', '.*')}$`, 'i')
 }
 
 function getAuthorization({ username, password }: URL): Record<string, string> {

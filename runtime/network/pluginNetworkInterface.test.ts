@@ -14,14 +14,14 @@ beforeAll(async () => {
   world.offer('http://files.test/', 'through the proxy')
 })
 afterAll(() => world.close())
-afterEach(() => vi.unstubAllEnvs())
+afterEach(() => vi.restoreAllMocks())
 
 test('downloads follow the settings of the network while the program runs', async () => {
-  vi.stubEnv('HTTPS_PROXY', world.proxy)
   const { app, logger, disposers } = createTestApp()
   const settings = new ServiceStateManager(app).registerStatic(new Settings(), 'settings')
   app.registry.register(kSettings, settings)
-  await pluginNetworkInterface(Object.assign(app, { userAgent: 'launcher' }))
+  const system = { address: world.proxy, exceptions: ['*.school.test'] }
+  await pluginNetworkInterface(Object.assign(app, { userAgent: 'launcher', host: { getProxy: async () => ({ ...system }) } as never }))
   const { dispatcher, rangePolicy } = await app.registry.get(kDownloadOptions)
   const network = await app.registry.get(kNetworkInterface)
 
@@ -31,23 +31,30 @@ test('downloads follow the settings of the network while the program runs', asyn
   })
   expect(parts).toEqual([4, 10, 16])
 
-  const get = async () => {
-    await network.destroyPool('http://files.test')
-    return request('http://files.test/', { dispatcher, ...{ noRetry: { value: true } } }).then(
+  const get = async (url = 'http://files.test') => {
+    await network.destroyPool(url)
+    return request(url, { dispatcher, ...{ noRetry: { value: true } } }).then(
       ({ body }) => body.text(),
       (error) => error.code,
     )
   }
-  expect(await get()).toBe('ENOTFOUND')
-  settings.httpProxyEnabledSet(true)
   expect(await get()).toBe('through the proxy')
   expect(network.getDownloadAgentStatus()).toMatchObject({ 'http://files.test': { connected: 1, running: 0 } })
+  for (const host of ['files.school.test', '127.0.0.1:1']) expect(await get(`http://${host}`)).toMatch(/ENOTFOUND|ECONNREFUSED/)
+
+  settings.httpProxyEnabledSet(true)
+  expect(await get()).toBe('through the proxy')
   settings.httpProxySet('me:secret@proxy:80')
   expect(await get()).toBe('through the proxy')
   expect(logger.warn).toHaveBeenCalledWith("Fail to set url as it's not a valid url ***@proxy:80")
   settings.httpProxySet('http://127.0.0.1:1')
   expect(await get()).toBe('ECONNREFUSED')
   settings.httpProxyEnabledSet(false)
-  expect(await get()).toBe('ENOTFOUND')
+  expect(await get()).toBe('through the proxy')
+
+  system.address = ''
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000)
+  await network.destroyPool('http://files.test')
+  await expect(app.fetch('http://files.test')).rejects.toMatchObject({ exception: { code: 'NAME_NOT_RESOLVED' } })
   for (const dispose of disposers) await dispose()
 })

@@ -9,6 +9,7 @@ const system = (code: string, syscall: string) => Object.assign(new Error(), { e
 
 test.each([
   [system('ENOTFOUND', 'getaddrinfo'), 'NAME_NOT_RESOLVED'],
+  [system('EAI_AGAIN', 'getaddrinfo'), 'NAME_NOT_RESOLVED'],
   [system('ENOTFOUND', 'open'), undefined],
   [system('ECONNRESET', 'read'), 'CONNECTION_RESET'],
   [system('ETIMEDOUT', 'connect'), undefined],

@@ -47,7 +47,8 @@ function isFromSystem(error: Error): error is NodeJS.ErrnoException {
 }
 
 function getSystemFailure({ code, syscall }: NodeJS.ErrnoException): NetworkExceptions | undefined {
-  if (code === 'ENOTFOUND' && syscall === 'getaddrinfo') return fail(NetworkExceptionCode.DNS_NOTFOUND)
+  // Without a network, Linux asks to try again.
+  if ((code === 'ENOTFOUND' || code === 'EAI_AGAIN') && syscall === 'getaddrinfo') return fail(NetworkExceptionCode.DNS_NOTFOUND)
   if (code === 'ECONNRESET') return fail(NetworkExceptionCode.CONNECTION_RESET)
   return undefined
 }

@@ -9,8 +9,8 @@ import { linkAssets } from './linkAssets.ts'
 test('old versions find their assets under plain names, and no name leads out of the folder', async () => {
   const folder = new MinecraftFolder(await mkdtemp(join(tmpdir(), 'assets-')))
   onTestFinished(() => rm(folder.root, { recursive: true }))
-  const writeIndex = (objects: object) => writeFile(folder.getAssetsIndex('legacy'), JSON.stringify({ objects }))
-  const version = { assets: 'legacy' } as ResolvedVersion
+  const writeIndex = (objects: object) => writeFile(folder.getAssetsIndex('f00d'), JSON.stringify({ objects }))
+  const version = { assets: 'legacy', assetIndex: { sha1: 'f00d' } } as ResolvedVersion
   await mkdir(join(folder.assets, 'objects/ab'), { recursive: true })
   await mkdir(join(folder.assets, 'indexes'))
   await writeFile(folder.getAsset('ab12'), 'moo')

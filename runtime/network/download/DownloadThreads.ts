@@ -88,8 +88,8 @@ export class DownloadThreads implements ManyFilesDownloader {
 
   /** Each thread's part of the connections. */
   private getShare(): NetworkSettings {
-    const { connectionLimit, proxy } = this.settings
-    return { connectionLimit: Math.max(1, Math.floor(connectionLimit / this.threads.length)), proxy }
+    const { connectionLimit } = this.settings
+    return { ...this.settings, connectionLimit: Math.max(1, Math.floor(connectionLimit / this.threads.length)) }
   }
 
   /** Tells the threads that work; the others hear of it when they have something to do. */
