@@ -9,6 +9,9 @@ import { LaunchService } from '../game/launch/LaunchService.ts'
 import { VersionMetadataService } from '../game/versions/VersionMetadataService.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceModsGroupService } from '../instances/content/InstanceModsGroupService.ts'
+import { InstanceModsService } from '../instances/content/InstanceModsService.ts'
+import { InstanceResourcePackService } from '../instances/content/InstanceResourcePackService.ts'
+import { InstanceShaderPacksService } from '../instances/content/InstanceShaderPacksService.ts'
 import { InstanceLogService } from '../instances/InstanceLogService.ts'
 import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
 import { InstanceScreenshotService } from '../instances/InstanceScreenshotService.ts'
@@ -31,14 +34,14 @@ export const definedServices: Class<AbstractService>[] = [
   // InstanceIOService
   InstanceLogService,
   // ElyByService
-  // InstanceModsService
+  InstanceModsService,
   InstanceModsGroupService,
   InstanceOptionsService,
-  // InstanceResourcePackService
+  InstanceResourcePackService,
   InstanceSavesService,
   InstanceService,
   InstanceScreenshotService,
-  // InstanceShaderPacksService
+  InstanceShaderPacksService,
   // PresenceService
   DiagnoseService,
   JavaService,

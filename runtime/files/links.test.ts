@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
 import { copyPassively } from './copyPassively.ts'
 import { isSameFile } from './isSameFile.ts'
-import { hardLinkFiles, isHardLinked, isInSameDisk, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, unHardLinkFiles } from './links.ts'
+import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, unHardLinkFiles } from './links.ts'
 
 const root = createTestFolder()
 let count = 0
@@ -85,12 +85,8 @@ test('a tree is copied around what is already there', async () => {
   await copyPassively(join(from, 'nowhere'), to)
 })
 
-test('folders are linked, and drives are told apart by their names', async () => {
+test('folders are linked', async () => {
   const [link] = await makeFiles(undefined)
   expect(await linkDirectory(root, link)).toBe(true)
   expect(await readlink(link)).toBe(root)
-  expect(isInSameDisk('C:\\a', 'C:\\b', 'windows')).toBe(true)
-  expect(isInSameDisk('C:\\a', 'c:\\a', 'windows')).toBe(false)
-  expect(isInSameDisk('/games', '/games/mods', 'linux')).toBe(true)
-  expect(isInSameDisk('/games', '/home', 'osx')).toBe(false)
 })

@@ -3,7 +3,6 @@ import { constants } from 'node:fs'
 import { copyFile, link, mkdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
-import type { Environment } from '#shared/services/BaseService'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
 
@@ -54,21 +53,15 @@ export async function linkWithTimeout(from: string, to: string, timeout = LINK_T
   await Promise.race([link(from, to), late]).finally(() => clearTimeout(timer))
 }
 
-/** A hard link, or a copy when the two lie on different devices or the drive is too slow. */
+/** A hard link, or a copy when the disk makes none or is too slow. Fails when anything is there already. */
 export async function linkWithTimeoutOrCopy(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
   try {
     await linkWithTimeout(from, to, timeout)
   } catch (error) {
-    if (!isSystemError(error, 'EXDEV') && (error as Error).name !== 'TimeoutError') throw error
+    if (isSystemError(error, EEXIST_ERROR)) throw error
     // Never written in place: a link that completes late would carry the copy into the source file.
     await replaceBy(to, (beside) => copyFile(from, beside))
   }
-}
-
-/** Whether a hard link between the two may be tried. */
-export function isInSameDisk(from: string, to: string, os: Environment['os']): boolean {
-  if (os === 'windows') return from[0] === to[0]
-  return from.startsWith(to) || to.startsWith(from)
 }
 
 /** Whether both paths exist and are one file. */

@@ -1,4 +1,4 @@
-import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 
 /** Whether a path, taken from `root`, leads to `root` itself or to something in it. */
@@ -15,4 +15,11 @@ export function isInside(root: string, path: string): boolean {
 export function resolveInside(root: string, path: string): string {
   if (!isInside(root, path)) throw new AnyError('PathOutsideError', `"${path}" lies outside of the folder "${root}"`)
   return resolve(root, path)
+}
+
+/** The path of a file or folder directly in `root`, by its name from outside. */
+export function resolveChild(root: string, name: string): string {
+  const path = resolve(root, name)
+  if (dirname(path) !== resolve(root)) throw new AnyError('PathOutsideError', `"${name}" is no name of a file in "${root}"`)
+  return path
 }

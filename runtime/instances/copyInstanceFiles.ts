@@ -46,7 +46,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
       await take(join(from, name), async () => {
         const [path, copy] = [await realpath(join(from, name)), join(to, name)]
         if (await isDirectory(path)) await copyFolder(path, copy)
-        else await linkWithTimeoutOrCopy(path, copy).catch(() => copyFile(path, copy, constants.COPYFILE_EXCL))
+        else await linkWithTimeoutOrCopy(path, copy)
       })
     }
   }

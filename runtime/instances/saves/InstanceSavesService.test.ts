@@ -2,9 +2,8 @@ import { EventEmitter } from 'node:events'
 import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { buffer } from 'node:stream/consumers'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { ZipFile } from 'yazl'
+import { createArchive } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
@@ -35,10 +34,7 @@ async function start(files: Record<string, string | Buffer> = {}, shared: typeof
 }
 
 async function pack(path: string, files: Record<string, string | Buffer>) {
-  const zip = new ZipFile()
-  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name)
-  zip.end()
-  await writeFile(path, await buffer(zip.outputStream))
+  await writeFile(path, await createArchive(files))
   return path
 }
 
@@ -113,7 +109,7 @@ test('worlds are shared and unshared without losing any', async () => {
   expect([await service.isSaveLinked(path), list(shared).length, list()]).toEqual([false, 6, []])
 
   for (const saveName of ['', '.', '..', '../saves', 'B/region', shared]) {
-    await expect(service.deleteSave({ saveName })).rejects.toThrow('is not the name of a world')
+    await expect(service.deleteSave({ saveName })).rejects.toThrow('is no name of a file')
   }
   await service.deleteSave({ saveName: 'B' })
   expect(list(shared)).not.toContain('B')

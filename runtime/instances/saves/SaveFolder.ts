@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { lstat, mkdir, rename, rm } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { basename, join, resolve } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { getLinkTarget, linkDirectory } from '../../files/links.ts'
 import { ENOENT_ERROR, isDirectory, isSystemError, readdirIfPresent } from '../../files/presence.ts'
-import { isInside } from '../../files/resolveInside.ts'
+import { isInside, resolveChild } from '../../files/resolveInside.ts'
 
 /** The game keeps this file locked while it plays a world, and makes it anew when it is missing. */
 export const SESSION_LOCK = 'session.lock'
@@ -30,9 +29,7 @@ export class SaveFolder {
   }
 
   getPath(name: string): string {
-    const path = resolve(this.path, name)
-    if (dirname(path) !== this.path) throw new AnyError('PathOutsideError', `"${name}" is not the name of a world in ${this.path}`)
-    return path
+    return resolveChild(this.path, name)
   }
 
   /**

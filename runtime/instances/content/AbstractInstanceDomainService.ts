@@ -1,0 +1,93 @@
+import { mkdir, rm, stat } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import pLimit from 'p-limit'
+import type { ResourceDomain } from '#shared/resources/Resource'
+import type { InstanceContentServiceMethods, InstanceFilesOptions } from '#shared/services/InstanceContentService'
+import type { ResourceState } from '#shared/state/ResourceState'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { requireString } from '../../core/services/requireArgument.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { getLinkTarget, isHardLinked, linkDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
+import { resolveChild } from '../../files/resolveInside.ts'
+import { LockKey } from '../../game/versions/LockKey.ts'
+import { ResourceManager } from '../../resources/ResourceManager.ts'
+import { InstanceService } from '../InstanceService.ts'
+import { forEachFile } from './forEachFile.ts'
+
+/** How many files are copied at once. More would only make each other slow, and links seem impossible. */
+const CONCURRENCY = 8
+
+/** The base of the services that each keep one content folder of the instances. */
+export abstract class AbstractInstanceDomainService
+  extends AbstractService
+  implements Omit<InstanceContentServiceMethods, 'installFromMarket'>
+{
+  /** The name of the folder. */
+  abstract readonly domain: ResourceDomain
+
+  /** Whether earlier versions of the launcher let all instances use one such folder. */
+  protected readonly wasShared: boolean = false
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ResourceManager) protected readonly resources: ResourceManager,
+    @Inject(ServiceStateManager) protected readonly states: ServiceStateManager,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+  ) {
+    super(app)
+  }
+
+  async install({ files, path }: InstanceFilesOptions) {
+    requireString(path)
+    this.log(`Install ${files.length} to ${path}/${this.domain}`)
+    const folder = join(path, this.domain)
+    await mkdir(folder, { recursive: true })
+    const limit = pLimit(CONCURRENCY)
+    const install = async (file: string) => {
+      const target = resolveChild(folder, basename(file))
+      await limit(() => installFile(file, target))
+      return target
+    }
+    return forEachFile(files, install, { name: 'ResourceInstallError', domain: this.domain })
+  }
+
+  async uninstall({ files, path }: InstanceFilesOptions) {
+    requireString(path)
+    const folder = join(path, this.domain)
+    const remove = async (file: string) => rm(resolveChild(folder, basename(file)), { recursive: true, force: true })
+    await forEachFile(files, remove, { name: 'ResourceRemoveError', domain: this.domain })
+  }
+
+  async watch(instancePath: string) {
+    requireString(instancePath)
+    const folder = join(instancePath, this.domain)
+    // A link that the player made leads elsewhere, and stays.
+    if (this.wasShared && (await getLinkTarget(folder)) === resolve(this.getPath(this.domain))) await rm(folder)
+    await mkdir(folder, { recursive: true })
+    return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
+      const lock = this.mutex.of(LockKey.instance(instancePath))
+      // What an installation writes is read after its end.
+      const watcher = this.resources.watch(folder, this.domain, (job) => doAsyncOperation(lock.waitForUnlock().then(job)))
+      await watcher.ready
+      this.instances.registerRemoveHandler(instancePath, watcher.dispose)
+      this.log(`Mounted on instance ${this.domain}: ${folder}`)
+      return [watcher.state, watcher.dispose, watcher.revalidate]
+    })
+  }
+
+  async showDirectory(instancePath: string) {
+    requireString(instancePath)
+    await this.app.shell.openDirectory(join(instancePath, this.domain))
+  }
+}
+
+/** Makes a file part of the folder without using its space twice. An unpacked pack stays where it is, and is linked. */
+async function installFile(source: string, target: string) {
+  const stats = await stat(source)
+  if (resolve(source) === target || (await isHardLinked(source, target))) return
+  await replaceBy(target, (beside) => (stats.isDirectory() ? linkDirectory(source, beside) : linkWithTimeoutOrCopy(source, beside)))
+}

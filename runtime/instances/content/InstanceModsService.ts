@@ -1,0 +1,99 @@
+import { readdir, rename, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type { Resource } from '#shared/resources/Resource'
+import type { InstanceFilesOptions, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
+import { InstanceModsServiceKey } from '#shared/services/keys'
+import { getInstanceModStateKey } from '#shared/services/stateKeys'
+import type { ResourceState } from '#shared/state/ResourceState'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { requireString } from '../../core/services/requireArgument.ts'
+import { exists, readdirIfPresent } from '../../files/presence.ts'
+import { CURSEFORGE_API_KEY } from '../../network/services.ts'
+import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
+import { kResourceWorker } from '../../resources/ResourceWorker.ts'
+import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
+import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
+import { forEachFile } from './forEachFile.ts'
+
+/** The game passes over mods whose names end so. */
+const DISABLED = '.disabled'
+
+@ExposeServiceKey(InstanceModsServiceKey)
+export class InstanceModsService extends AbstractInstanceDomainService implements Omit<InstanceModsServiceMethods, 'installFromMarket'> {
+  readonly domain = 'mods'
+
+  async refreshMetadata(instancePath: string) {
+    requireString(instancePath)
+    const state = this.states.get<ResourceState>(getInstanceModStateKey(instancePath))
+    if (!state) return
+    await state.revalidate()
+    const files = state.files.filter(({ hash, isDirectory }) => hash && !isDirectory)
+    const { registry } = this.app
+
+    const lookUp = async (unknown: Resource[], find: () => Promise<ResourceMetadataUpdate[]>) => {
+      try {
+        if (unknown.length > 0) await this.resources.updateMetadata(await find())
+      } catch (error) {
+        this.error(error as Error)
+      }
+    }
+    const modrinth = files.filter(({ metadata }) => !metadata.modrinth)
+    // Without a key, CurseForge answers nobody.
+    const curseforge = CURSEFORGE_API_KEY ? files.filter(({ metadata }) => !metadata.curseforge) : []
+    await Promise.all([
+      lookUp(modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
+      lookUp(curseforge, async () =>
+        findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), await registry.get(kResourceWorker), this.logger)),
+    ])
+  }
+
+  async enable({ files, path }: InstanceFilesOptions) {
+    requireString(path)
+    this.log(`Enable ${files.length} mods from ${path}`)
+    await this.#rename(path, files, 'enable', (file) => (file.endsWith(DISABLED) ? file.slice(0, -DISABLED.length) : undefined))
+  }
+
+  async disable({ files, path }: InstanceFilesOptions) {
+    requireString(path)
+    this.log(`Disable ${files.length} mods from ${path}`)
+    await this.#rename(path, files, 'disable', (file) => (file.endsWith(DISABLED) ? undefined : file + DISABLED))
+  }
+
+  async installToServerInstance({ files, path }: InstanceFilesOptions) {
+    requireString(path)
+    this.log(`Install ${files.length} mods to server instance at ${path}`)
+    const server = join(path, 'server')
+    const folder = join(server, this.domain)
+    // The old ones go last: some of them may be among the new ones.
+    const installed = new Set(await this.install({ files, path: server }))
+    const others = (await readdir(folder)).map((name) => join(folder, name)).filter((file) => !installed.has(file))
+    await Promise.all(others.map((file) => rm(file, { recursive: true, force: true })))
+  }
+
+  async getServerInstanceMods(instancePath: string) {
+    requireString(instancePath)
+    const folder = join(instancePath, 'server', this.domain)
+    const names = await readdirIfPresent(folder)
+    return Promise.all(names.map(async (fileName) => ({ fileName, ino: (await stat(join(folder, fileName))).ino })))
+  }
+
+  async searchInstalled(keyword: string) {
+    requireString(keyword)
+    return this.resources.getResourcesByKeyword(keyword, `${this.domain}/`)
+  }
+
+  /** @param getName gives a file its new path, or nothing when it has the right one */
+  async #rename(instancePath: string, files: string[], action: string, getName: (file: string) => string | undefined) {
+    const folder = resolve(instancePath, this.domain)
+    const renameFile = async (file: string) => {
+      const target = getName(file)
+      if (dirname(resolve(file)) !== folder) return this.warn(`Skip to ${action} unmanaged mod file on ${file}!`)
+      if (!target) return this.warn(`Skip to ${action} ${action}d mod file on ${file}!`)
+      if (await exists(target)) throw new Error(`there is a ${basename(target)} already`)
+      await rename(file, target)
+    }
+    await forEachFile(files, renameFile, { name: 'ResourceRenameError', domain: this.domain })
+  }
+}

@@ -1,0 +1,9 @@
+import { InstanceResourcePacksServiceKey } from '#shared/services/keys'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
+
+@ExposeServiceKey(InstanceResourcePacksServiceKey)
+export class InstanceResourcePackService extends AbstractInstanceDomainService {
+  readonly domain = 'resourcepacks'
+  protected override readonly wasShared = true
+}

@@ -1,0 +1,126 @@
+import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { HashAlgo } from '#shared/market/curseforge'
+import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type { Resource } from '#shared/resources/Resource'
+import { createFabricMod } from '#tests/support/createArchive'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createResourceContext } from '#tests/support/createResourceContext'
+import { LockKey } from '../../game/versions/LockKey.ts'
+import { kResourceContext } from '../../resources/ResourceContext.ts'
+import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
+import { InstanceModsService } from './InstanceModsService.ts'
+import { InstanceResourcePackService } from './InstanceResourcePackService.ts'
+
+async function start(files: Record<string, string | Buffer> = {}) {
+  const testApp = await createInstanceApp(files)
+  const { app, path, getPath } = testApp
+  mkdirSync(getPath(), { recursive: true })
+  app.registry.register(kResourceContext, await createResourceContext(getPath()))
+  return {
+    ...testApp,
+    mods: await app.registry.getOrCreate(InstanceModsService),
+    packs: await app.registry.getOrCreate(InstanceResourcePackService),
+    list: (folder: string) => readdirSync(join(path, folder)).sort(),
+    read: (file: string) => readFileSync(join(path, file), 'utf8'),
+  }
+}
+
+test('files are installed without taking their space twice, and an unpacked pack stays where it is', async () => {
+  const { root, path, packs, list, read } = await start({ 'resourcepacks/a.zip': 'old' })
+  writeFiles(root, { 'drop/a.zip': 'new', 'drop/pack/pack.mcmeta': '' })
+  const [file, folder] = [join(root, 'drop/a.zip'), join(root, 'drop/pack')]
+  const targets = ['a.zip', 'pack'].map((name) => join(path, 'resourcepacks', name))
+  expect(await packs.install({ path, files: [file, folder] })).toEqual(targets)
+  expect(await packs.install({ path, files: [file, ...targets] })).toEqual([targets[0], ...targets])
+  expect([read('resourcepacks/a.zip'), statSync(targets[0]!).ino, readlinkSync(targets[1]!)]).toEqual(['new', statSync(file).ino, folder])
+
+  const failure = packs.install({ path, files: [join(root, 'missing.zip'), file] })
+  await expect(failure).rejects.toMatchObject({ name: 'ResourceInstallError', domain: 'resourcepacks', message: expect.stringMatching(/^missing.zip: ENOENT/) })
+  await packs.uninstall({ path, files: [...targets, join(path, 'resourcepacks/gone.zip')] })
+  expect([list('resourcepacks'), readdirSync(folder)]).toEqual([[], ['pack.mcmeta']])
+  await expect(packs.uninstall({ path, files: ['..', '/'] })).rejects.toMatchObject({ files: ['..', '/'] })
+})
+
+test('mods are switched off and on by their names, and none takes the place of another', async () => {
+  const { path, mods, list, read, logger } = await start({
+    'mods/a.jar': 'a',
+    'mods/b.jar.disabled': 'b',
+    'mods/c.jar': 'c',
+    'mods/c.jar.disabled': 'other',
+    'mods/1.7/d.jar': 'd',
+  })
+  const files = ['a.jar', 'b.jar.disabled', 'c.jar', '1.7/d.jar'].map((name) => join(path, 'mods', name))
+  await expect(mods.disable({ path, files })).rejects.toMatchObject({ message: 'c.jar: there is a c.jar.disabled already', files: [files[2]] })
+  expect(list('mods')).toEqual(['1.7', 'a.jar.disabled', 'b.jar.disabled', 'c.jar', 'c.jar.disabled'])
+  expect(logger.warn).toHaveBeenCalledWith(`Skip to disable disabled mod file on ${files[1]}!`)
+  expect(logger.warn).toHaveBeenCalledWith(`Skip to disable unmanaged mod file on ${files[3]}!`)
+
+  await mods.enable({ path, files: [`${files[0]}.disabled`, files[1]!, files[2]!] })
+  expect(list('mods')).toEqual(['1.7', 'a.jar', 'b.jar', 'c.jar', 'c.jar.disabled'])
+  expect(read('mods/c.jar')).toBe('c')
+})
+
+test('a server gets exactly the mods that are chosen, also from among those that it has', async () => {
+  const { path, mods, list } = await start({ 'mods/a.jar': '', 'server/mods/b.jar': '', 'server/mods/c.jar': '' })
+  expect(await mods.getServerInstanceMods(join(path, 'nowhere'))).toEqual([])
+  await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar'), join(path, 'server/mods/b.jar')] })
+  expect(list('server/mods')).toEqual(['a.jar', 'b.jar'])
+  expect(await mods.getServerInstanceMods(path)).toContainEqual({ fileName: 'a.jar', ino: statSync(join(path, 'mods/a.jar')).ino })
+})
+
+test('pages follow a folder, but what an installation writes only after its end', async () => {
+  const { app, path, mods, instances } = await start({ 'mods/a.jar': await createFabricMod('a') })
+  const release = await app.mutex.of(LockKey.instance(path)).acquire()
+  const state = await mods.watch(path)
+  const show = () => state.files.map(({ name }) => name).sort()
+  writeFileSync(join(path, 'mods/b.jar'), await createFabricMod('b'))
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(show()).toEqual([])
+  release()
+  await vi.waitFor(() => expect(show()).toEqual(['a.jar', 'b.jar']), 3000)
+  expect((await mods.searchInstalled('A.jar')).map(({ path }) => path)).toEqual([join(path, 'mods/a.jar')])
+  await instances.deleteInstance(path)
+  expect(instances.state.instances).toEqual([])
+})
+
+test('packs that all instances shared are let go, but a link of the player stays', async () => {
+  const { root, path, getPath, packs } = await start()
+  const folder = join(path, 'resourcepacks')
+  writeFiles(getPath('resourcepacks'), { 'a.zip': '' })
+  for (const [target, isKept] of [[getPath('resourcepacks'), false], [join(root, 'images'), true]] as const) {
+    rmSync(folder, { recursive: true, force: true })
+    mkdirSync(target, { recursive: true })
+    symlinkSync(target, folder)
+    await packs.watch(path)
+    expect(lstatSync(folder).isSymbolicLink()).toBe(isKept)
+  }
+  expect(readdirSync(getPath('resourcepacks'))).toEqual(['a.zip'])
+})
+
+test('mods are known to the markets by their contents', async () => {
+  const files = ['a', 'b', 'c'].map((hash) => ({ hash, path: `/${hash}.jar` }) as Resource)
+  const modrinth = { getProjectVersionsByHash: async () => ({ b: { id: 'version', project_id: 'project' }, x: {} }) }
+  expect(await findModrinthVersions(files, modrinth as unknown as ModrinthV2Client)).toEqual([
+    { hash: 'b', metadata: { modrinth: { projectId: 'project', versionId: 'version' } } },
+  ])
+
+  const getFingerprintsMatchesByGameId = vi.fn(async () => ({
+    exactMatches: [
+      { file: { id: 1, modId: 10, fileFingerprint: 7, hashes: [] } },
+      { file: { id: 2, modId: 20, fileFingerprint: 0, hashes: [{ algo: HashAlgo.Sha1, value: 'c' }] } },
+      { file: { id: 3, modId: 30, fileFingerprint: 0, hashes: [] } },
+    ],
+  }))
+  const worker = { fingerprint: async (path: string) => (path === '/c.jar' ? 8 : 7) }
+  const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
+  const client = { getFingerprintsMatchesByGameId } as unknown as CurseforgeV1Client
+  expect(await findCurseforgeFiles(files, client, worker, logger)).toEqual([
+    { hash: 'a', metadata: { curseforge: { projectId: 10, fileId: 1 } } },
+    { hash: 'c', metadata: { curseforge: { projectId: 20, fileId: 2 } } },
+  ])
+  expect(getFingerprintsMatchesByGameId).toHaveBeenCalledWith(432, [7, 8])
+  expect(logger.warn).toHaveBeenCalledWith('Duplicated fingerprint 7 for /b.jar and /a.jar')
+})

@@ -1,0 +1,46 @@
+import { CURSEFORGE_GAME_ID, HashAlgo } from '#shared/market/curseforge'
+import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type { Resource } from '#shared/resources/Resource'
+import type { Logger } from '../../core/logs/Logger.ts'
+import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
+import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
+
+/** How many files are read at once to know what CurseForge calls them. */
+const FINGERPRINTS_AT_ONCE = 8
+
+/** Tells for each file that Modrinth knows which of its versions it belongs to. */
+export async function findModrinthVersions(files: Resource[], client: ModrinthV2Client): Promise<ResourceMetadataUpdate[]> {
+  const versions = await client.getProjectVersionsByHash(files.map(({ hash }) => hash))
+  return files.flatMap(({ hash }) => {
+    const version = versions[hash]
+    return version ? [{ hash, metadata: { modrinth: { projectId: version.project_id, versionId: version.id } } }] : []
+  })
+}
+
+/** Tells for each file that CurseForge knows which of its files it is. */
+export async function findCurseforgeFiles(
+  files: Resource[],
+  client: CurseforgeV1Client,
+  worker: Pick<ResourceWorker, 'fingerprint'>,
+  logger: Logger,
+): Promise<ResourceMetadataUpdate[]> {
+  const byFingerprint = new Map<number, Resource>()
+  for (let start = 0; start < files.length; start += FINGERPRINTS_AT_ONCE) {
+    const chunk = files.slice(start, start + FINGERPRINTS_AT_ONCE)
+    const fingerprints = await Promise.all(chunk.map(({ path }) => worker.fingerprint(path)))
+    for (const [index, file] of chunk.entries()) {
+      const fingerprint = fingerprints[index]!
+      const first = byFingerprint.get(fingerprint)
+      if (first) logger.warn(`Duplicated fingerprint ${fingerprint} for ${file.path} and ${first.path}`)
+      else byFingerprint.set(fingerprint, file)
+    }
+  }
+
+  const { exactMatches } = await client.getFingerprintsMatchesByGameId(CURSEFORGE_GAME_ID, [...byFingerprint.keys()])
+  return exactMatches.flatMap(({ file }) => {
+    const sha1 = file.hashes.find(({ algo }) => algo === HashAlgo.Sha1)?.value
+    const hash = byFingerprint.get(file.fileFingerprint)?.hash ?? files.find((each) => each.hash === sha1)?.hash
+    return hash ? [{ hash, metadata: { curseforge: { projectId: file.modId, fileId: file.id } } }] : []
+  })
+}
