@@ -1,38 +1,28 @@
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import { InstanceServiceKey } from '#shared/services/keys'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
+import { kFindService } from '../core/services/findService.ts'
 import { createLazyWorker } from '../core/workers/createLazyWorker.ts'
-import { kResourceContext } from './ResourceContext.ts'
+import { isUnderDomainedPath } from './database/isUnderDomainedPath.ts'
+import { getDomainedPath } from './files.ts'
+import { kResourceContext, type ResourceContext, type ResourceEvents } from './ResourceContext.ts'
 import { spreadOverThreads, type ResourceThread } from './ResourceThreads.ts'
 import { kResourceWorker, type ResourceWorker } from './ResourceWorker.ts'
 
-/** Reading the archives of a large pack takes several times as long on one. */
+/** To read the archives of a large pack takes several times as long on one. */
 const MAX_THREADS = 4
 
 /** Offers the worker that reads and checks files, and the index of what it has read. */
-export async function pluginResourceWorker(app: LauncherApp) {
+export function pluginResourceWorker(app: LauncherApp) {
   const worker = createResourceWorker(app)
   app.registry.register(kResourceWorker, worker)
-
-  const logger = app.getLogger('ResourceContext')
-  const { openResourceDatabase } = await import('./database/openResourceDatabase.ts')
-  const db = await openResourceDatabase(app, logger)
-  const [image, getPath] = await Promise.all([app.registry.get(ImageStorage), app.registry.get(kGameDataPath)])
-  const { hash, hashAndFileType, parse } = worker
-  app.registry.register(kResourceContext, {
-    db,
-    image,
-    hash,
-    hashAndFileType,
-    parse,
-    logger,
-    root: getPath(),
-    eventBus: new EventEmitter(),
-    modsReadAgain: new Set(),
-  })
+  app.registry.registerOnDemand(kResourceContext, () => createResourceContext(app, worker))
+  // The first page would have to wait for it, and does not need it.
+  app.host.once('window-created', (window) => window.once('ready-to-show', () => app.registry.get(kResourceContext)))
 }
 
 function createResourceWorker(app: LauncherApp): ResourceWorker {
@@ -48,4 +38,35 @@ function createResourceWorker(app: LauncherApp): ResourceWorker {
     return thread
   })
   return spreadOverThreads(threads)
+}
+
+async function createResourceContext(app: LauncherApp, { hash, hashAndFileType, parse }: ResourceWorker): Promise<ResourceContext> {
+  const logger = app.getLogger('ResourceContext')
+  const [{ openResourceDatabase }, image, getPath] = await Promise.all([
+    import('./database/openResourceDatabase.ts'),
+    app.registry.get(ImageStorage),
+    app.registry.get(kGameDataPath),
+  ])
+  const context: ResourceContext = {
+    db: await openResourceDatabase(app, logger),
+    image,
+    hash,
+    hashAndFileType,
+    parse,
+    logger,
+    root: getPath(),
+    // Every watched folder listens.
+    eventBus: new EventEmitter<ResourceEvents>().setMaxListeners(0),
+    modsReadAgain: new Set(),
+  }
+  forgetRemovedInstances(app, context).catch(logger.warn)
+  return context
+}
+
+async function forgetRemovedInstances(app: LauncherApp, { db, root, logger }: ResourceContext) {
+  const findService = await app.registry.get(kFindService)
+  const instances = await (await findService(InstanceServiceKey)).getSharedInstancesState()
+  instances.subscribe('instanceRemove', (path) => {
+    db.deleteFrom('snapshots').where(isUnderDomainedPath(getDomainedPath(path, root))).execute().catch(logger.warn)
+  })
 }

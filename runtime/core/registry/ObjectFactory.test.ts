@@ -29,6 +29,18 @@ test('a class is built once from the keys of its parameters', async () => {
   expect(car).toMatchObject({ name: 'mini', engine: expect.any(Engine) })
 })
 
+test('a value made on demand is made once, whoever comes first', async () => {
+  for (const asksFirst of [true, false]) {
+    const registry = new ObjectFactory()
+    let count = 0
+    const early = asksFirst && registry.get(kName)
+    registry.registerOnDemand(kName, async () => `made ${++count}`)
+    expect(count).toBe(asksFirst ? 1 : 0)
+    expect(await Promise.all([early, registry.getOrCreate(kName), registry.get(kName)])).toContain('made 1')
+    expect(count).toBe(1)
+  }
+})
+
 test('a failed build stays failed', async () => {
   let builds = 0
   class Broken {

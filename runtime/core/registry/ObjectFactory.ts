@@ -17,6 +17,8 @@ interface Entry {
   signal: PromiseSignal<any>
   /** Whether a value was registered or its build has begun; false while callers only wait for it. */
   handled: boolean
+  /** Makes the value for the first who asks. */
+  make?: () => Promise<any>
 }
 
 const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key === 'function'
@@ -33,6 +35,14 @@ export class ObjectFactory {
     return this
   }
 
+  /** Offers a value that is costly and is made only once somebody asks for it. */
+  registerOnDemand<Value>(key: RegistryKey<Value>, make: () => Promise<Value>): this {
+    const entry = this.entries.get(key)
+    if (entry) entry.signal.accept(make())
+    else this.createEntry(key).make = make
+    return this
+  }
+
   /** Whether anybody has offered the key or waits for it. */
   has(key: RegistryKey<unknown>): boolean {
     return this.entries.has(key)
@@ -45,7 +55,11 @@ export class ObjectFactory {
 
   /** Waits until the key is offered, without end if it never is. */
   get<Value>(key: RegistryKey<Value>): Promise<Value> {
-    return (this.entries.get(key) ?? this.createEntry(key)).signal.promise
+    const entry = this.entries.get(key) ?? this.createEntry(key)
+    const { make } = entry
+    entry.make = undefined
+    if (make) entry.signal.accept(make())
+    return entry.signal.promise
   }
 
   /** Like `get`, but builds a class that nobody has offered or begun to build. */
@@ -55,7 +69,7 @@ export class ObjectFactory {
       entry.handled = true
       entry.signal.accept(this.build(key))
     }
-    return entry.signal.promise
+    return this.get(key)
   }
 
   private createEntry(key: RegistryKey<unknown>): Entry {

@@ -11,9 +11,24 @@ export const SQLITE_CORRUPT = 11
 export const SQLITE_CANTOPEN = 14
 export const SQLITE_NOTADB = 26
 
-export type SqliteError = Error & { errcode: number }
+/** What the codes mean. Errors met while rows are read only carry these texts. */
+const codesByMessage = new Map([
+  ['database is locked', SQLITE_BUSY],
+  ['out of memory', SQLITE_NOMEM],
+  ['database disk image is malformed', SQLITE_CORRUPT],
+  ['unable to open database file', SQLITE_CANTOPEN],
+  ['file is not a database', SQLITE_NOTADB],
+])
 
-export const isSqliteError = (error: unknown): error is SqliteError => typeof (error as SqliteError)?.errcode === 'number'
+export type SqliteError = Error & { code: 'ERR_SQLITE_ERROR'; errcode?: number }
+
+const isSqliteError = (error: unknown): error is SqliteError => (error as SqliteError).code === 'ERR_SQLITE_ERROR'
+
+/** Whether a statement failed for one of these reasons. */
+export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: number[]): boolean {
+  // Its higher bits tell the reason more exactly.
+  return codes.includes((errcode & 0xff) || (codesByMessage.get(message) ?? 0))
+}
 
 /** A database file in the form that the query builder expects. It is opened again when the system took it away. */
 export class SqliteFile implements SqliteDatabase {
@@ -54,7 +69,7 @@ export class SqliteFile implements SqliteDatabase {
     } catch (error) {
       if (this.#isClosed) throw new Exception({ type: 'sqlite3Exception' }, (error as Error).message, { cause: error })
       if (isSqliteError(error)) {
-        if ([SQLITE_BUSY, SQLITE_CANTOPEN].includes(error.errcode & 0xff)) this.#openAgain()
+        if (hasSqliteCode(error, SQLITE_BUSY, SQLITE_CANTOPEN)) this.#openAgain()
         this.onError(error)
       }
       throw error

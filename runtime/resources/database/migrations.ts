@@ -28,11 +28,13 @@ const metadataColumns = [
 
 /** How the tables came to be what they are. Each step runs once; the database remembers which did. */
 export const ResourceMigrateProvider: MigrationProvider = {
-  async getMigrations() {
-    return { '1': { up: createTables }, '2': { up: addMmcModpack }, '2.1': { up: dropOldTimes }, '2.2': { up: addNeoforge } } satisfies Record<
-      string,
-      Migration
-    >
+  async getMigrations(): Promise<Record<string, Migration>> {
+    return {
+      '1': { up: createTables },
+      '2': { up: addMmcModpack },
+      '2.1': { up: dropOldTimes },
+      '2.2': { up: addNeoforge },
+    }
   },
 }
 
@@ -107,8 +109,11 @@ async function addMetadataColumn(db: Database, column: string) {
 }
 
 async function dropOldTimes(db: Database) {
-  // Where this fails, the whole table is made anew below.
-  for (const column of ['ctime', 'size']) await db.schema.alterTable('snapshots').dropColumn(column).execute().catch(() => {})
+  for (const column of ['ctime', 'size']) {
+    if (!(await hasColumn(db, 'snapshots', column))) continue
+    // Where this fails, the whole table is made anew below.
+    await db.schema.alterTable('snapshots').dropColumn(column).execute().catch(() => {})
+  }
 }
 
 async function addNeoforge(db: Database) {
@@ -140,6 +145,7 @@ async function fixSnapshotTable(db: Database) {
 
 async function fixResourceTable(db: Database) {
   if (!(await hasColumn(db, 'resources', 'neoforge'))) await addNeoforge(db)
+  for (const column of metadataColumns) await addMetadataColumn(db, column)
 }
 
 async function hasColumn(db: Database, table: string, column: string): Promise<boolean> {

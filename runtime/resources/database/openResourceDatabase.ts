@@ -9,7 +9,7 @@ import { createDatabase } from './createDatabase.ts'
 import { loadDatabaseConfig } from './loadDatabaseConfig.ts'
 import { migrate } from './migrations.ts'
 import type { ResourceDatabase, ResourceTables } from './ResourceDatabase.ts'
-import { SQLITE_CANTOPEN, SQLITE_CORRUPT, SQLITE_NOMEM, SQLITE_NOTADB, type SqliteError } from './SqliteFile.ts'
+import { hasSqliteCode, SQLITE_CANTOPEN, SQLITE_CORRUPT, SQLITE_NOMEM, SQLITE_NOTADB, type SqliteError } from './SqliteFile.ts'
 
 const MAX_ATTEMPTS = 3
 
@@ -23,9 +23,8 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
   let isBroken = false
 
   function onError(error: SqliteError) {
-    const code = error.errcode & 0xff
-    isBroken ||= [SQLITE_CORRUPT, SQLITE_NOTADB].includes(code)
-    const isUnusable = [SQLITE_NOMEM, SQLITE_CANTOPEN].includes(code) || error.message.startsWith('no such table')
+    isBroken ||= hasSqliteCode(error, SQLITE_CORRUPT, SQLITE_NOTADB)
+    const isUnusable = hasSqliteCode(error, SQLITE_NOMEM, SQLITE_CANTOPEN) || error.message.startsWith('no such table')
     if (isBroken || isUnusable) settings.databaseReadySet(false)
     Object.assign(error, { source: 'ResourceDatabase' })
   }

@@ -1,0 +1,116 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { DatabaseSync } from '@photostructure/sqlite'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { kFlights } from '../../core/registry/flights.ts'
+import { kSettings } from '../../core/registry/keys.ts'
+import { openResourceDatabase } from './openResourceDatabase.ts'
+
+async function start(prepare: (path: string) => unknown = () => {}) {
+  const appDataPath = createTestFolder()
+  await prepare(join(appDataPath, 'resources.sqlite'))
+  const { app, disposers, logger } = createTestApp()
+  Object.assign(app, { appDataPath })
+  const databaseReadySet = vi.fn()
+  app.registry.register(kSettings, { databaseReadySet } as any).register(kFlights, {})
+  const db = await openResourceDatabase(app, logger)
+  const quit = () => Promise.all(disposers.map((dispose) => dispose()))
+  onTestFinished(() => void quit())
+  return { db, databaseReadySet, logger, quit, listFiles: () => readdir(appDataPath) }
+}
+
+const oldTables = `
+  create table snapshots (domainedPath varchar primary key, ino integer not null, ctime integer not null, mtime integer not null,
+    size integer not null, fileType varchar not null, sha1 char(40) not null);
+  create index snapshots_ino_index on snapshots (ino);
+  create index snapshots_sha1_index on snapshots (sha1);
+  create table resources (sha1 char(40) primary key, sha256 char(64) unique, name varchar not null, forge json, fabric json,
+    liteloader json, quilt json, resourcepack json, "curseforge-modpack" json, "mcbbs-modpack" json, "modrinth-modpack" json,
+    modpack json, save json, shaderpack json, instance json, github json, curseforge json, modrinth json, gitlab json);
+  create table tags (sha1 char(40) not null, tag varchar not null);
+  create table uris (sha1 char(40) not null, uri varchar not null, constraint sha1_uri_unique unique (sha1, uri));
+  create table icons (sha1 char(40) not null, icon varchar not null, constraint sha1_uri_unique unique (sha1, icon));
+  create table kysely_migration (name varchar(255) not null primary key, timestamp varchar(255) not null);
+  create table kysely_migration_lock (id varchar(255) not null primary key, is_locked integer default 0 not null);
+  insert into kysely_migration_lock values ('migration_lock', 0);
+  insert into kysely_migration values ('1', '2023-01-01');
+  insert into snapshots values ('mods/a.jar', 7, 1, 2.5, 3, 'zip', 'aa');
+  insert into resources (sha1, name, fabric) values ('aa', '[1]', '{"id":"a"}');
+  insert into icons values ('aa', 'image://0123'), ('aa', 'https://host/image://x.png');`
+
+test.each([
+  ['the first form', ''],
+  ['a column that cannot be dropped', 'create index times on snapshots (ctime);'],
+  ['steps that were noted but not taken', "insert into kysely_migration values ('2', '2024'), ('2.1', '2025'), ('2.2', '2026');"],
+])('an older database is taken over: %s', async (_form, changes) => {
+  const { db, databaseReadySet, listFiles } = await start((path) => {
+    const old = new DatabaseSync(path)
+    old.exec(oldTables + changes)
+    old.close()
+  })
+  expect(databaseReadySet).toHaveBeenCalledExactlyOnceWith(true)
+  expect(await db.selectFrom('snapshots').selectAll().execute()).toEqual([
+    { domainedPath: 'mods/a.jar', ino: 7, mtime: 2.5, fileType: 'zip', sha1: 'aa' },
+  ])
+  const rows = await db.selectFrom('resources').select(['name', 'fabric', 'neoforge']).execute()
+  expect(rows).toEqual([{ name: '[1]', fabric: { id: 'a' }, neoforge: null }])
+  const icons = await db.selectFrom('icons').select('icon').orderBy('rowid').execute()
+  expect(icons.map(({ icon }) => icon)).toEqual(['http://launcher/image/0123', 'https://host/image://x.png'])
+  expect((await listFiles()).filter((name) => name.endsWith('.bk'))).toEqual([])
+})
+
+test('a database that cannot be used is set aside with all that belongs to it', async () => {
+  const { db, databaseReadySet, listFiles } = await start(async (path) => {
+    for (const suffix of ['', '-wal', '-shm']) await writeFile(path + suffix, 'no database'.repeat(100))
+    await mkdir(`${path}.lock`)
+  })
+  expect(databaseReadySet).toHaveBeenCalledExactlyOnceWith(true)
+  expect(await db.selectFrom('resources').selectAll().execute()).toEqual([])
+  const backups = (await listFiles()).filter((name) => name.includes('.bk'))
+  expect(backups).toHaveLength(3)
+  expect(await listFiles()).not.toContain('resources.sqlite.lock')
+})
+
+test('damage that only some statements meet is set aside at the end', async () => {
+  const { db, databaseReadySet, quit, listFiles } = await start(async (path) => {
+    const old = new DatabaseSync(path)
+    old.exec(`${oldTables}
+      with recursive numbers (n) as (select 1 union all select n + 1 from numbers where n < 9999)
+      insert into uris select 'aa', n from numbers`)
+    old.close()
+    const bytes = await readFile(path)
+    await writeFile(path, bytes.fill(7, bytes.length / 2))
+  })
+  expect(databaseReadySet).toHaveBeenLastCalledWith(true)
+  await expect(db.selectFrom('uris').selectAll().execute()).rejects.toThrow('malformed')
+  expect(databaseReadySet).toHaveBeenLastCalledWith(false)
+  await quit()
+  expect(await listFiles()).toContainEqual(expect.stringMatching(/^resources\.sqlite\.\d+\.bk$/))
+  expect(await listFiles()).not.toContain('resources.sqlite')
+})
+
+test('values come back as they were, however large they are', async () => {
+  const { db } = await start()
+  const snapshot = { domainedPath: '[1]', ino: 2 ** 60, mtime: 1700000000000.25, fileType: '{}', sha1: 'a' }
+  await db.insertInto('snapshots').values(snapshot).execute()
+  expect(await db.selectFrom('snapshots').selectAll().where('ino', '=', 2 ** 60).execute()).toEqual([snapshot])
+})
+
+test('transactions of several callers do not mix', async () => {
+  const { db, logger, quit } = await start()
+  const add = (uri: string, isFailing = false) =>
+    db.transaction().execute(async (transaction) => {
+      await transaction.insertInto('uris').values({ sha1: 'a', uri }).execute()
+      if (isFailing) await transaction.insertInto('uris').values({ sha1: 'a', uri }).execute()
+    })
+  await Promise.allSettled([add('1'), add('2', true), add('3')])
+  expect((await db.selectFrom('uris').select('uri').execute()).map(({ uri }) => uri)).toEqual(['1', '3'])
+  expect(logger.warn).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^insert into "uris".*\n\[a, 2\]$/), expect.any(String))
+  const late = db.transaction().execute(async (transaction) => {
+    await quit()
+    await transaction.selectFrom('uris').selectAll().execute()
+  })
+  await expect(late).rejects.toMatchObject({ exception: { type: 'sqlite3Exception' } })
+})
