@@ -22,6 +22,12 @@ export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
 /** OptiFine has no service for programs: its versions and files are read from the pages of its site. */
 export const OPTIFINE = 'https://optifine.net'
 
+/** The modpacks of Feed The Beast. */
+export const FTB_MODPACKS = 'https://api.modpacks.ch'
+
+/** Takes what users tell the makers of the launcher. Empty: there is nobody to send it to. */
+export const FEEDBACK_API = ''
+
 /** What people read about the game and its mod loaders. */
 export const HOME_PAGES = {
   minecraft: 'https://www.minecraft.net',

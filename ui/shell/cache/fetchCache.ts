@@ -43,7 +43,11 @@ export const useFetchCacheConfig = (options: IConfig = {}): IConfig => ({ ...inj
 export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, options?: IConfig) {
   return useSWRV<Data, unknown>(
     computed(() => toValue(key)),
-    async () => unobserved(await fetcher(AbortSignal.timeout(TIMEOUT))),
+    async (wanted: string) => {
+      // A look for something newer begins a little later. By then the page may show another thing, which is not to be kept as this one.
+      if (wanted !== toValue(key)) throw new Error(`${wanted} is no longer shown.`)
+      return unobserved(await fetcher(AbortSignal.timeout(TIMEOUT)))
+    },
     useFetchCacheConfig(options),
   )
 }

@@ -1,0 +1,88 @@
+import { FTB_MODPACKS } from '#shared/network/services'
+
+export interface FTBSearchResult {
+  /** The ids of modpacks; missing when there are none. */
+  packs?: number[]
+}
+
+export interface FTBModpackManifest {
+  id: number
+  name: string
+  synopsis: string
+  description: string
+  /** The picture of type "square" is the icon. */
+  art: { type: string; url: string }[]
+  authors: { id: number; name: string }[]
+  installs: number
+  plays: number
+  /** In seconds since 1970, like `refreshed`. */
+  released: number
+  refreshed: number
+  tags: { id: number; name: string }[]
+  versions: { id: number; name: string; type: string }[]
+}
+
+export interface FTBVersionManifest {
+  id: number
+  name: string
+  type: string
+  /** The id of the modpack. */
+  parent: number
+  /** Where the changelog is to be had. */
+  changelog: string
+  /** The game, the mod loader and the Java that it runs on. */
+  targets: { name: string; type: string; version: string }[]
+  files: {
+    path: string
+    name: string
+    sha1: string
+    size: number
+    url?: string
+    curseforge?: { project: number; file: number }
+  }[]
+}
+
+export interface FTBVersionRequest {
+  modpack: number | { id: number }
+  version: { id: number }
+}
+
+/** Asks for the modpacks of Feed The Beast. */
+export class FeedTheBeastClient {
+  constructor(readonly endpoint = FTB_MODPACKS) {}
+
+  searchModpacks({ keyword = '' }: { keyword?: string } = {}) {
+    return this.read<FTBSearchResult>(`/search/8?${new URLSearchParams({ term: keyword })}`)
+  }
+
+  getFeaturedModpacks() {
+    return this.read<FTBSearchResult>('/featured/5')
+  }
+
+  getModpackManifest(id: number) {
+    return this.read<FTBModpackManifest>(`/${id}`)
+  }
+
+  async getModpackVersionManifest(request: FTBVersionRequest): Promise<FTBVersionManifest> {
+    const path = getVersionPath(request)
+    const manifest = await (await this.send(path)).json()
+    if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
+    return manifest
+  }
+
+  async getModpackVersionChangelog(request: FTBVersionRequest): Promise<string> {
+    return (await (await this.send(`${getVersionPath(request)}/changelog`)).json()).content
+  }
+
+  private async read<Answer>(path: string): Promise<Answer> {
+    const response = await this.send(path)
+    if (!response.ok) throw new Error(`Fail to search modpacks: ${response.statusText}`)
+    return response.json()
+  }
+
+  private send(path: string) {
+    return fetch(`${this.endpoint}/public/modpack${path}`)
+  }
+}
+
+const getVersionPath = ({ modpack, version }: FTBVersionRequest) => `/${typeof modpack === 'number' ? modpack : modpack.id}/${version.id}`

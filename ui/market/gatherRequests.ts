@@ -1,0 +1,41 @@
+/** How long a request waits for others, in milliseconds: a page draws all its rows within that time. */
+const MOMENT = 20
+
+interface Waiting<Item> {
+  resolve(item: Item): void
+  reject(reason: unknown): void
+}
+
+/**
+ * Makes one request of those for single items that come in the same moment, as from the rows of a list.
+ * @param fetchOne serves what is alone in its moment
+ * @param find finds what was asked for in the answer to a list
+ */
+export function gatherRequests<Id, Item>(
+  fetchOne: (id: Id) => Promise<Item>,
+  fetchMany: (ids: Id[]) => Promise<Item[]>,
+  find: (items: Item[], id: Id) => Item | undefined,
+): (id: Id) => Promise<Item> {
+  let waiting = new Map<Id, Waiting<Item>[]>()
+
+  async function send() {
+    const gathered = waiting
+    waiting = new Map()
+    const ids = [...gathered.keys()]
+    const asked = ids.length === 1 ? fetchOne(ids[0]!).then((item) => [item]) : fetchMany(ids)
+    const items = await asked.catch((error) => {
+      for (const { reject } of [...gathered.values()].flat()) reject(error)
+    })
+    if (!items) return
+    for (const [id, requests] of gathered) {
+      const item = ids.length === 1 ? items[0] : find(items, id)
+      for (const { resolve, reject } of requests) item ? resolve(item) : reject(new Error(`The market does not know ${id}.`))
+    }
+  }
+
+  return (id) =>
+    new Promise((resolve, reject) => {
+      if (!waiting.size) setTimeout(send, MOMENT)
+      waiting.set(id, [...(waiting.get(id) ?? []), { resolve, reject }])
+    })
+}

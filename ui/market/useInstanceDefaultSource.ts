@@ -1,0 +1,10 @@
+import { useLocalStorage } from '@vueuse/core'
+import type { InjectionKey, Ref } from 'vue'
+
+export type MarketSource = 'modrinth' | 'curseforge'
+
+/** The market that the selected instance's pages look into first. */
+export const kInstanceDefaultSource: InjectionKey<Ref<MarketSource>> = Symbol('InstanceDefaultSource')
+
+export const useInstanceDefaultSource = (instancePath: Ref<string>): Ref<MarketSource> =>
+  useLocalStorage<MarketSource>(() => `instanceDefaultSource?instance=${instancePath.value}`, 'modrinth', { writeDefaults: false })

@@ -1,0 +1,11 @@
+import { computed } from 'vue'
+import { injection } from '../shell/injection.ts'
+import { kEnvironment } from '../shell/models/useEnvironment.ts'
+
+/** What of the markets this build has the keys for. Nothing counts as there until the main process has answered. */
+export function useMarketKeys(environment = injection(kEnvironment)) {
+  return {
+    hasCurseforge: computed(() => !!environment.value?.keys.curseforge),
+    canSignInToModrinth: computed(() => !!environment.value?.keys.modrinthSignIn),
+  }
+}

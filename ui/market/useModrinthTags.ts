@@ -1,0 +1,30 @@
+import { computed, type InjectionKey } from 'vue'
+import { type CachedFetch, useCachedFetch } from '../shell/cache/fetchCache.ts'
+import { modrinthClient } from './clients.ts'
+
+export type ModrinthTags = ReturnType<typeof useModrinthTags>
+export const kModrinthTags: InjectionKey<ModrinthTags> = Symbol('ModrinthTags')
+
+/** By what Modrinth sorts its projects. Each list is empty until it is there. */
+export function useModrinthTags() {
+  const [gameVersions, isGameVersionValidating, errorGameVersions] = useList('gameVersions', (signal) => modrinthClient.getGameVersionTags(signal))
+  const [licenses, isLicenseValidating, errorLicenses] = useList('licenses', (signal) => modrinthClient.getLicenseTags(signal))
+  const [categories, isCategoryValidating, errorCategories] = useList('categories', (signal) => modrinthClient.getCategoryTags(signal))
+  const [modLoaders, isModLoaderValidating, errorModLoaders] = useList('modLoaders', (signal) => modrinthClient.getLoaderTags(signal))
+  const validating = [isGameVersionValidating, isLicenseValidating, isCategoryValidating, isModLoaderValidating]
+  const errors = [errorGameVersions, errorLicenses, errorCategories, errorModLoaders]
+  return {
+    gameVersions,
+    licenses,
+    categories,
+    modLoaders,
+    environments: ['client', 'server'],
+    refreshing: computed(() => validating.some(({ value }) => value)),
+    error: computed(() => errors.find(({ value }) => value)?.value),
+  }
+}
+
+function useList<Tag>(name: string, fetcher: CachedFetch<Tag[]>['fetcher']) {
+  const { data, isValidating, error } = useCachedFetch({ key: `/modrinth/tags/${name}`, fetcher })
+  return [computed(() => data.value ?? []), isValidating, error] as const
+}
