@@ -1,19 +1,18 @@
-import type { InjectionKey, Ref } from 'vue'
+import { createSharedComposable } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
 import { useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { curseforgeClient } from './clients.ts'
+import { useMarketKeys } from './useMarketKeys.ts'
 
-export type CurseforgeCategories = ReturnType<typeof useCurseforgeCategories>
-export const kCurseforgeCategories: InjectionKey<CurseforgeCategories> = Symbol('CurseforgeCategories')
-
-/** @param hasCurseforge whether CurseForge can be asked; without its key there are no categories, and no error */
-export function useCurseforgeCategories(hasCurseforge: Ref<boolean>) {
+/** By what CurseForge sorts its projects. Without the key for CurseForge there are none, and no error. */
+export const useCurseforgeCategories = createSharedComposable(() => {
+  const { hasCurseforge } = useMarketKeys()
   const { data, isValidating, error, mutate } = useCachedFetch({
     key: () => (hasCurseforge.value ? '/curseforge/categories' : undefined),
     fetcher: (signal) => curseforgeClient.getCategories(signal),
   })
   return { categories: data, refreshing: isValidating, refresh: () => mutate(), error }
-}
+})
 
 /** Translates the names of categories, as far as there are translations. */
 export function useCurseforgeCategoryI18n() {

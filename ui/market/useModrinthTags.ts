@@ -1,12 +1,10 @@
-import { computed, type InjectionKey } from 'vue'
+import { createSharedComposable } from '@vueuse/core'
+import { computed } from 'vue'
 import { type CachedFetch, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { modrinthClient } from './clients.ts'
 
-export type ModrinthTags = ReturnType<typeof useModrinthTags>
-export const kModrinthTags: InjectionKey<ModrinthTags> = Symbol('ModrinthTags')
-
-/** By what Modrinth sorts its projects. Each list is empty until it is there. */
-export function useModrinthTags() {
+/** By what Modrinth sorts its projects. Nothing is fetched before a page asks, and each list is empty until it is there. */
+export const useModrinthTags = createSharedComposable(() => {
   const [gameVersions, isGameVersionValidating, errorGameVersions] = useList('gameVersions', (signal) => modrinthClient.getGameVersionTags(signal))
   const [licenses, isLicenseValidating, errorLicenses] = useList('licenses', (signal) => modrinthClient.getLicenseTags(signal))
   const [categories, isCategoryValidating, errorCategories] = useList('categories', (signal) => modrinthClient.getCategoryTags(signal))
@@ -22,7 +20,7 @@ export function useModrinthTags() {
     refreshing: computed(() => validating.some(({ value }) => value)),
     error: computed(() => errors.find(({ value }) => value)?.value),
   }
-}
+})
 
 function useList<Tag>(name: string, fetcher: CachedFetch<Tag[]>['fetcher']) {
   const { data, isValidating, error } = useCachedFetch({ key: `/modrinth/tags/${name}`, fetcher })

@@ -7,6 +7,8 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),
   'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
   'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
+  'modrinth-login': defineAsyncComponent(() => import('../market/account/AppModrinthLoginDialog.vue')),
+  collection: defineAsyncComponent(() => import('../market/account/AppCollectionDialog.vue')),
   log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),
 }
 

@@ -35,7 +35,8 @@ export interface DialogParameters {
   log: undefined
   'instance-install': { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
   'multi-instance-launch': undefined
-  collection: undefined
+  /** The id of the project at Modrinth that the new collection begins with. */
+  collection: string | undefined
   /** The path of the dropped file. */
   HomeDropModpackDialog: string
 

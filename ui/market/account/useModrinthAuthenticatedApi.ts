@@ -1,0 +1,144 @@
+import { computed, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
+import type { ModrinthCollection, ModrinthProject, ModrinthUser } from '#shared/market/modrinth'
+import { UserServiceKey } from '#shared/services/keys'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
+import { useDialog } from '../../shell/dialogs/useDialog.ts'
+import { useService } from '../../shell/services/useService.ts'
+import { modrinthClient } from '../clients.ts'
+
+export type ModrinthAuthenticatedApi = ReturnType<typeof useModrinthAuthenticatedApi>
+export const kModrinthAuthenticatedApi: InjectionKey<ModrinthAuthenticatedApi> = Symbol('modrinth-authenticated-api')
+
+/**
+ * The user's account at Modrinth: the projects they follow and their collections. Whatever needs the account asks the
+ * user to sign in first.
+ * @param canSignIn whether this build can sign in at all
+ */
+export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
+  const { hasModrinthToken, loginModrinth } = useService(UserServiceKey)
+  const userData = shallowRef<ModrinthUser>()
+  const userError = shallowRef<unknown>()
+  const isValidatingUser = ref(false)
+
+  async function loadUser() {
+    isValidatingUser.value = true
+    userError.value = undefined
+    try {
+      await loginModrinth()
+      userData.value = await modrinthClient.getAuthenticatedUser().catch(async (error) => {
+        // The user may have withdrawn what the launcher was allowed.
+        if (!(error instanceof ModerinthApiError && error.status === 401)) throw error
+        await loginModrinth(true)
+        return modrinthClient.getAuthenticatedUser()
+      })
+    } catch (error) {
+      userError.value = error
+      throw error
+    } finally {
+      isValidatingUser.value = false
+    }
+  }
+
+  async function restoreUser() {
+    if (!(await hasModrinthToken())) return
+    // Without a word and without a browser: the user has not asked for anything.
+    userData.value = await modrinthClient.getAuthenticatedUser()
+  }
+  watch(canSignIn, (can) => can && restoreUser().catch((error) => (userError.value = error)), { immediate: true })
+
+  const { isShown, show, hide } = useDialog('modrinth-login')
+  let answer: PromiseSignal<void> | undefined
+  let signingIn: Promise<void> | undefined
+  watch(isShown, (shown) => !shown && rejectSignal())
+
+  function acceptSignal() {
+    answer?.resolve()
+    hide()
+  }
+  function rejectSignal() {
+    answer?.reject(new Error('Login cancelled'))
+    hide()
+  }
+  async function askToSignIn() {
+    answer = createPromiseSignal()
+    show()
+    await answer.promise
+    await loadUser()
+  }
+  /** What is asked for meanwhile shares the question. */
+  async function signIn(): Promise<ModrinthUser> {
+    if (!userData.value) await (signingIn ??= askToSignIn().finally(() => (signingIn = undefined)))
+    return userData.value!
+  }
+
+  const follows = useUserList<ModrinthProject>((id) => modrinthClient.getUserFollowedProjects(id))
+  const collections = useUserList<ModrinthCollection>((id) => modrinthClient.getCollections(id))
+  const followedIds = computed(() => new Set(follows.items.value?.map(({ id }) => id)))
+
+  function useUserList<Item>(fetchOf: (userId: string) => Promise<Item[]>) {
+    const items = shallowRef<Item[]>()
+    const isValidating = ref(false)
+    async function load() {
+      isValidating.value = true
+      try {
+        items.value = await fetchOf((await signIn()).id)
+      } finally {
+        isValidating.value = false
+      }
+    }
+    return { items, isValidating, load }
+  }
+
+  /** @param change makes the new list of projects from that of now */
+  async function editCollection(id: string, change: (projects: string[]) => string[]) {
+    // The whole list is replaced, and the user may have changed it elsewhere.
+    await collections.load()
+    const collection = collections.items.value?.find((each) => each.id === id)
+    if (!collection) throw new TypeError('Collection not found')
+    await modrinthClient.updateCollection(id, change(collection.projects))
+    await collections.load()
+  }
+
+  return {
+    userData,
+    userError,
+    follows: follows.items,
+    collections: collections.items,
+    isValidatingUser,
+    isValidatingFollows: follows.isValidating,
+    isValidatingCollections: collections.isValidating,
+    acceptSignal,
+    rejectSignal,
+
+    /** Signs the user in, and begins to load their lists. */
+    async interact() {
+      await signIn()
+      for (const { items, load } of [follows, collections]) if (!items.value) load().catch((error) => (userError.value = error))
+    },
+    isFollowed: (projectId: string) => followedIds.value.has(projectId),
+    async followProject(projectId: string) {
+      await signIn()
+      await modrinthClient.followProject(projectId)
+      await follows.load()
+    },
+    async unfollowProject(projectId: string) {
+      await signIn()
+      await modrinthClient.unfollowProject(projectId)
+      await follows.load()
+    },
+    async addToCollection(collectionId: string, projectId: string) {
+      await signIn()
+      if (projectId) await editCollection(collectionId, (projects) => [...new Set([...projects, projectId])])
+    },
+    async removeFromCollection(collectionId: string | undefined, projectId: string) {
+      await signIn()
+      if (projectId && collectionId) await editCollection(collectionId, (projects) => projects.filter((id) => id !== projectId))
+    },
+    async createCollection(name: string, description: string, projects: string[]) {
+      await signIn()
+      await modrinthClient.createCollection(name, description, projects)
+      await collections.load()
+    },
+  }
+}
