@@ -20,6 +20,7 @@ import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
 import { CURSEFORGE_API_KEY, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../network/services.ts'
 import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
+import { readRoot } from './setup/rootFile.ts'
 import { kUpdater, type LauncherAppUpdater } from './update/LauncherAppUpdater.ts'
 
 @ExposeServiceKey(BaseServiceKey)
@@ -56,7 +57,8 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   }
 
   async getGameDataDirectory() {
-    return (await this.app.registry.get(kGameDataPath))()
+    // Players must also read where their games are while that folder is missing, and nobody may use it.
+    return readRoot(this.app).catch(async () => (await this.app.registry.get(kGameDataPath))())
   }
 
   async showItemInDirectory(path: string) {

@@ -54,7 +54,7 @@ test('a plugin that throws is skipped, and told in the log', async () => {
 })
 
 test('the main window waits until it is known where the games live', async () => {
-  await mkdir(join(folder, 'tarq'))
+  for (const path of ['tarq', 'games/temp']) await mkdir(join(folder, path), { recursive: true })
   await writeFile(join(folder, 'tarq/root'), `${join(folder, 'games')}\n`)
   const { app, controller } = build()
   await app.start()

@@ -100,7 +100,8 @@ test('the start finds the instances of all folders, whatever state their files a
     ['Taken', managed('second')],
   ])
   expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '1.21.8' }, maxMemory: 100 })
-  expect(read(join(root, 'data/instances.json'))).toEqual({ selectedInstance: 'x', instances: [outside] })
+  // A disk that is away comes back.
+  expect(read(join(root, 'data/instances.json'))).toEqual({ selectedInstance: 'x', instances: [outside, join(root, 'gone')] })
 })
 
 test('instances from outside come and go without their folders', async () => {

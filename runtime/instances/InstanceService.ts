@@ -32,7 +32,7 @@ import { InstanceRecords } from './InstanceRecords.ts'
 interface InstanceList {
   /** Nothing reads this any more, but files that have it keep it. */
   selectedInstance: string
-  /** The instances outside of the launcher's own folder. */
+  /** The instances outside of the launcher's own folder, also those whose disk is away. */
   instances: string[]
 }
 
@@ -120,7 +120,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
     } else {
       this.state.instanceRemove(path)
-      await this.#saveList()
+      await this.#saveList(path)
     }
   }
 
@@ -169,7 +169,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   async #start() {
     this.#list = await this.#listFile.read()
-    const external = this.#list.instances.map((path) => this.#folders.getPathUnder(path.trim()))
+    const external = this.#getListed()
     const managed = await this.#folders.list()
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const instances = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
@@ -243,10 +243,14 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     })
   }
 
+  #getListed(): string[] {
+    return this.#list.instances.map((path) => this.#folders.getPathUnder(path.trim()))
+  }
+
   /** Remembers the instances outside of the launcher's own folder, if there is a change. */
-  async #saveList() {
-    const paths = this.state.instances.map(({ path }) => path)
-    const instances = paths.filter((path) => !this.#folders.isUnderManaged(path))
+  async #saveList(removed?: string) {
+    const paths = new Set([...this.#getListed(), ...this.state.instances.map(({ path }) => path)])
+    const instances = [...paths].filter((path) => path !== removed && !this.#folders.isUnderManaged(path))
     if (isDeepStrictEqual(instances, this.#list.instances)) return
     this.#list = { ...this.#list, instances }
     await this.#listFile.write(this.#list)

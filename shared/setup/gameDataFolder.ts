@@ -5,8 +5,9 @@
  * - `nondictionary`: it is not a folder
  * - `noperm`: the user may not write there
  * - `exists`: it holds something else
+ * - `missing`: the games were there, and the folder is gone or empty
  */
-export type DirectoryProblem = 'bad' | 'invalidchar' | 'nondictionary' | 'noperm' | 'exists'
+export type DirectoryProblem = 'bad' | 'invalidchar' | 'nondictionary' | 'noperm' | 'exists' | 'missing'
 
 export interface Drive {
   filesystem: string

@@ -1,5 +1,6 @@
 import type { AssignMemory, GameResolution } from '../instances/Instance.ts'
 import { BMCL_MIRROR_URL } from '../network/services.ts'
+import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
 import type { UpdateInfo } from '../updates/UpdateInfo.ts'
 
 /** A place to download the game's files from, beside the official one. */
@@ -151,7 +152,7 @@ export class Settings implements SettingsData {
   /** Whether the index of mods, packs and worlds can be asked. */
   databaseReady = false
   /** Why the game data folder cannot be used. */
-  invalidGameDataPath: string | undefined = undefined
+  invalidGameDataPath: DirectoryProblem | undefined = undefined
 
   /** Takes over the settings file. The mirrors in it are not taken back: they come with the launcher. */
   config(data: SettingsData) {
@@ -275,7 +276,7 @@ export class Settings implements SettingsData {
     this.databaseReady = databaseReady
   }
 
-  invalidGameDataPathSet(invalidGameDataPath: string | undefined) {
+  invalidGameDataPathSet(invalidGameDataPath: DirectoryProblem | undefined) {
     this.invalidGameDataPath = invalidGameDataPath
   }
 

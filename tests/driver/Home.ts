@@ -27,6 +27,7 @@ export class Home {
   /** Spares the user the questions of the first start. */
   async skipSetup(settings: object) {
     await this.write(join(this.data, 'root'), this.games)
+    await mkdir(join(this.games, 'temp'), { recursive: true })
     await this.configure(settings)
   }
 

@@ -7,6 +7,7 @@ const MESSAGES: Record<DirectoryProblem, string> = {
   nondictionary: 'setup.error.nonDictionary',
   noperm: 'setup.error.noPermission',
   exists: 'setup.error.exists',
+  missing: 'setup.error.missing',
 }
 
 /** Says what is wrong with a folder that was chosen for the game data. */

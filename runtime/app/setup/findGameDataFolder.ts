@@ -3,6 +3,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { handleMigrateRoot } from './handleMigrateRoot.ts'
+import { findProblem, waitForGames } from './missingGames.ts'
 import { readRoot, writeRoot } from './rootFile.ts'
 
 /**
@@ -25,8 +26,11 @@ export async function findGameDataFolder(
     return chosen
   }
   const folder = await handleMigrateRoot(root, app.logger, app, controller)
+  const isMissing = folder === root && !!(await findProblem(root))
+  // A start that is to launch a game keeps the window hidden, and then nobody would read what is missing.
+  if (isMissing) app.deferredWindowOpen = false
   isFirstStart.resolve(false)
-  return folder
+  return isMissing ? waitForGames(app, root) : folder
 }
 
 async function waitForChoice(app: LauncherApp): Promise<string> {

@@ -2,9 +2,12 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { mkdir, readdir, readFile, readlink, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { Settings } from '#shared/state/Settings'
+import type { SharedState } from '#shared/state/StateClass'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
+import { kSettings } from '../../core/registry/keys.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
@@ -99,9 +102,40 @@ test('the first start waits for the user to choose, and remembers the choice', a
 
 test('an argument without its folder moves nothing', async () => {
   process.argv.push('--migrate')
-  const { app, controller } = await createApp('/games/mine')
-  expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe('/games/mine')
+  const source = await makeGameData()
+  const { app, controller } = await createApp(source)
+  expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
   expect(controller.startMigrate).not.toHaveBeenCalled()
+})
+
+test('while the disk of the games is away, nobody is told of a folder, and nothing is made in its place', async () => {
+  const disk = createTestFolder()
+  const { app, openWindow, readRoot } = await createApp(join(disk, 'games'))
+  const settings = new Settings()
+  app.registry.register(kSettings, settings as SharedState<Settings>)
+  const isFirstStart = createPromiseSignal<boolean>()
+  const find = () => findGameDataFolder(app, app.controller as LauncherAppController, isFirstStart)
+  const { invoke } = openWindow().connection
+
+  const found = vi.fn()
+  const search = find().then(found)
+  expect(await isFirstStart).toBe(false)
+  await vi.waitFor(() => expect(settings.invalidGameDataPath).toBe('missing'))
+  await invoke('bootstrap', '')
+  expect([await readdir(disk), found.mock.calls]).toEqual([[], []])
+  await mkdir(join(disk, 'games/instances'), { recursive: true })
+  await invoke('bootstrap', '')
+  await search
+  expect(found).toHaveBeenCalledWith(join(disk, 'games'))
+  expect(settings.invalidGameDataPath).toBeUndefined()
+
+  // An empty folder is all there is where a disk is not mounted.
+  rmSync(join(disk, 'games'), { recursive: true })
+  mkdirSync(join(disk, 'games'))
+  const other = find()
+  await vi.waitFor(() => expect(settings.invalidGameDataPath).toBe('missing'))
+  await invoke('bootstrap', '/other')
+  expect([await other, await readRoot()]).toEqual(['/other', '/other'])
 })
 
 test('a folder can hold the game data when it is free, new, or was used before', async () => {

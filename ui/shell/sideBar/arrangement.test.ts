@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { group, move, synchronise, type SideBarEntry } from './arrangement.ts'
+import { group, keepPlaces, move, synchronise, type SideBarEntry } from './arrangement.ts'
 
 const createGroup = (id: string, ...instances: string[]) => ({ id, name: id, color: '', instances })
 /** Writes groups as lists. */
@@ -35,6 +35,10 @@ test.each<[string, SideBarEntry[], (string | string[])[]]>([
 test('the arrangement follows the instances', () => {
   expect(show(synchronise([], ['/b', '/a']))).toEqual(['/b', '/a'])
   expect(show(synchronise([...entries, '/a', createGroup('i', '/b')], ['/new', '/c', '/a', '/b']))).toEqual(['/a', ['/b', '/c'], '/new'])
+})
+
+test('an instance that is away comes back to its place, and one that was removed does not', () => {
+  expect(show(keepPlaces(entries, ['/a', '/new'], ['/d']))).toEqual(['/a', ['/b', '/c'], ['/e'], '/new'])
 })
 
 test('wherever something is dropped, every instance stands in one place', () => {

@@ -25,6 +25,12 @@ export function synchronise(entries: SideBarEntry[], paths: string[]): SideBarEn
   return [...changeGroups(kept, (members) => members.filter(take)), ...left]
 }
 
+/** Keeps the places of instances that are not there now: their disk may be away, and they come back with it. */
+export function keepPlaces(entries: SideBarEntry[], paths: string[], removed: string[]): SideBarEntry[] {
+  const known = entries.flatMap((entry) => (typeof entry === 'string' ? entry : entry.instances))
+  return synchronise(entries, [...known.filter((path) => !removed.includes(path)), ...paths])
+}
+
 /** Puts a group, or an instance from anywhere, before or after another. All are named by their ids. */
 export function move(entries: SideBarEntry[], dragged: string, target: string, before: boolean): SideBarEntry[] {
   const moved = find(entries, dragged)

@@ -1,31 +1,38 @@
 import { useLocalStorage } from '@vueuse/core'
-import { watch, type InjectionKey } from 'vue'
+import { computed, watch, type InjectionKey } from 'vue'
 import type { Instances } from '../models/useInstances.ts'
-import { group, move, synchronise, type SideBarEntry, type SideBarGroup } from './arrangement.ts'
+import { group, keepPlaces, move, synchronise, type SideBarEntry, type SideBarGroup } from './arrangement.ts'
 
 export type InstanceGroups = ReturnType<typeof useInstanceGroups>
 export const kInstanceGroups: InjectionKey<InstanceGroups> = Symbol('InstanceGroups')
 
 /** The order in which the side bar shows the instances, and what the user put together. */
 export function useInstanceGroups({ instances, ready }: Instances) {
-  const entries = useLocalStorage<SideBarEntry[]>('instanceGroup', [], { shallow: true, writeDefaults: false })
+  const places = useLocalStorage<SideBarEntry[]>('instanceGroup', [], { shallow: true, writeDefaults: false })
+  const paths = computed(() => instances.value.map(({ path }) => path))
 
   watch(
-    instances,
-    (instances) => {
+    paths,
+    (paths, before = []) => {
       if (!ready.value) return
-      const inStep = synchronise(entries.value, instances.map(({ path }) => path))
-      // The side bar measures every entry when the arrangement is replaced, if only by its equal.
-      if (JSON.stringify(inStep) !== JSON.stringify(entries.value)) entries.value = inStep
+      const removed = before.filter((path) => !paths.includes(path))
+      places.value = unlessEqual(places.value, keepPlaces(places.value, paths, removed))
     },
     { immediate: true },
   )
 
+  /** What there is to see. */
+  const entries = computed<SideBarEntry[]>((before = []) =>
+    unlessEqual(before, ready.value ? synchronise(places.value, paths.value) : places.value))
+
   return {
     entries,
-    move: (dragged: string, target: string, before: boolean) => void (entries.value = move(entries.value, dragged, target, before)),
+    move: (dragged: string, target: string, before: boolean) => void (places.value = move(places.value, dragged, target, before)),
     edit: (id: string, change: Partial<SideBarGroup>) =>
-      void (entries.value = entries.value.map((entry) => (typeof entry !== 'string' && entry.id === id ? { ...entry, ...change } : entry))),
-    group: (dragged: string, target: string) => void (entries.value = group(entries.value, dragged, target)),
+      void (places.value = places.value.map((entry) => (typeof entry !== 'string' && entry.id === id ? { ...entry, ...change } : entry))),
+    group: (dragged: string, target: string) => void (places.value = group(places.value, dragged, target)),
   }
 }
+
+/** The side bar measures every entry when the arrangement is replaced, if only by its equal. */
+const unlessEqual = (before: SideBarEntry[], next: SideBarEntry[]) => (JSON.stringify(next) === JSON.stringify(before) ? before : next)

@@ -1,0 +1,50 @@
+import { mkdir, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { kSettings } from '../../core/registry/keys.ts'
+import { writeRoot } from './rootFile.ts'
+
+/** Why a folder that held the games cannot be used now. */
+export async function findProblem(folder: string): Promise<DirectoryProblem | undefined> {
+  try {
+    // Where a disk is not mounted, there may be an empty folder in its place.
+    if ((await readdir(folder)).length === 0) return 'missing'
+    await mkdir(join(folder, 'temp'), { recursive: true })
+  } catch (error) {
+    const { code = '' } = error as NodeJS.ErrnoException
+    return PROBLEMS[code] ?? 'bad'
+  }
+}
+
+const PROBLEMS: Record<string, DirectoryProblem> = {
+  ENOENT: 'missing',
+  ENOTDIR: 'nondictionary',
+  EACCES: 'noperm',
+  EPERM: 'noperm',
+  EROFS: 'noperm',
+}
+
+/**
+ * Waits until the folder is there, or the user has chosen another. Its disk may be unplugged, or not mounted yet. Until
+ * then no part of the launcher is told of a folder, so none can take the games for lost, or make new ones elsewhere.
+ */
+export async function waitForGames(app: LauncherApp, root: string): Promise<string> {
+  const settings = await app.registry.get(kSettings)
+  const found = createPromiseSignal<string>()
+  async function look() {
+    const problem = await findProblem(root)
+    settings.invalidGameDataPathSet(problem)
+    if (!problem) return found.resolve(root)
+    app.logger.warn(`The games are not in ${root}: ${problem}`)
+  }
+  app.controller.handle('bootstrap', async (_request, chosen: string) => {
+    if (!chosen) return look()
+    await writeRoot(app, chosen).catch(app.logger.error)
+    settings.invalidGameDataPathSet(undefined)
+    found.resolve(chosen)
+  })
+  await look()
+  return found
+}
