@@ -86,6 +86,15 @@ export class Launcher {
     await page.keyboard.type(text)
   }
 
+  /** Drops files and folders on the main window, as out of a file manager. */
+  async drop(...files: string[]) {
+    const session = await (await this.page()).createCDPSession()
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x: 500, y: 400, data: { items: [], files, dragOperationsMask: 1 } })
+    }
+    await session.detach()
+  }
+
   /** Waits until the text is to be seen. */
   async see(text: string) {
     await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).wait()

@@ -45,17 +45,21 @@ export function useInstanceSave(path: Ref<string>) {
     await shared.refresh()
   }
 
+  /** Gives the instance a world of the shared folder. Answers with the path that it has there. */
   async function enableSave(save: SaveFile) {
-    if (isInstanceLinked.value) return
-    await service.importSave({ instancePath: path.value, path: save.path })
+    if (isInstanceLinked.value) return save.path
+    const enabled = await service.importSave({ instancePath: path.value, path: save.path })
     await revalidate()
+    return enabled
   }
 
-  async function disableSave({ name: saveName, linkTo }: SaveFile) {
-    if (isInstanceLinked.value) return
+  /** Leaves a world to the shared folder. Answers with its path there, if that is known. */
+  async function disableSave({ name: saveName, linkTo, path: savePath }: SaveFile) {
+    if (isInstanceLinked.value) return savePath
     const options = { instancePath: path.value, saveName }
     await (linkTo ? service.deleteSave(options) : service.shareSave(options))
     await revalidate()
+    return linkTo
   }
 
   async function deleteSave({ name: saveName, enabled }: SaveFile) {

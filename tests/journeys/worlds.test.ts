@@ -1,0 +1,68 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, lstatSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+
+const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
+
+const listRows = (page: Page) => page.$$eval('[role=option]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
+const press = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
+
+/** Chooses something from the menu of a row. */
+async function choose(page: Page, row: string, text: string) {
+  await page.locator(`[role=option][aria-label="${row}"]`).click({ button: 'right' })
+  await page.locator(`.v-menu ::-p-text(${text})`).click()
+}
+
+journey('a world is taken in, out and in again, and two games share theirs', async ({ home, display, start }) => {
+  execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', home.folder])
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  const getInstances = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).instances
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  await launcher.call('InstanceService', 'createInstance', { name: 'Castle' })
+  const [first, second] = (await getInstances()).map(({ path }: { path: string }) => join(path, 'saves'))
+
+  await launcher.click('Saves')
+  await launcher.see('Drag save zip here to Import')
+  await launcher.drop(home.path('Java'))
+  await expect.poll(() => listRows(page)).toEqual(['Java'])
+  expect(readdirSync(join(first, 'Java'))).toEqual(['level.dat'])
+
+  await choose(page, 'Java', 'Export Save')
+  // The dialog fills its list of files before it takes a key.
+  await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export the Save', 'windowactivate', '--sync', 'sleep', 1)
+  await display.xdotool('key', 'Return')
+  const archive = join(first, 'Java.zip')
+  await expect.poll(() => existsSync(archive)).toBe(true)
+  expect(String(execFileSync('unzip', ['-t', archive]))).toContain('No errors detected')
+
+  await choose(page, 'Java', 'Delete')
+  await press(page, 'Delete')
+  await expect.poll(() => listRows(page)).toEqual([])
+  execFileSync('mv', [archive, home.path('Island.zip')])
+  await launcher.drop(home.path('browser.sh'), home.path('Island.zip'))
+  await launcher.see('browser.sh')
+  await expect.poll(() => listRows(page)).toEqual(['Island'])
+
+  for (const name of ['Minecraft', 'Castle']) {
+    await page.click(`nav [aria-label="${name}"]`)
+    await launcher.click('Saves')
+    await press(page, 'Instance use independent saves folder')
+    await page.waitForSelector('[aria-label="Instance use shared saves folder"]')
+    await expect.poll(() => listRows(page)).toEqual(['Island'])
+  }
+  expect([first, second].map((path) => lstatSync(path).isSymbolicLink())).toEqual([true, true])
+
+  // A game that leaves the shared folder can still have its worlds, one by one.
+  await press(page, 'Instance use shared saves folder')
+  await page.locator('[role=option][aria-label="Island"]').click()
+  await press(page, 'Enable')
+  await expect.poll(() => existsSync(join(second, 'Island/level.dat'))).toBe(true)
+  await press(page, 'Disable')
+  await expect.poll(() => readdirSync(second)).toEqual([])
+  expect(existsSync(join(first, 'Island/level.dat'))).toBe(true)
+})
