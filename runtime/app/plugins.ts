@@ -10,6 +10,7 @@ import { pluginMediaProtocol } from '../core/media/pluginMediaProtocol.ts'
 import { pluginFirstServices } from '../core/services/pluginFirstServices.ts'
 import { pluginServicesHandler } from '../core/services/pluginServicesHandler.ts'
 import { pluginTasks } from '../core/tasks/pluginTasks.ts'
+import { pluginOptifineList } from '../game/install/optifine/pluginOptifineList.ts'
 import { pluginEncodingWorker } from '../game/launch/output/pluginEncodingWorker.ts'
 import { pluginLaunchPrecheck } from '../game/launch/pluginLaunchPrecheck.ts'
 import { pluginResourcePackLink } from '../game/launch/pluginResourcePackLink.ts'
@@ -39,6 +40,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   // pluginPowerMonitor
   pluginIconProtocol,
   pluginApiFallback,
+  pluginOptifineList,
   pluginResourceWorker,
   pluginEncodingWorker,
   pluginSetup,

@@ -8,7 +8,6 @@ import { windowController } from './windowController.ts'
 
 /** Every feature of the windows, in the order in which it is added. */
 export const controllerPlugins: ControllerPlugin[] = [
-  // The reader of OptiFine's download pages comes first, together with its installer.
   // Notifications need no identity of their own here: they are shown by the browser that shows the windows.
   i18n, // before the tray, which takes its texts in the new language
   gameLaunch,

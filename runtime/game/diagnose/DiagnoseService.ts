@@ -9,8 +9,11 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { readInstallProfile } from '../install/forge/installedProfile.ts'
 import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { Version } from '../versions/Version.ts'
+import { diagnoseInstall } from './diagnoseInstall.ts'
 import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries, diagnoseLogConfig } from './diagnoseVersion.ts'
 
 @ExposeServiceKey(DiagnoseServiceKey)
@@ -58,9 +61,19 @@ export class DiagnoseService extends AbstractService implements DiagnoseServiceM
     return diagnoseJar(version, this.#folder, { checksum: this.worker.checksum, side })
   }
 
-  /** Finds nothing until the launcher can install Forge and NeoForge, which leave such profiles behind. */
-  async diagnoseProfile() {
-    return undefined
+  async diagnoseProfile(versionId: string, side: LaunchSide = 'client', path = this.getPath()) {
+    const folder = new MinecraftFolder(path)
+    // What OptiFine is put on is needed as well.
+    const chain = await Version.resolveDependency(folder, versionId).catch(() => [])
+    for (const id of [versionId, ...chain.map(({ inheritsFrom }) => inheritsFrom).filter((parent) => parent !== undefined)]) {
+      const found = await readInstallProfile(folder, id)
+      if (!found) continue
+      const { isFinished } = found
+      const report = await diagnoseInstall(found.profile, folder, { side, isFinished, checksum: this.worker.checksum })
+      // Only the processors themselves need the names of the game's code.
+      const issues = report.issues.filter(({ role, file }) => role === 'library' || !file.endsWith('mappings.tsrg'))
+      if (issues.length > 0) return { ...report, issues }
+    }
   }
 
   get #folder() {

@@ -83,7 +83,7 @@ test('jar and asset index are looked for where the game has them', async () => {
     file: folder.getVersionJar('1.20.1'),
   })
   expect(await diagnoseJar({ ...version, inheritances: ['loader'] }, folder, { side: 'server' })).toMatchObject({
-    file: folder.getVersionJar('loader', 'server'),
+    file: folder.getVersionJar('1.20.1', 'server'),
   })
   expect(await diagnoseAssetIndex(version, folder, true)).toMatchObject({ file: folder.getAssetsIndex(digest('{}')) })
   await write(folder.getAssetsIndex('5'), '{}')

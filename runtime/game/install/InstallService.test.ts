@@ -1,40 +1,27 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { fetch as send, ProxyAgent } from 'undici'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { Settings } from '#shared/state/Settings'
-import { createTestApp } from '#tests/support/createTestApp'
-import { findUntitledTasks } from '#tests/support/findUntitledTasks'
-import { createTestFolder } from '#tests/support/folders'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createInstallService } from '#tests/support/createInstallService'
+import type { createTestApp } from '#tests/support/createTestApp'
 import { serveMinecraft } from '#tests/world/minecraft'
 import { LOADER_VERSIONS, serveModLoaders } from '#tests/world/modLoaders'
 import { World } from '#tests/world/World'
-import { kGameDataPath, kSettings } from '../../core/registry/keys.ts'
-import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
-import { kTaskExecutor } from '../../core/tasks/keys.ts'
-import { GFW, kGFW } from '../../network/GFW.ts'
-import { kDownloadOptions } from '../../network/keys.ts'
 import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries, diagnoseLogConfig } from '../diagnose/diagnoseVersion.ts'
-import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
-import { VersionService } from '../versions/VersionService.ts'
-import { InstallService } from './InstallService.ts'
+import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import type { VersionService } from '../versions/VersionService.ts'
+import type { InstallService } from './InstallService.ts'
 
 let world: World
-let dispatcher: ProxyAgent
 let entries: Awaited<ReturnType<typeof serveMinecraft>>['versions']
 
 beforeAll(async () => {
   world = await World.start()
-  dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
   entries = (await serveMinecraft(world)).versions
   await serveModLoaders(world)
 }, 60_000)
 
-afterAll(async () => {
-  await dispatcher.close()
-  await world.close()
-})
+afterAll(() => world.close())
 
 let root: string
 let folder: MinecraftFolder
@@ -44,28 +31,10 @@ let tasks: BaseTask[]
 let warn: ReturnType<typeof createTestApp>['logger']['warn']
 
 beforeEach(async () => {
-  root = join(createTestFolder(), 'games')
-  folder = new MinecraftFolder(root)
-  tasks = []
-  world.requests.length = 0
-  const { app, logger } = createTestApp()
-  warn = logger.warn
-  app.fetch = ((url: string, options: object) => send(url, { ...options, dispatcher })) as unknown as typeof fetch
-  app.registry
-    .register(kGameDataPath, (...parts) => join(root, ...parts))
-    .register(ServiceStateManager, new ServiceStateManager(app))
-    .register(kGFW, new GFW(Promise.resolve('global')))
-    .register(kSettings, Object.assign(new Settings(), { apiSets: [] }) as never)
-    .register(kDownloadOptions, { dispatcher })
-    .register(kTaskExecutor, (task) => {
-      tasks.push(task)
-      return task.startAndWait()
-    })
-  service = await app.registry.getOrCreate(InstallService)
-  versions = await app.registry.getOrCreate(VersionService)
+  const created = await createInstallService(world)
+  ;({ root, folder, service, versions, tasks } = created)
+  warn = created.logger.warn
 })
-
-afterEach(() => expect(findUntitledTasks(tasks)).toEqual([]))
 
 const entryOf = (id: string) => entries.find((entry) => entry.id === id)!
 const getRequests = () => world.requests.splice(0).map(({ url }) => url.pathname.split('/').at(-1))
@@ -208,12 +177,6 @@ test.each([
   await service.installMinecraft({ id: OUTSIDE, url })
   await expect(service.installDependencies('evil')).rejects.toThrow(/outside|not a version id/)
   expect(readdirSync(dirname(root))).toEqual(['games'])
-})
-
-test('Forge is refused before anything changes', async () => {
-  write('versions/forge/forge.json', { id: 'forge', mainClass: 'Main', libraries: [{ name: 'net.minecraftforge:forge:1.12.2-14.23.5' }] })
-  await expect(service.reinstall('forge')).rejects.toMatchObject({ name: 'ReinstallError' })
-  expect(tasks).toEqual([])
 })
 
 test.each([

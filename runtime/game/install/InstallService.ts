@@ -1,16 +1,28 @@
-import { AnyError } from '#shared/exceptions/AnyError'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { Asset } from '#shared/services/DiagnoseService'
 import type {
   FabricInstallOptions,
+  ForgeInstallOptions,
+  InstallByProfileOptions,
   InstallServiceMethods,
+  LabyModManifest,
   LiteloaderVersion,
   MinecraftVersionEntry,
+  NeoForgedInstallOptions,
+  OptifineInstallOptions,
+  OptifineVersion,
   QuiltInstallOptions,
 } from '#shared/services/InstallService'
 import { InstallServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
-import { isFabricLoaderLibrary, isForgeLibrary } from '#shared/versions/loaderVersions'
+import {
+  filterOptifineVersion,
+  findNeoForgedVersion,
+  isFabricLoaderLibrary,
+  isForgeLibrary,
+  isOptifineLibrary,
+  splitOptifineVersion,
+} from '#shared/versions/loaderVersions'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { LibraryEntry } from '#shared/versions/VersionManifest'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
@@ -22,35 +34,36 @@ import { Lock } from '../../core/services/Lock.ts'
 import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
-import { createMetadataFetch, getInstallMirrors } from '../../network/download/mirrors.ts'
+import { createMetadataFetch, getInstallMirrors, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
 import { kGFW, type GFW } from '../../network/GFW.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
+import { JavaService } from '../java/JavaService.ts'
 import { resolveLibrary } from '../versions/libraries.ts'
 import { LockKey } from '../versions/LockKey.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
 import { VersionService } from '../versions/VersionService.ts'
+import { getLoaderOfProfile } from './forge/forgeVersions.ts'
+import { getForgeInstallOptions } from './forge/getForgeInstallOptions.ts'
+import { installByProfileTask } from './forge/installByProfile.ts'
+import { installForgeTask, installNeoForgedTask } from './forge/installForge.ts'
 import { installAssetsTask, installResolvedAssetsTask } from './installAssets.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 import { getFabricVersionId, getQuiltVersionId, installFabric, installQuiltVersion } from './installFabric.ts'
+import { installLabyMod4Task } from './installLabyMod.ts'
 import { installLibrariesTask, installResolvedLibrariesTask } from './installLibraries.ts'
 import { getLiteloaderVersionId, installLiteloaderTask } from './installLiteloader.ts'
 import { InstallJarTask, InstallJsonTask, installVersionTask } from './installVersion.ts'
-
-/** The methods for Forge, NeoForge, OptiFine and LabyMod go below those for Fabric and Quilt. */
-type LaterMethods =
-  | 'installForge'
-  | 'installNeoForged'
-  | 'installByProfile'
-  | 'installOptifine'
-  | 'installOptifineAsMod'
-  | 'installLabyModVersion'
+import { getOptifineDownloadUrl } from './optifine/DownloadOptifineTask.ts'
+import { installOptifineTask } from './optifine/installOptifine.ts'
+import { installOptifineModTask } from './optifine/installOptifineMod.ts'
 
 @ExposeServiceKey(InstallServiceKey)
-export class InstallService extends AbstractService implements Omit<InstallServiceMethods, LaterMethods> {
+export class InstallService extends AbstractService implements InstallServiceMethods {
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(VersionService) readonly versions: VersionService,
+    @Inject(JavaService) private readonly javas: JavaService,
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
     @Inject(kGFW) private readonly network: GFW,
     @Inject(kSettings) private readonly settings: Settings,
@@ -116,14 +129,66 @@ export class InstallService extends AbstractService implements Omit<InstallServi
   async reinstall(version: string) {
     const resolved = await this.versions.resolveLocalVersion(version)
     const { minecraftVersion: minecraft, libraries } = resolved
-    if (libraries.some(isForgeLibrary)) {
-      throw new AnyError('ReinstallError', `Cannot reinstall ${version}: this launcher cannot install Forge yet. Nothing was changed.`)
-    }
     const install = installVersionTask({ id: minecraft, url: '' }, this.getPath(), this.#getOptions())
     await this.#submit(install, 'installVersion', minecraft)
+
+    // What the installers of these make cannot be downloaded.
+    const neoForged = findNeoForgedVersion(minecraft, resolved)
+    const forge = libraries.find(isForgeLibrary)
     const fabric = libraries.find(isFabricLoaderLibrary)
-    if (fabric) await this.#installFabric({ minecraft, loader: fabric.version })
-    await this.#installAllDependencies(resolved, version)
+    let base: string | undefined
+    if (neoForged) base = await this.#installNeoForged({ minecraft, version: neoForged })
+    else if (forge) base = await this.#installForge({ mcversion: minecraft, version: forge.version })
+    if (fabric) base = await this.#installFabric({ minecraft, loader: fabric.version })
+    const optifine = filterOptifineVersion(libraries.find(isOptifineLibrary)?.version)
+    if (optifine) await this.#installOptifine({ mcversion: minecraft, ...splitOptifineVersion(optifine), inheritFrom: base })
+
+    await this.#installAllDependencies(await this.versions.resolveLocalVersion(version), version)
+  }
+
+  @Lock(({ mcversion }: ForgeInstallOptions) => LockKey.version(mcversion))
+  async installForge(options: ForgeInstallOptions) {
+    return this.#installForge(options)
+  }
+
+  @Lock(({ minecraft }: NeoForgedInstallOptions) => LockKey.version(minecraft))
+  async installNeoForged(options: NeoForgedInstallOptions) {
+    return this.#installNeoForged(options)
+  }
+
+  @Lock(({ profile }: InstallByProfileOptions) => [LockKey.version(profile.minecraft), LockKey.version(profile.version)])
+  async installByProfile({ profile, version = profile.version, side, java }: InstallByProfileOptions) {
+    const { minecraft } = profile
+    const options = await this.#getForgeOptions(minecraft, side, java)
+    try {
+      await this.#submit(installByProfileTask(profile, this.getPath(), options), 'installForge', version)
+      await this.#refresh(profile.version, side)
+    } catch (error) {
+      if (error instanceof CancelledError) throw error
+      this.warn(`Fail to install ${version} by its profile. It is installed anew.`, error)
+      const { isNeoForged, version: loader } = getLoaderOfProfile(profile)
+      if (isNeoForged) await this.#installNeoForged({ minecraft, version: loader, side, java })
+      else await this.#installForge({ mcversion: minecraft, version: loader, side, java })
+    }
+  }
+
+  @Lock(({ mcversion }: OptifineInstallOptions) => LockKey.version(mcversion))
+  async installOptifine(options: OptifineInstallOptions) {
+    return this.#installOptifine(options)
+  }
+
+  async installOptifineAsMod({ instancePath, ...version }: OptifineVersion & { instancePath: string }) {
+    const folder = new MinecraftFolder(this.getPath())
+    const install = installOptifineModTask(version, await this.#getOptifineUrl(version), folder, instancePath, this.#getOptions())
+    await this.#submit(install, 'installOptifine', `${version.type}_${version.patch}`)
+  }
+
+  @Lock(({ minecraftVersion }: { minecraftVersion: string }) => LockKey.version(minecraftVersion))
+  async installLabyModVersion({ manifest, minecraftVersion }: { manifest: LabyModManifest; minecraftVersion: string }) {
+    const install = installLabyMod4Task(manifest, minecraftVersion, this.getPath(), this.#getOptions())
+    const id = await this.#submit(install, 'installLabyMod', manifest.labyModVersion)
+    await this.#refresh(id)
+    return id
   }
 
   @Lock(({ minecraft, loader }: FabricInstallOptions) => LockKey.version(getFabricVersionId(minecraft, loader)))
@@ -148,6 +213,49 @@ export class InstallService extends AbstractService implements Omit<InstallServi
       this.submit(installLiteloaderTask(version, this.getPath())),
     )
     await this.#refresh(getLiteloaderVersionId(version))
+  }
+
+  async #installForge({ mcversion, version, installer, side = 'client', java }: ForgeInstallOptions) {
+    this.log(`Start to install ${side} forge ${version} on ${mcversion}`)
+    const options = await this.#getForgeOptions(mcversion, side, java)
+    const install = installForgeTask({ mcversion, version, installer }, this.getPath(), options)
+    const id = await this.#submit(install, 'installForge', version)
+    this.log(`Success to install ${side} forge ${version} on ${mcversion}`)
+    await this.#refresh(id, side)
+    return id
+  }
+
+  async #installNeoForged({ minecraft, version, side, java }: NeoForgedInstallOptions) {
+    this.log(`Start to install neoforge ${version} on ${minecraft}`)
+    const options = await this.#getForgeOptions(minecraft, side, java)
+    const id = await this.#submit(installNeoForgedTask(minecraft, version, this.getPath(), options), 'installForge', version)
+    this.log(`Success to install neoforge ${version} on ${minecraft}`)
+    await this.#refresh(id, side)
+    return id
+  }
+
+  async #installOptifine({ inheritFrom, java, ...version }: OptifineInstallOptions) {
+    const { mcversion, type, patch } = version
+    const parent = inheritFrom === mcversion ? undefined : inheritFrom
+    const what = `optifine ${mcversion}_${type}_${patch} on ${parent ?? mcversion}`
+    this.log(`Install ${what}`)
+    const options = await this.#getForgeOptions(mcversion, 'client', java)
+    const install = installOptifineTask({ version, url: await this.#getOptifineUrl(version), inheritFrom: parent }, this.getPath(), options)
+    const id = await this.#submit(install, 'installOptifine', `${type}_${patch}`)
+    this.log(`Succeed to install ${what}. ${id}`)
+    await this.#refresh(id)
+    return id
+  }
+
+  #getOptifineUrl(version: OptifineVersion) {
+    return getOptifineDownloadUrl(version, shouldOverrideApiSet(this.settings, this.network.inside), this.app.fetch)
+  }
+
+  /** For installers that run programs. */
+  async #getForgeOptions(minecraft: string, side?: LaunchSide, java?: string): Promise<InstallerOptions> {
+    const { all: javas } = await this.javas.getJavaState()
+    const tools = { folder: new MinecraftFolder(this.getPath()), settings: this.settings, inside: this.network.inside, javas }
+    return getForgeInstallOptions(tools, { ...this.#getOptions(), side }, minecraft, java)
   }
 
   async #installFabric({ minecraft, loader, yarn, side }: FabricInstallOptions) {
@@ -194,7 +302,8 @@ export class InstallService extends AbstractService implements Omit<InstallServi
 
   /** Follows the settings as they are now. */
   #getOptions(): InstallerOptions {
-    return { ...this.downloadOptions, ...getInstallMirrors(this.settings, this.network.inside) }
+    const mirrors = getInstallMirrors(this.settings, this.network.inside)
+    return { ...this.downloadOptions, ...mirrors, fetch: this.app.fetch, warn: this.warn }
   }
 
   /** Shows an install to the user under the name and the version by which pages look for it. */

@@ -3,7 +3,7 @@ import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTas
 import { getDownloadBaseOptions } from '../../network/download/DownloadOptions.ts'
 import { joinUrl } from '../../network/download/urls.ts'
 import { ZipValidator } from '../../network/download/validators.ts'
-import { GAME_LIBRARIES } from '../../network/services.ts'
+import { MAVEN_CENTRAL } from '../../network/services.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
@@ -41,5 +41,5 @@ export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folde
 export function resolveLibraryDownloadUrls(library: ResolvedLibrary, { libraryHost, mavenHost = [] }: InstallerOptions): string[] {
   const { path, url } = library.download
   const inMaven = (repository: string) => joinUrl(repository, path)
-  return [...new Set(libraryHost?.(library) ?? [...mavenHost.map(inMaven), url, inMaven(GAME_LIBRARIES)])]
+  return [...new Set(libraryHost?.(library) ?? [...mavenHost.map(inMaven), url, inMaven(MAVEN_CENTRAL)])]
 }

@@ -4,6 +4,7 @@ import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { newToken } from '../../accounts/offline.ts'
 import { exists } from '../../files/presence.ts'
 import { getAssetIndex } from '../versions/getAssetIndex.ts'
+import { getGameJar } from '../versions/getGameJar.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
@@ -78,7 +79,7 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
 function getJvmTable(options: LaunchOption, gamePath: string, folder: MinecraftFolder, version: ResolvedVersion) {
   const classPath = [
     ...version.libraries.filter((library) => !library.isNative).map(({ download }) => folder.getLibraryByPath(download.path)),
-    folder.getVersionJar(version.minecraftVersion),
+    getGameJar(folder, version),
     ...(options.extraClassPaths ?? []),
   ]
   return {

@@ -69,7 +69,11 @@ export function resolveLibraries(entries: LibraryEntry[], platform: Platform = g
   return entries.map((entry) => resolveLibrary(entry, platform)).filter((library) => library !== undefined)
 }
 
+/** Where old versions of Forge look for libraries. They have moved, and many have no digest that would make up for "http". */
+const OLD_FORGE_MAVEN = /^https?:\/\/files\.minecraftforge\.net\/maven\//
+
 function completeArtifact(info: LibraryCoordinate, repository: string, known: Partial<ArtifactRecord> = {}): ArtifactRecord {
   const path = known.path || info.path
-  return { path, sha1: known.sha1 ?? '', size: known.size ?? -1, url: known.url || repository + path }
+  const url = (known.url || repository + path).replace(OLD_FORGE_MAVEN, FORGE_MAVEN)
+  return { path, sha1: known.sha1 ?? '', size: known.size ?? -1, url }
 }

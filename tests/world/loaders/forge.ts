@@ -9,6 +9,9 @@ import type { serveMinecraft } from '../minecraft.ts'
 import type { World } from '../World.ts'
 import { buildInstallerTools, runInstallerTools, type InstallerTools } from './installerTools.ts'
 
+/** What the game calls itself once the programs of an installer have changed it. */
+const BRAND = 'Made by an installer'
+
 type Minecraft = Awaited<ReturnType<typeof serveMinecraft>>
 
 const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
@@ -23,6 +26,7 @@ export const NEOFORGED_VERSIONS = { '1.21.1': '21.1.9', '1.20.1': '47.1.79' }
 /** The repositories of Forge and NeoForge, with an installer of each kind that there has been, and their lists of versions. */
 export async function serveForge(world: World, minecraft: Minecraft) {
   const tools = await buildInstallerTools()
+  const made = await runInstallerTools(tools, minecraft.game, BRAND)
   const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex')
   /** Offers an installer with its digest beside it, as repositories do. */
   async function offerInstaller(repository: string, name: string, files: JarFiles) {
@@ -39,7 +43,7 @@ export async function serveForge(world: World, minecraft: Minecraft) {
       { game: '1.21.1', id: 'neoforge-21.1.9', name: 'net.neoforged:neoforge:21.1.9', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
       { game: '1.20.1', id: '1.20.1-forge-47.1.79', name: 'net.neoforged:forge:1.20.1-47.1.79', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
     ].map(async ({ repository, ...loader }) => {
-      const files = await createModernInstaller(world, tools, minecraft.game, loader)
+      const files = await createModernInstaller(world, tools, made, loader)
       return offerInstaller(repository, loader.name, files)
     }),
   )
@@ -59,12 +63,10 @@ export async function serveForge(world: World, minecraft: Minecraft) {
 async function createModernInstaller(
   world: World,
   tools: InstallerTools,
-  game: Buffer,
+  made: Awaited<ReturnType<typeof runInstallerTools>>,
   { game: minecraft, id, name, profile }: { game: string; id: string; name: string; profile: string },
 ): Promise<JarFiles> {
   const version = name.split(':')[2]!
-  const brand = `${profile} ${version}`
-  const made = await runInstallerTools(tools, game, brand)
   const offer = async (coordinate: keyof typeof tools) => ({
     name: coordinate,
     downloads: { artifact: await offerLibrary(world, coordinate, FORGE_MAVEN, tools[coordinate] as Buffer) },
@@ -143,8 +145,8 @@ async function createModernInstaller(
   return {
     'install_profile.json': JSON.stringify(installProfile),
     'version.json': JSON.stringify(manifest),
-    'data/client.lzma': brand,
-    'data/server.lzma': brand,
+    'data/client.lzma': BRAND,
+    'data/server.lzma': BRAND,
     'data/run.sh': `java @user_jvm_args.txt @${scripts}/unix_args.txt "$@"\n`,
     'data/unix_args.txt': [
       '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',

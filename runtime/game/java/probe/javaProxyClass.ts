@@ -1,4 +1,4 @@
-// Made from JavaProxy.java by scripts/compileJavaProbe.mjs.
+// Made from JavaProxy.java by scripts/compileJavaClasses.mjs.
 export const JAVA_PROXY_CLASS = Buffer.from(
   `
 yv66vgAAADQALQoAAgADBwAEDAAFAAYBABBqYXZhL2xhbmcvT2JqZWN0AQAGPGluaXQ+AQADKClWCQAIAAkHAAoMAAsADAEAEGphdmEvbGFuZy9TeXN0ZW0B

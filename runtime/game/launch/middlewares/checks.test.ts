@@ -58,7 +58,7 @@ test('missing files are installed, damaged ones only together with them or after
       }),
     )
     const logging = { client: { file: { id: 'log.xml' } } }
-    const payload = { side: 'client', version: { id: 'game', inheritances: ['game'], libraries: [library('a'), library('b')], logging } }
+    const payload = { side: 'client', version: { id: 'game', minecraftVersion: 'game', libraries: [library('a'), library('b')], logging } }
     await onBeforeLaunch({ ...request, side: 'client', ...more }, payload as LaunchPayload, {})
     await onAfterLaunch!({ code, signal: null, crashReport: '', crashReportLocation: '' }, payload as LaunchPayload, {})
     expect(done).toEqual(installs)

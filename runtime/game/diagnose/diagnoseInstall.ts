@@ -1,0 +1,36 @@
+import type { LaunchSide } from '#shared/launch/LaunchRequest'
+import type { InstallProfileReport, LibraryIssue, ProcessorIssue } from '#shared/services/DiagnoseService'
+import type { InstallProfile } from '#shared/versions/InstallProfile'
+import { resolveProcessors } from '../install/forge/processors.ts'
+import { resolveLibraries } from '../versions/libraries.ts'
+import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
+
+/**
+ * Looks for what an installer should have left.
+ * @param isFinished whether it has once done all of its work: then only what it made is still needed
+ */
+export async function diagnoseInstall(
+  profile: InstallProfile,
+  folder: MinecraftFolder,
+  { side = 'client', isFinished = false, ...options }: DiagnoseOptions & { side?: LaunchSide; isFinished?: boolean } = {},
+): Promise<InstallProfileReport> {
+  const diagnoseLibrary = async (library: LibraryIssue['library']) => {
+    const hint = 'Problem on install_profile! Please consider to use Installer.installByProfile to fix.'
+    const { path, sha1: expectedChecksum } = library.download
+    const issue = await diagnoseFile({ file: folder.getLibraryByPath(path), expectedChecksum, role: 'library', hint }, options)
+    return issue && { ...issue, library }
+  }
+  const diagnoseOutput = async (processor: ProcessorIssue['processor'], file: string, expectedChecksum: string) => {
+    const issue = await diagnoseFile({ file, expectedChecksum, role: 'processor', hint: 'Re-install this installer profile!' }, options)
+    return issue && { ...issue, processor }
+  }
+  const outputs = resolveProcessors(side, profile, folder).flatMap((processor) =>
+    Object.entries(processor.outputs).map(([file, sha1]) => ({ processor, file, sha1 })),
+  )
+  const issues = await Promise.all([
+    ...(isFinished ? [] : resolveLibraries(profile.libraries).map(diagnoseLibrary)),
+    ...outputs.filter(({ sha1 }) => sha1 || !isFinished).map(({ processor, file, sha1 }) => diagnoseOutput(processor, file, sha1)),
+  ])
+  return { minecraftLocation: { root: folder.root }, installProfile: profile, issues: issues.filter((issue) => issue !== undefined) }
+}

@@ -1,0 +1,91 @@
+import { createHash } from 'node:crypto'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import type { Settings } from '#shared/state/Settings'
+import type { DownloadRecord } from '#shared/versions/ResolvedVersion'
+import { replaceFile } from '../../../files/replaceFile.ts'
+import { resolveInside } from '../../../files/resolveInside.ts'
+import { getMappingUrls } from '../../../network/download/mirrors.ts'
+import { validateSha1 } from '../../versions/checksum.ts'
+import { LibraryInfo } from '../../versions/libraries.ts'
+import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
+import type { InstallerOptions } from '../InstallerOptions.ts'
+import { runJava } from '../runJava.ts'
+import { MAIN_CLASS } from './java/mainClass.ts'
+import type { ResolvedProcessor } from './processors.ts'
+
+type MappingSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference' | 'httpProxyEnabled'>
+
+/**
+ * Fetches the names of the game's code from mirrors, in place of the processor that only knows the official server. Where
+ * that server is near, or a proxy leads there, the processor does it itself.
+ */
+export function createMappingHandler(
+  folder: MinecraftFolder,
+  settings: MappingSettings,
+  inside: boolean,
+  { fetch: send = fetch, warn }: Pick<InstallerOptions, 'fetch' | 'warn'>,
+): NonNullable<InstallerOptions['handler']> {
+  return async (processor, java, signal) => {
+    const { args, outputs } = processor
+    const read = (option: string) => args[args.indexOf(option) + 1 || args.length]
+    const [version, side, output] = ['--version', '--side', '--output'].map(read)
+    if (read('--task') !== 'DOWNLOAD_MOJMAPS' || !version || !side || !output) return false
+    if (settings.apiSetsPreference === 'mojang' || settings.httpProxyEnabled) return false
+
+    const target = resolveInside(folder.root, output)
+    const isSanitized = args.includes('--sanitize')
+    // Nothing but the digest tells which form the program would give to the file.
+    if (isSanitized && !outputs[output]) return false
+    const source = isSanitized ? target.replace(/(\.tsrg)?$/, '.original$1') : target
+    const { downloads } = JSON.parse(await readFile(folder.getVersionJson(version), 'utf8'))
+    const mappings: DownloadRecord | undefined = downloads?.[`${side}_mappings`]
+    if (!mappings) return false
+
+    const urls = getMappingUrls(settings, inside, mappings.url)
+    const isThere = (await validateSha1(source, mappings.sha1, true)) || (await fetchText(urls, mappings.sha1, source))
+    if (!isThere || !isSanitized) return isThere
+    return formatMinecraftSrg(processor, source, target, java, folder, signal).then(
+      () => true,
+      (error) => {
+        warn?.(`Fail to bring ${source} into the form that is asked for`, error)
+        return false
+      },
+    )
+  }
+
+  async function fetchText(urls: string[], sha1: string, target: string): Promise<boolean> {
+    for (const url of urls) {
+      try {
+        const response = await send(url)
+        const text = Buffer.from(await response.arrayBuffer())
+        if (!response.ok || createHash('sha1').update(text).digest('hex') !== sha1) continue
+        await replaceFile(target, text)
+        return true
+      } catch (error) {
+        warn?.(`Failed to download mojmap from ${url}`, error)
+      }
+    }
+    return false
+  }
+}
+
+/** Has the installer's own library write the names as the processor would. */
+export async function formatMinecraftSrg(
+  { jar, classpath, outputs }: ResolvedProcessor,
+  source: string,
+  target: string,
+  java: string,
+  folder: MinecraftFolder,
+  signal?: AbortSignal,
+): Promise<void> {
+  const libraries = [...classpath, jar].map((name) => folder.getLibraryByPath(LibraryInfo.resolve(name).path))
+  const classes = await mkdtemp(join(tmpdir(), 'installer-'))
+  try {
+    await writeFile(join(classes, 'Main.class'), MAIN_CLASS)
+    await runJava(java, ['-cp', [...libraries, classes].join(delimiter), 'Main', source, target, outputs[target]!], { signal })
+  } finally {
+    await rm(classes, { recursive: true, force: true })
+  }
+}

@@ -1,0 +1,170 @@
+import { execFile } from 'node:child_process'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createInstallService } from '#tests/support/createInstallService'
+import { createTestFolder } from '#tests/support/folders'
+import { readGameReport } from '#tests/world/game/buildGame'
+import { createJar, type JarFiles } from '#tests/world/jars'
+import { serveForge } from '#tests/world/loaders/forge'
+import { serveMinecraft } from '#tests/world/minecraft'
+import { World } from '#tests/world/World'
+import { CancelledError } from '../../../core/tasks/BaseTask.ts'
+import { generateArguments } from '../../launch/generateArguments.ts'
+import { generateArgumentsServer } from '../../launch/generateArgumentsServer.ts'
+
+const run = promisify(execFile)
+
+let world: World
+let minecraft: Awaited<ReturnType<typeof serveMinecraft>>
+
+beforeAll(async () => {
+  world = await World.start()
+  minecraft = await serveMinecraft(world, [], true)
+  await serveForge(world, minecraft)
+}, 120_000)
+afterAll(() => world.close())
+
+/** Where the programs of installers tell what they do, and hear what they shall do. */
+let steps: string
+beforeEach(() => {
+  steps = createTestFolder()
+  vi.stubEnv('STANDIN_STEPS', steps)
+})
+const order = (name: string) => writeFileSync(join(steps, name), '')
+const takeSteps = () => {
+  const file = join(steps, 'steps.txt')
+  const names = existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n') : []
+  rmSync(file, { force: true })
+  return names
+}
+
+async function setUp(game = '1.20.1', settings = {}) {
+  const created = await createInstallService(world, settings)
+  await created.service.installMinecraft(minecraft.versions.find(({ id }) => id === game)!)
+  return created
+}
+type Setup = Awaited<ReturnType<typeof setUp>>
+
+/** Starts an installed version, and gives what the game says of itself. */
+async function play({ service, versions, root }: Setup, id: string) {
+  await service.installDependencies(id)
+  const version = await versions.resolveLocalVersion(id)
+  const [java, ...args] = await generateArguments({ javaPath: 'java', gamePath: root, resourcePath: root, version, extraJVMArgs: [] })
+  return readGameReport((await run(java!, args)).stdout)
+}
+
+const FORGE = { mcversion: '1.20.1', version: '47.2.0' }
+
+test.each([
+  ['Forge', '1.20.1', 'installForge', FORGE, { forge: '47.2.0', neoForged: '' }, 'Made by an installer'],
+  ['Forge', '1.12.2', 'installForge', { mcversion: '1.12.2', version: '14.23.5.2860' }, { forge: '14.23.5.2860' }, 'Forge for 1.12.2'],
+  ['Forge', '1.5.2', 'installForge', { mcversion: '1.5.2', version: '7.8.1.738' }, { forge: '7.8.1.738' }, 'Forge for 1.5.2'],
+  ['NeoForge', '1.21.1', 'installNeoForged', { minecraft: '1.21.1', version: '21.1.9' }, { neoForged: '21.1.9', forge: '' }, 'Made by an installer'],
+  ['NeoForge', '1.20.1', 'installNeoForged', { minecraft: '1.20.1', version: '47.1.79' }, { neoForged: '1.20.1-47.1.79' }, 'Made by an installer'],
+] as const)('%s for %s is installed, and the game starts with it', async (_loader, game, method, options, header, brand) => {
+  const created = await setUp(game)
+  const { service, versions, diagnosis, logger } = created
+  const id = await (service[method] as (given: object) => Promise<string>)(options)
+  expect(await versions.getLocalVersion(id)).toMatchObject({ minecraft: game, ...header })
+  expect(await play(created, id)).toMatchObject({ brand })
+  expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
+  expect(logger.warn).not.toHaveBeenCalled()
+
+  // A running game may have the files open.
+  takeSteps()
+  await service.reinstall(id)
+  expect(takeSteps().filter((step) => step !== 'DOWNLOAD_MOJMAPS')).toEqual([])
+})
+
+test('what the processors made is missed when it goes, also below OptiFine, and made again', async () => {
+  const { service, diagnosis, folder } = await setUp()
+  const id = await service.installForge(FORGE)
+  const above = JSON.stringify({ id: 'above', inheritsFrom: id })
+  mkdirSync(folder.getVersionRoot('above'))
+  writeFileSync(folder.getVersionJson('above'), above)
+  const patched = folder.getLibraryByPath('net/minecraft/client/1.20.1-20230612.114412-47.2.0/client-1.20.1-20230612.114412-47.2.0-patched.jar')
+  truncateSync(patched, 100)
+  const report = (await diagnosis.diagnoseProfile('above'))!
+  expect(report.issues).toMatchObject([{ type: 'corrupted', role: 'processor', file: patched }])
+  takeSteps()
+  await service.installByProfile({ profile: report.installProfile })
+  expect(takeSteps()).toEqual(['DOWNLOAD_MOJMAPS', 'patch'])
+  expect(await diagnosis.diagnoseProfile('above')).toBeUndefined()
+})
+
+test('a pause ends the program at hand, and the next run goes on with it', async () => {
+  const { service, tasks, diagnosis } = await setUp()
+  order('hold-patch')
+  const install = service.installForge(FORGE)
+  const reach = (count: number) =>
+    vi.waitFor(() => expect(readFileSync(join(steps, 'steps.txt'), 'utf8').match(/patch/g)).toHaveLength(count), 20_000)
+  await reach(1)
+  await tasks.at(-1)!.pause()
+  await tasks.at(-1)!.resume()
+  await reach(2)
+  expect(takeSteps()).toEqual(['DOWNLOAD_MOJMAPS', 'split', 'patch', 'patch'])
+  await Promise.all([expect(install).rejects.toThrow(CancelledError), tasks.at(-1)!.cancel()])
+
+  const report = (await diagnosis.diagnoseProfile('1.20.1-forge-47.2.0'))!
+  expect(report.issues.map(({ type }) => type)).toEqual(['missing'])
+  const again = service.installByProfile({ profile: report.installProfile })
+  await reach(1)
+  await Promise.all([expect(again).rejects.toThrow(CancelledError), tasks.at(-1)!.cancel()])
+  rmSync(join(steps, 'hold-patch'))
+  await service.installByProfile({ profile: report.installProfile })
+  expect(takeSteps()).not.toContain('split')
+  expect(await diagnosis.diagnoseProfile('1.20.1-forge-47.2.0')).toBeUndefined()
+})
+
+test.each([
+  ['fail-patch', /The step patch is out of order/],
+  ['skip-patch', /org.standin:patcher:1.0 did not make .*patched.jar/],
+])('a program that does not do its work (%s) is told with its reason', async (fault, reason) => {
+  const { service } = await setUp()
+  order(fault)
+  await expect(service.installForge(FORGE)).rejects.toThrow(reason)
+})
+
+test.each([
+  ['a web page', '<html>Please sign in</html>', /checksum not match|Invalid zip/],
+  ['an installer with a path that leads outside', { 'version.json': '{"id":"a"}', 'install_profile.json': '{}', 'maven/aa/aa/x': 'x' }, /maven\/..\/..\/x/],
+  ['an installer of another kind', { 'install_profile.json': '{}' }, /Bad forge installer/],
+])('%s is refused', async (_what, content, reason) => {
+  const { service, root } = await setUp()
+  const jar = async (files: JarFiles) => Buffer.from((await createJar(files)).toString('latin1').replaceAll('/aa/aa/', '/../../'), 'latin1')
+  const body = typeof content === 'string' ? content : await jar(content)
+  const url = 'https://maven.minecraftforge.net/net/minecraftforge/forge/1.20.1-1/forge-1.20.1-1-installer.jar'
+  world.offer(url, body)
+  await expect(service.installForge({ mcversion: '1.20.1', version: '1' })).rejects.toThrow(reason)
+  expect(existsSync(join(root, 'x'))).toBe(false)
+})
+
+test('a Java that is too old leaves the work to the next one', async () => {
+  const { service, javas } = await setUp()
+  const old = join(steps, 'java')
+  writeFileSync(old, '#!/bin/sh\necho java.lang.UnsupportedClassVersionError >&2\nexit 1\n')
+  chmodSync(old, 0o755)
+  javas.unshift({ path: old, version: '17', majorVersion: 17, valid: true }, { path: '/gone/java', version: '17', majorVersion: 17, valid: true })
+  expect(await service.installForge(FORGE)).toBe('1.20.1-forge-47.2.0')
+  javas.splice(1)
+  await expect(service.installForge(FORGE)).rejects.toThrow('UnsupportedClassVersionError')
+})
+
+test('an installer sets up a server, beside the game of the player', async () => {
+  const { service, versions, diagnosis, root } = await setUp()
+  const id = await service.installForge(FORGE)
+  await service.installMinecraft(minecraft.versions[0]!, 'server')
+  expect(await service.installForge({ ...FORGE, side: 'server' })).toBe(id)
+  expect(versions.state.servers).toContainEqual({ id, type: 'forge', minecraft: '1.20.1', version: '47.2.0' })
+  await service.installDependencies(id, 'server')
+  const { arguments: words, mainClass } = await versions.resolveServerVersion(id)
+  const [java, ...args] = generateArgumentsServer({ javaPath: 'java', extraJVMArgs: words.jvm, extraMCArgs: words.game, mainClass } as never)
+  expect(readGameReport((await run(java!, args, { cwd: root })).stdout).brand).toBe('Made by an installer')
+  expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
+
+  await service.installMinecraft(minecraft.versions.find((entry) => entry.id === '1.12.2')!)
+  const late = service.installForge({ mcversion: '1.12.2', version: '14.23.5.2860', side: 'server' })
+  await expect(late).rejects.toThrow('cannot set up a server')
+})

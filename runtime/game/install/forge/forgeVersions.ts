@@ -1,0 +1,35 @@
+import type { InstallProfile } from '#shared/versions/InstallProfile'
+
+export interface ForgeVersion {
+  /** With or without the version of the game around it. */
+  version: string
+  mcversion: string
+  /** What the list of versions says of the installer. */
+  installer?: { path: string; sha1?: string }
+}
+
+/** Takes the version of the game off both ends of a loader's version, where some lists and some installed versions have it. */
+export function getBareVersion(version: string, minecraft: string): string {
+  let bare = version
+  while (bare.startsWith(`${minecraft}-`)) bare = bare.slice(minecraft.length + 1)
+  return bare.endsWith(`-${minecraft}`) ? bare.slice(0, -minecraft.length - 1) : bare
+}
+
+/** The versions under which the repository may have a version of Forge, the likely one first. */
+export function getForgeArtifactVersions({ version, mcversion }: ForgeVersion): string[] {
+  const short = `${mcversion}-${getBareVersion(version, mcversion)}`
+  // Most builds for these two, but not all, have the version of the game at the end, too.
+  return /^1\.[78](\.|$)/.test(mcversion) ? [`${short}-${mcversion}`, short] : [short]
+}
+
+/** The first versions of NeoForge, all for one version of the game, still call themselves Forge. */
+export function getNeoForgedName(minecraft: string, version: string): string {
+  const isForge = version.startsWith('47.') || version.startsWith(`${minecraft}-`)
+  return isForge ? `net.neoforged:forge:${minecraft}-${getBareVersion(version, minecraft)}` : `net.neoforged:neoforge:${version}`
+}
+
+/** Which loader a profile installs, as its installer is asked for. */
+export function getLoaderOfProfile({ profile, version, minecraft, data }: InstallProfile) {
+  const isNeoForged = profile === 'NeoForge' || !!data?.INSTALLER?.client.startsWith('[net.neoforged:')
+  return { isNeoForged, version: getBareVersion(version.replace(/^neoforge-/, '').replace(/-forge-?/, '-'), minecraft) }
+}

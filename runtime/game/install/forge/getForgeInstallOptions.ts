@@ -1,0 +1,47 @@
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import type { Settings } from '#shared/state/Settings'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { getForgeMavens } from '../../../network/download/mirrors.ts'
+import { Version } from '../../versions/Version.ts'
+import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
+import type { InstallerOptions } from '../InstallerOptions.ts'
+import { chooseInstallerJavas } from '../installerJavas.ts'
+import { createMappingHandler } from './createMappingHandler.ts'
+
+interface InstallerTools {
+  folder: MinecraftFolder
+  settings: Settings
+  /** Whether the network lies within mainland China. */
+  inside: boolean
+  /** The Java runtimes of this machine. */
+  javas: readonly JavaRecord[]
+}
+
+/**
+ * What installers that run programs need besides the other options.
+ * @param minecraft the version of the game, which is installed
+ * @param java the runtime that somebody has named
+ */
+export async function getForgeInstallOptions(
+  { folder, settings, inside, javas }: InstallerTools,
+  options: InstallerOptions,
+  minecraft: string,
+  java?: string,
+): Promise<InstallerOptions> {
+  const { javaVersion } = await Version.parse(folder, minecraft)
+  return {
+    ...options,
+    mavenHost: getForgeMavens(settings, inside),
+    javas: chooseInstallerJavas(javas, javaVersion.majorVersion, java),
+    javaArguments: getProxyArguments(settings),
+    handler: createMappingHandler(folder, settings, inside, options),
+  }
+}
+
+/** Java does not know the launcher's proxy by itself. */
+function getProxyArguments({ httpProxyEnabled, httpProxy }: Pick<Settings, 'httpProxyEnabled' | 'httpProxy'>): string[] {
+  const url = httpProxyEnabled && tryParseUrl(httpProxy)
+  if (!url) return ['-Djava.net.useSystemProxies=true']
+  const port = url.port || (url.protocol === 'https:' ? 443 : 80)
+  return ['http', 'https'].flatMap((scheme) => [`-D${scheme}.proxyHost=${url.hostname}`, `-D${scheme}.proxyPort=${port}`])
+}

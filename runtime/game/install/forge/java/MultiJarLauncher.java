@@ -1,0 +1,87 @@
+import java.io.BufferedReader;
+import java.io.ByteArrayInputStream;
+import java.io.File;
+import java.io.IOException;
+import java.io.InputStreamReader;
+import java.io.OutputStream;
+import java.io.PrintStream;
+import java.lang.reflect.InvocationTargetException;
+import java.net.URL;
+import java.net.URLClassLoader;
+import java.nio.charset.StandardCharsets;
+import java.util.ArrayList;
+import java.util.Arrays;
+import java.util.Base64;
+import java.util.List;
+
+/**
+ * Runs the programs of an installer one after another in one Java. Each line of the input is one of them, in Base64: its
+ * class path, its main class and its arguments, separated by NUL. An empty line ends the list; the input stays open for as
+ * long as the launcher runs. The output gets a line for each program that is done. What they print themselves goes to an
+ * object of this class, which drops it: a class of its own would be one more to carry.
+ */
+public final class MultiJarLauncher extends OutputStream {
+    private static volatile boolean isDone;
+
+    @Override
+    public void write(int ignored) {}
+
+    @Override
+    public void write(byte[] ignored, int offset, int length) {}
+
+    public static void main(String[] none) throws IOException {
+        BufferedReader input = new BufferedReader(new InputStreamReader(System.in, StandardCharsets.UTF_8));
+        List<String[]> programs = new ArrayList<>();
+        for (String line = input.readLine(); line != null && !line.isEmpty(); line = input.readLine()) {
+            programs.add(new String(Base64.getDecoder().decode(line), StandardCharsets.UTF_8).split("\0", -1));
+        }
+        endWithLauncher(input);
+        // A program that ends Java would otherwise end the others as a success.
+        Runtime.getRuntime().addShutdownHook(new Thread(() -> {
+            if (!isDone) Runtime.getRuntime().halt(1);
+        }));
+
+        PrintStream output = System.out;
+        System.setOut(new PrintStream(new MultiJarLauncher()));
+        System.setIn(new ByteArrayInputStream(new byte[0]));
+        for (String[] program : programs) {
+            try {
+                run(program);
+            } catch (Throwable failure) {
+                (failure instanceof InvocationTargetException ? failure.getCause() : failure).printStackTrace();
+                // Threads that are left over would keep Java from ending.
+                Runtime.getRuntime().halt(1);
+            }
+            output.println("done");
+            output.flush();
+        }
+        isDone = true;
+        System.exit(0);
+    }
+
+    /** Programs bring different versions of the same libraries, so each gets a class loader of its own. */
+    private static void run(String[] program) throws Exception {
+        List<URL> classPath = new ArrayList<>();
+        for (String path : program[0].split(File.pathSeparator)) classPath.add(new File(path).toURI().toURL());
+        ClassLoader platform = ClassLoader.getSystemClassLoader().getParent();
+        ClassLoader loader = new URLClassLoader(classPath.toArray(new URL[0]), platform);
+        // Libraries look here for their parts.
+        Thread.currentThread().setContextClassLoader(loader);
+        String[] arguments = Arrays.copyOfRange(program, 2, program.length);
+        loader.loadClass(program[1]).getMethod("main", String[].class).invoke(null, (Object) arguments);
+    }
+
+    /** A launcher that was killed must not leave anybody behind who writes to its files. */
+    private static void endWithLauncher(BufferedReader input) {
+        Thread watcher = new Thread(() -> {
+            try {
+                while (input.read() >= 0) {}
+            } catch (IOException ignored) {
+                // Broken off counts as closed.
+            }
+            Runtime.getRuntime().halt(1);
+        });
+        watcher.setDaemon(true);
+        watcher.start();
+    }
+}

@@ -1,0 +1,80 @@
+import { readFile } from 'node:fs/promises'
+import { dirname, join, relative, sep } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { InstallProfile } from '#shared/versions/InstallProfile'
+import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
+import { LibraryInfo } from '../../versions/libraries.ts'
+import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
+import { findMainClass, readManifest } from '../jarManifest.ts'
+import { createResolver } from './processors.ts'
+
+/** How a dedicated server is started. */
+interface ServerStart {
+  jvm: string[]
+  game: string[]
+  mainClass?: string
+  /** The jar that is started in place of a class. */
+  jar?: string
+}
+
+/** Describes a server from what its installer has left: a file of arguments, or a jar that says what it needs. */
+export async function createServerProfile(profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
+  const name = process.platform === 'win32' ? 'win_args.txt' : 'unix_args.txt'
+  const argument = profile.processors?.flatMap(({ args }) => args).find((text) => text.startsWith('{ROOT}') && text.endsWith(name))
+  if (!profile.processors?.length || (!argument && !profile.path)) {
+    throw new AnyError('ForgeInstallError', `The installer of ${profile.version} cannot set up a server`)
+  }
+  const file = argument && createResolver('server', profile, folder)(argument)
+  const start = file ? parseArgumentsFromArgsFile(await readArguments(file, name), dirname(file)) : { jvm: [], game: [] }
+  const jar = start.jar ?? (file ? undefined : folder.getLibraryByPath(LibraryInfo.resolve(profile.path!).path))
+  if (!jar && !start.mainClass) throw new AnyError('PostProcessNoMainClassError', `${file} names nothing to start`)
+  const time = new Date().toISOString()
+  return {
+    id: profile.version,
+    libraries: jar ? await findServerLibraries(jar, profile, manifest, folder) : [],
+    type: 'release',
+    arguments: { game: start.game, jvm: start.jvm },
+    releaseTime: time,
+    time,
+    minimumLauncherVersion: 13,
+    mainClass: jar ? await findMainClass(jar) : start.mainClass!,
+    inheritsFrom: profile.minecraft,
+  }
+}
+
+async function readArguments(file: string, name: string): Promise<string> {
+  return readFile(file, 'utf8').catch((cause) => {
+    throw new AnyError('ForgeInstallError', `No ${name} found in the forge jar`, { cause })
+  })
+}
+
+/** @param folder where the file lies: the jar that it may name is relative to it */
+export function parseArgumentsFromArgsFile(text: string, folder: string): ServerStart {
+  const words = text.split(/\s+/).filter(Boolean)
+  const start: ServerStart = { jvm: [], game: [] }
+  while (words.length > 0) {
+    const word = words.shift()!
+    if (word === '-jar') start.jar = join(folder, words.shift() ?? '')
+    else if (start.jar || start.mainClass) start.game.push(word)
+    else if (!word.startsWith('-')) start.mainClass = word
+    else if (word.startsWith('-D') || word.startsWith('-X') || word.includes('=')) start.jvm.push(word)
+    else start.jvm.push(word, ...words.splice(0, 1))
+  }
+  return start
+}
+
+/** The libraries of the version, those that the server's jar names, and the jar itself. */
+async function findServerLibraries(jar: string, profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
+  const libraries: LibraryEntry[] = (manifest.libraries ?? []).filter(({ name }) => !name.endsWith(':client'))
+  const known = new Set(libraries.map(({ name }) => name))
+  const { classPath } = await readManifest(jar)
+  for (const path of [...classPath, relative(folder.libraries, jar).replaceAll(sep, '/')]) {
+    const bare = path.replace(/^libraries\//, '')
+    // The game's own server has no place among the libraries.
+    if (bare.split('/').length < 4) continue
+    const { name } = LibraryInfo.resolveFromPath(bare)
+    if (!known.has(name)) libraries.push(profile.libraries.find((entry) => entry.name === name) ?? { name })
+    known.add(name)
+  }
+  return libraries
+}

@@ -1,0 +1,38 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import { filterEntries, open, readEntry } from '../../files/zip.ts'
+
+export interface JarManifest {
+  /** The class that the jar starts, if it is a program. */
+  mainClass?: string
+  /** The jars that it needs, relative to itself. */
+  classPath: string[]
+}
+
+export function parseManifest(content: Buffer): JarManifest {
+  // Lines are broken after 72 bytes, even within a character, and go on after a space.
+  const unfolded = content.toString('latin1').replace(/\r\n?/g, '\n').replaceAll('\n ', '')
+  const [main = ''] = Buffer.from(unfolded, 'latin1').toString('utf8').split('\n\n')
+  const find = (name: string) => new RegExp(`^${name}:(.*)$`, 'im').exec(main)?.[1]!.trim()
+  return { mainClass: find('Main-Class') || undefined, classPath: find('Class-Path')?.split(' ').filter(Boolean) ?? [] }
+}
+
+export async function readManifest(jarPath: string): Promise<JarManifest> {
+  try {
+    const zip = await open(jarPath)
+    try {
+      const [entry] = await filterEntries(zip, ['META-INF/MANIFEST.MF'])
+      return entry ? parseManifest(await readEntry(zip, entry)) : { classPath: [] }
+    } finally {
+      zip.close()
+    }
+  } catch (cause) {
+    throw new AnyError('PostProcessBadJarError', `Fail to post process bad jar: ${jarPath}`, { cause }, { jarPath })
+  }
+}
+
+/** The class that a program's jar starts. */
+export async function findMainClass(jarPath: string): Promise<string> {
+  const { mainClass } = await readManifest(jarPath)
+  if (mainClass) return mainClass
+  throw new AnyError('PostProcessNoMainClassError', `Fail to post process bad jar without main class: ${jarPath}`, undefined, { jarPath })
+}

@@ -1,0 +1,133 @@
+import { copyFile, mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { OptifineVersion } from '#shared/services/InstallService'
+import { isFabricLoaderLibrary, isForgeLibrary } from '#shared/versions/loaderVersions'
+import type { VersionManifest } from '#shared/versions/VersionManifest'
+import { SignalTask } from '../../../core/tasks/SignalTask.ts'
+import { task } from '../../../core/tasks/TaskRoutine.ts'
+import { replaceBy } from '../../../files/links.ts'
+import { replaceFile } from '../../../files/replaceFile.ts'
+import { getEntriesRecord, open, readAllEntries, readEntry } from '../../../files/zip.ts'
+import { LibraryInfo } from '../../versions/libraries.ts'
+import { MinecraftFolder, type MinecraftLocation } from '../../versions/MinecraftFolder.ts'
+import { Version } from '../../versions/Version.ts'
+import type { InstallerOptions } from '../InstallerOptions.ts'
+import { tryJavas } from '../installerJavas.ts'
+import { runJava } from '../runJava.ts'
+import { DownloadOptifineTask } from './DownloadOptifineTask.ts'
+import { getOptifineFullVersion } from './optifineSite.ts'
+import { readOptifineConfig } from './readOptifineConfig.ts'
+
+/** Where the configuration class lies, which has moved over the years. */
+const CONFIG_ENTRIES = ['net/optifine/Config.class', 'Config.class', 'notch/net/optifine/Config.class']
+const PATCHER = 'optifine.Patcher'
+
+interface OptifineInstall {
+  version: OptifineVersion
+  /** Where its jar is to be had. */
+  url: string
+  /** The installed version to put it on; the plain game when left out. */
+  inheritFrom?: string
+}
+
+/** Installs OptiFine on an installed version, and gives the id of the new one. */
+export function installOptifineTask({ version, url, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions = {}) {
+  return task('installOptifine', async function () {
+    const folder = MinecraftFolder.from(location)
+    const download = new DownloadOptifineTask(version, url, folder, options)
+    await this.yield(download)
+    const installer = download.options.destination
+    const { minecraft, release, launchWrapper, hasPatcher } = await readInstaller(installer)
+    const manifest = generateOptifineVersion(release, minecraft, launchWrapper?.version)
+    const [wrapper, optifine] = manifest.libraries!.map(({ name }) => folder.getLibraryByPath(LibraryInfo.resolve(name).path))
+    if (launchWrapper?.jar) await replaceFile(wrapper!, launchWrapper.jar)
+    await this.yield(new PatchTask(installer, hasPatcher ? folder.getVersionJar(minecraft) : undefined, optifine!, options))
+
+    // Last, so that a version which shows in a list can be started.
+    const stacked = inheritFrom ? await putOn(inheritFrom, manifest, `${inheritFrom}-Optifine-${getOptifineFullVersion(version)}`, folder, options) : manifest
+    await replaceFile(folder.getVersionJson(stacked.id), JSON.stringify(stacked, null, 4))
+    return stacked.id
+  })
+}
+
+/** OptiFine on top of another loader. */
+async function putOn(parent: string, manifest: VersionManifest, id: string, folder: MinecraftFolder, { warn }: InstallerOptions): Promise<VersionManifest> {
+  const { libraries, mainClass } = await Version.parse(folder, parent)
+  const stacked = { ...manifest, id, inheritsFrom: parent }
+  // NeoForge starts like Forge, and would not start in OptiFine's way.
+  if (libraries.some((library) => isForgeLibrary(library) || library.groupId.startsWith('net.neoforged'))) {
+    return { ...stacked, arguments: { game: ['--tweakClass', 'optifine.OptiFineForgeTweaker'], jvm: [] }, mainClass }
+  }
+  if (libraries.some(isFabricLoaderLibrary)) warn?.('Installing optifine over a fabric! This might not work!')
+  return stacked
+}
+
+async function readInstaller(installer: string) {
+  const zip = await open(installer)
+  try {
+    const entries = getEntriesRecord(await readAllEntries(zip))
+    const read = async (name: string) => entries[name] && (await readEntry(zip, entries[name]))
+    const config = CONFIG_ENTRIES.find((name) => entries[name])
+    if (!config) {
+      const [entry] = CONFIG_ENTRIES
+      const details = { error: 'BadOptifineJarError', optifine: installer, entry }
+      throw new AnyError('BadOptifineJarError', `Missing entry ${entry} in optifine installer: ${installer}`, undefined, details)
+    }
+    const { MC_VERSION, OF_EDITION, OF_RELEASE } = readOptifineConfig((await read(config))!)
+    const wrapperVersion = (await read('launchwrapper-of.txt'))?.toString().trim()
+    return {
+      minecraft: String(MC_VERSION).replace(/\.0$/, ''),
+      release: `${OF_EDITION}_${OF_RELEASE}`,
+      launchWrapper: wrapperVersion ? { version: wrapperVersion, jar: await read(`launchwrapper-of-${wrapperVersion}.jar`) } : undefined,
+      hasPatcher: !!entries[`${PATCHER.replace('.', '/')}.class`],
+    }
+  } finally {
+    zip.close()
+  }
+}
+
+/** @param launchWrapper the version of OptiFine's own launch wrapper, if it brings one */
+export function generateOptifineVersion(release: string, minecraft: string, launchWrapper?: string): VersionManifest {
+  const time = new Date().toISOString()
+  return {
+    id: `${minecraft}-Optifine_${release}`,
+    inheritsFrom: minecraft,
+    arguments: { game: ['--tweakClass', 'optifine.OptiFineTweaker'], jvm: [] },
+    releaseTime: time,
+    time,
+    type: 'release',
+    libraries: [
+      { name: launchWrapper ? `optifine:launchwrapper-of:${launchWrapper}` : 'net.minecraft:launchwrapper:1.12' },
+      { name: `optifine:Optifine:${minecraft}_${release}` },
+    ],
+    mainClass: 'net.minecraft.launchwrapper.Launch',
+    minimumLauncherVersion: 21,
+  }
+}
+
+/** Makes OptiFine's library out of the game's jar and its own. Older versions need no patch: they are the library. */
+class PatchTask extends SignalTask<void> {
+  constructor(
+    private readonly installer: string,
+    private readonly gameJar: string | undefined,
+    private readonly library: string,
+    private readonly options: InstallerOptions,
+  ) {
+    super()
+    this.to = library
+    this.setName('jar')
+  }
+
+  protected override async work(signal: AbortSignal): Promise<void> {
+    const { installer, gameJar, library, options } = this
+    await mkdir(dirname(library), { recursive: true })
+    if (!gameJar) return replaceBy(library, (beside) => copyFile(installer, beside))
+    const patch = (java: string) =>
+      replaceBy(library, (beside) => runJava(java, ['-cp', installer, PATCHER, gameJar, installer, beside], { signal }))
+    await tryJavas(options.javas ?? [], patch).catch((error: Error) => {
+      if (error.name === 'Error') error.name = 'OptifinePatchError'
+      throw error
+    })
+  }
+}

@@ -1,0 +1,33 @@
+import { mkdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { OptifineVersion } from '#shared/services/InstallService'
+import { task } from '../../../core/tasks/TaskRoutine.ts'
+import { linkWithTimeoutOrCopy, replaceBy } from '../../../files/links.ts'
+import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
+import type { InstallerOptions } from '../InstallerOptions.ts'
+import { DownloadOptifineTask, getOptifineJar } from './DownloadOptifineTask.ts'
+import { getOptifineFullVersion } from './optifineSite.ts'
+
+/** Puts OptiFine among the mods of an instance. All instances share the file, which is only fetched when it has changed. */
+export function installOptifineModTask(version: OptifineVersion, url: string, folder: MinecraftFolder, instancePath: string, options: InstallerOptions) {
+  return task('installOptifine', async function () {
+    const jar = getOptifineJar(folder, version)
+    const size = await stat(jar).then((stats) => stats.size, () => 0)
+    if (!size || size !== (await fetchSize(url, options.fetch))) await this.yield(new DownloadOptifineTask(version, url, folder, options))
+    const mods = join(instancePath, 'mods')
+    try {
+      await mkdir(mods, { recursive: true })
+      await replaceBy(join(mods, `OptiFine-${getOptifineFullVersion(version)}.jar`), (beside) => linkWithTimeoutOrCopy(jar, beside))
+    } catch (cause) {
+      throw new AnyError('OptifineInstallError', `Failed to copy OptiFine to mods folder. ${(cause as NodeJS.ErrnoException).code}`, { cause })
+    }
+  })
+}
+
+/** The size that a file has on its server; nothing when it does not tell. */
+async function fetchSize(url: string, send = fetch): Promise<number | undefined> {
+  const response = await send(url, { method: 'HEAD' }).catch(() => undefined)
+  const length = response?.ok && response.headers.get('content-length')
+  return length ? Number(length) : undefined
+}

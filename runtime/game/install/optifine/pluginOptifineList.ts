@@ -1,0 +1,31 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { BMCL_MIRROR_URL } from '#shared/network/services'
+import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { kSettings } from '../../../core/registry/keys.ts'
+import { shouldOverrideApiSet } from '../../../network/download/mirrors.ts'
+import { kGFW } from '../../../network/GFW.ts'
+import { readOptifineDownloads } from './optifineSite.ts'
+
+const LIST = `${BMCL_MIRROR_URL}/optifine/versionList`
+/** How long a page waits for the list. */
+const TIMEOUT = 5000
+
+/** Pages ask the mirror for the versions of OptiFine. They also get them when the mirror does not answer, or is not to be asked first. */
+export function pluginOptifineList(app: LauncherApp) {
+  const readSite = () =>
+    Promise.race([readOptifineDownloads(app.fetch), sleep(TIMEOUT, undefined, { ref: false })]).catch((error) => app.logger.warn('Fail to read the versions of OptiFine', error))
+
+  app.protocol.registerHandler('https', async ({ request, response }) => {
+    if (request.url.href !== LIST) return
+    const [settings, network] = await Promise.all([app.registry.get(kSettings), app.registry.get(kGFW)])
+    await network.signal
+    const answer = (status: number, body: string) => Object.assign(response, { status, headers: { 'content-type': 'application/json' }, body })
+
+    const isSiteFirst = shouldOverrideApiSet(settings, network.inside)
+    const mirrored = isSiteFirst ? undefined : await app.fetch(LIST).catch(() => undefined)
+    if (mirrored?.ok) return answer(200, await mirrored.text())
+    const entries = await readSite()
+    if (entries) answer(200, JSON.stringify(entries))
+    else answer(mirrored?.status ?? 400, mirrored ? await mirrored.text() : JSON.stringify({ error: 'Timeout' }))
+  })
+}

@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+
+/** The end of a long text tells the most. In characters. */
+const MAX_MESSAGE = 20_000
+
+export interface JavaRunOptions {
+  /** Ends Java. The run fails with the signal's reason, but only once Java is really gone. */
+  signal?: AbortSignal
+  /** What Java reads. Its input stays open after that, and closes when this program ends. */
+  input?: string
+  /** Called for each line that Java prints. */
+  onLine?(line: string): void
+}
+
+/** Runs Java to its end. Fails with what it wrote to its error output when it does not end well. */
+export async function runJava(java: string, args: string[], { signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
+  signal?.throwIfAborted()
+  const child = spawn(java, args, { windowsHide: true })
+  // Nothing it does is to be saved, and a softer signal may be ignored.
+  const stop = () => void child.kill('SIGKILL')
+  signal?.addEventListener('abort', stop)
+  let message = ''
+  child.stderr.setEncoding('utf8').on('data', (text: string) => (message = (message + text).slice(-MAX_MESSAGE)))
+  const lines = createInterface(child.stdout).on('line', (line) => onLine?.(line))
+  // Java may end before it has read everything.
+  child.stdin.on('error', () => {})
+  child.stdin.write(input)
+  try {
+    await new Promise<void>((resolve, reject) => {
+      child.on('error', reject)
+      child.on('close', (code, killedBy) => (code === 0 ? resolve() : reject(new Error(message.trim() || `Java ended with ${killedBy ?? code}`))))
+    })
+  } catch (error) {
+    signal?.throwIfAborted()
+    throw error
+  } finally {
+    signal?.removeEventListener('abort', stop)
+    lines.close()
+  }
+}

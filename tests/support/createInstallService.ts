@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fetch as send, ProxyAgent } from 'undici'
+import { afterEach, expect, onTestFinished } from 'vitest'
+import { kGameDataPath, kSettings } from '#runtime/core/registry/keys'
+import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
+import type { BaseTask } from '#runtime/core/tasks/BaseTask'
+import { kTaskExecutor } from '#runtime/core/tasks/keys'
+import { DiagnoseService } from '#runtime/game/diagnose/DiagnoseService'
+import { InstallService } from '#runtime/game/install/InstallService'
+import { JavaService } from '#runtime/game/java/JavaService'
+import { checksum } from '#runtime/game/versions/checksum'
+import { MinecraftFolder } from '#runtime/game/versions/MinecraftFolder'
+import { VersionService } from '#runtime/game/versions/VersionService'
+import { GFW, kGFW } from '#runtime/network/GFW'
+import { kDownloadOptions } from '#runtime/network/keys'
+import { kResourceWorker } from '#runtime/resources/ResourceWorker'
+import { Settings } from '#shared/state/Settings'
+import type { World } from '#tests/world/World'
+import { createTestApp } from './createTestApp.ts'
+import { findUntitledTasks } from './findUntitledTasks.ts'
+import { createTestFolder } from './folders.ts'
+
+let tasks: BaseTask[] = []
+afterEach(() => expect(findUntitledTasks(tasks.splice(0))).toEqual([]))
+
+/** The install service on an empty game folder, with the test internet around it. */
+export async function createInstallService(world: World, settings: Partial<Settings> = {}) {
+  const root = join(createTestFolder(), 'games')
+  const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
+  onTestFinished(() => dispatcher.close())
+  tasks = []
+  world.requests.length = 0
+  const { app, logger } = createTestApp()
+  app.fetch = ((url: string, options: object) => send(url, { ...options, dispatcher })) as unknown as typeof fetch
+  /** The Java runtimes that the launcher knows. */
+  const javas = [{ path: 'java', version: '17.0.8', majorVersion: 17, valid: true }]
+  app.registry
+    .register(kGameDataPath, (...parts) => join(root, ...parts))
+    .register(ServiceStateManager, new ServiceStateManager(app))
+    .register(kGFW, new GFW(Promise.resolve('global')))
+    .register(kSettings, Object.assign(new Settings(), { apiSets: [], ...settings }) as never)
+    .register(kDownloadOptions, { dispatcher })
+    .register(kResourceWorker, { checksum } as never)
+    .register(JavaService, { getJavaState: async () => ({ all: javas }) } as never)
+    .register(kTaskExecutor, (task) => {
+      tasks.push(task)
+      return task.startAndWait()
+    })
+  return {
+    root,
+    folder: new MinecraftFolder(root),
+    service: await app.registry.getOrCreate(InstallService),
+    versions: await app.registry.getOrCreate(VersionService),
+    diagnosis: await app.registry.getOrCreate(DiagnoseService),
+    /** What was submitted so far. */
+    tasks,
+    javas,
+    logger,
+  }
+}
