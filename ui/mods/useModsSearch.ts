@@ -4,6 +4,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
 import type { ModFile } from './ModFile.ts'
+import type { ModFilter } from './listMods.ts'
 import type { InstanceMods } from './useInstanceMods.ts'
 import { useLocalModsSearch } from './useLocalModsSearch.ts'
 
@@ -25,7 +26,7 @@ export function useModsSearch(
     market,
     sortKey: 'modSort',
   })
-  const localFilter = ref('')
+  const localFilter = ref<ModFilter>()
 
   return {
     ...search,
@@ -36,7 +37,7 @@ export function useModsSearch(
     effect() {
       search.effect(() => getLoader(runtime.value))
       local.effect()
-      localFilter.value = ''
+      localFilter.value = undefined
     },
   }
 }

@@ -12,16 +12,20 @@ declare module 'vue-router' {
 
 /**
  * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * These come with their pages: below "/" also /mods and /base-setting, beside it
- * /store, /setting, /me and /multiplayer.
+ * These come with their pages: below "/" also /base-setting, beside it /store, /setting, /me and /multiplayer.
+ * "/" itself is no page: `useWayIn` leads on from there.
  */
 const routes: RouteRecordRaw[] = [
   {
     path: '/',
     component: HomeLayout,
-    redirect: '/home',
     children: [
       { path: 'home', components: { default: Home, actions: HomeActions } },
+      {
+        path: 'mods',
+        components: { default: () => import('../mods/Mod.vue'), actions: () => import('../mods/ModActions.vue') },
+        meta: { fillsWindow: true },
+      },
       {
         path: 'save',
         components: { default: () => import('../saves/Save.vue'), actions: () => import('../saves/SaveActions.vue') },

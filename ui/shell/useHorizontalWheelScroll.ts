@@ -5,7 +5,9 @@ export function useHorizontalWheelScroll(element: MaybeRefOrGetter<HTMLElement |
   return (event: WheelEvent) => {
     const strip = toValue(element)
     if (!strip) return
+    const before = strip.scrollLeft
     strip.scrollLeft += event.deltaY / 2
-    event.preventDefault()
+    // At its end, the wheel turns what the strip lies in.
+    if (strip.scrollLeft !== before) event.preventDefault()
   }
 }

@@ -10,27 +10,30 @@ import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVer
  * What the panel shows of files that are known only from the disk: each of them is a version.
  *
  * @param getMore what the page knows beside that
+ * @param describeVersion what it knows of each version
  */
 export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
   getEntry: () => ProjectEntry<File>,
   getMore: (file: File | undefined) => Partial<ProjectDetail> = () => ({}),
+  describeVersion: (file: File) => Partial<ProjectVersion> = () => ({}),
 ) {
   const { t } = useI18n()
   const selectedVersion = ref<ProjectVersion>()
   provide(kSelectedVersion, selectedVersion)
 
   const versions = computed(() =>
-    getEntry().files.map(({ path, version }): ProjectVersion => ({
-      id: path,
-      name: basename(path) || getEntry().title,
-      version,
+    getEntry().files.map((file): ProjectVersion => ({
+      id: file.path,
+      name: basename(file.path) || getEntry().title,
+      version: file.version,
       type: 'release',
-      installed: true,
+      installed: getEntry().installed.includes(file),
       downloadCount: 0,
       loaders: [],
       minecraftVersion: '',
       createdDate: '',
       changelogLoading: false,
+      ...describeVersion(file),
     })),
   )
   /** The file that the selected version stands for. */
@@ -46,11 +49,13 @@ export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
   })
   const detail = computed((): ProjectDetail => {
     const { id, icon, title, description, descriptionTextComponent, author } = getEntry()
+    const more = getMore(file.value)
     return {
       ...{ id, icon, title, description, descriptionTextComponent, author },
       ...{ url: '', downloadCount: 0, follows: 0, htmlContent: '' },
-      ...{ categories: [], modLoaders: [], externals: [], galleries: [], info: info.value },
-      ...getMore(file.value),
+      ...{ categories: [], modLoaders: [], externals: [], galleries: [] },
+      ...more,
+      info: [...(more.info ?? []), ...info.value],
     }
   })
 

@@ -74,3 +74,9 @@ function getQuiltDependencies({ quilt_loader }: QuiltModMetadata): ModDependency
 
 /** An id may stand behind the group that publishes the mod. */
 export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)
+
+/** The game versions that a mod asks for, as it writes them. */
+export function getMinecraftDependencyRange({ dependencies }: Pick<ModFile, 'dependencies'>): string | undefined {
+  const minecraft = Object.values(dependencies).flat().find(({ modId }) => modId === 'minecraft')
+  return minecraft && ([minecraft.semanticVersion ?? []].flat().join(' ') || minecraft.versionRange)
+}

@@ -1,0 +1,111 @@
+import type { ModGroup } from '#shared/instances/ModGroup'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import { sortLocalItems } from '../../content/search/sortLocalItems.ts'
+import type { ModFile } from '../ModFile.ts'
+
+/** The groups of an instance, by their names. */
+export type ModGroups = Record<string, ModGroup>
+/** For each group's name the ids of the mods that belong to it. */
+export type GroupRules = Record<string, string[]>
+
+/** A group in the list, with the projects that are in it. */
+export interface ModGroupEntry {
+  name: string
+  projects: ProjectEntry<ModFile>[]
+  /** When the newest of its files was changed. */
+  mtime: number
+}
+
+/** A mod keeps its group while it is disabled, and then has another name. */
+export const getGroupedName = (fileName: string) => fileName.replace(/\.disabled$/, '')
+
+const getFile = ({ installed }: ProjectEntry<ModFile>) => installed.at(0)
+const getEntryName = (entry: ProjectEntry<ModFile>) => getGroupedName(getFile(entry)?.fileName ?? '')
+
+/** For each file in a group the name of the group. Where a file is in several, the last one counts. */
+export const getGroupOfFiles = (groups: ModGroups) =>
+  new Map(Object.entries(groups).flatMap(([name, { files }]) => files.map((file) => [getGroupedName(file), name] as const)))
+
+/** Puts the projects into their groups. The other ones follow, or stand between them when the list is sorted. */
+export function listGroups(
+  items: ProjectEntry<ModFile>[],
+  groupOfFiles: ReadonlyMap<string, string>,
+  sortBy: string,
+): (ModGroupEntry | ProjectEntry<ModFile>)[] {
+  const entries = new Map<string, ModGroupEntry>()
+  const others: ProjectEntry<ModFile>[] = []
+  for (const item of items) {
+    const name = groupOfFiles.get(getEntryName(item))
+    if (name === undefined) {
+      others.push(item)
+      continue
+    }
+    const entry = entries.get(name) ?? { name, projects: [], mtime: 0 }
+    entries.set(name, entry)
+    entry.projects.push(item)
+    entry.mtime = Math.max(entry.mtime, getFile(item)!.mtime)
+  }
+  for (const { projects } of entries.values()) sortLocalItems(sortBy, projects)
+  return sortLocalItems(sortBy, [...entries.values(), ...others])
+}
+
+/** Makes a group that is named after its files. They may stay in others too. */
+export function addGroup(groups: ModGroups, fileNames: string[]): ModGroups {
+  const files = fileNames.map(getGroupedName)
+  return { ...groups, [files.join(',')]: { files, color: '' } }
+}
+
+export const removeGroup = (groups: ModGroups, name: string): ModGroups =>
+  Object.fromEntries(Object.entries(groups).filter(([other]) => other !== name))
+
+/** Takes a file from the group that it is in to another. */
+export function moveToGroup(groups: ModGroups, fileName: string, name: string): ModGroups {
+  const file = getGroupedName(fileName)
+  const others = withoutFiles(groups, new Set([file]))
+  return { ...others, [name]: { ...others[name], files: [...others[name].files, file] } }
+}
+
+const withoutFiles = (groups: ModGroups, removed: ReadonlySet<string>): ModGroups =>
+  Object.fromEntries(
+    Object.entries(groups).map(([name, group]) => [name, { ...group, files: group.files.filter((file) => !removed.has(getGroupedName(file))) }]),
+  )
+
+/** A group that gets the name of another joins it. */
+export function renameGroup(groups: ModGroups, oldName: string, newName: string): ModGroups {
+  if (oldName === newName || !newName || !Object.hasOwn(groups, oldName)) return groups
+  return mergeGroups(removeGroup(groups, oldName), { [newName]: groups[oldName] })
+}
+
+/** Adds what the second ones have to the first. */
+export function mergeGroups(groups: ModGroups, others: ModGroups): ModGroups {
+  const merged = new Map(Object.entries(groups))
+  for (const [name, { color, files }] of Object.entries(others)) {
+    const existing = merged.get(name)
+    merged.set(name, { color: existing?.color || color, files: [...new Set([...(existing?.files ?? []), ...files])] })
+  }
+  return Object.fromEntries(merged)
+}
+
+/** Adds the mods that are in groups here to the rules for all instances. */
+export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string, string>, items: ProjectEntry<ModFile>[]): GroupRules {
+  const collected = new Map(Object.entries(rules).map(([name, ids]) => [name, new Set(ids)]))
+  for (const item of items) {
+    const name = groupOfFiles.get(getEntryName(item))
+    if (name === undefined) continue
+    const ids = collected.get(name) ?? new Set()
+    collected.set(name, ids.add(getFile(item)!.modId))
+  }
+  return Object.fromEntries([...collected].map(([name, ids]) => [name, [...ids]]))
+}
+
+/** Puts the mods into the groups that the rules name. Those without a rule leave theirs. */
+export function applyRules(groups: ModGroups, rules: GroupRules, items: ProjectEntry<ModFile>[]): ModGroups {
+  const groupOfIds = new Map(Object.entries(rules).flatMap(([name, ids]) => ids.map((id) => [id, name] as const)))
+  const getRule = (item: ProjectEntry<ModFile>) => groupOfIds.get(getFile(item)?.modId ?? '')
+  const free = new Set(items.filter((item) => getRule(item) === undefined).map(getEntryName))
+  const added = items.flatMap<ModGroups>((item) => {
+    const name = getRule(item)
+    return name === undefined ? [] : { [name]: { color: '', files: [getEntryName(item)] } }
+  })
+  return added.reduce(mergeGroups, withoutFiles(groups, free))
+}

@@ -1,0 +1,27 @@
+import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import type { DependencyCheck } from './compatibility/checkDependencies.ts'
+import type { ModGroupEntry } from './groups/modGroups.ts'
+import type { ModFile } from './ModFile.ts'
+
+/** What the list leaves out: all but the mods that are off, or all but those that miss something. */
+export type ModFilter = 'disabledOnly' | 'incompatibleOnly'
+
+type Entry = ProjectEntry<ModFile>
+
+/** The rows of the mods page. The head of a group stays, whatever of its mods is shown. */
+export function listMods(
+  entries: (ModGroupEntry | Entry)[],
+  collapsed: Record<string, boolean>,
+  filter: ModFilter | undefined,
+  compatibility: Record<string, DependencyCheck[]>,
+): (ModGroupEntry | Entry)[] {
+  const passes = ({ disabled, installed: [file] }: Entry) => {
+    if (filter === 'disabledOnly') return !!disabled
+    if (filter === 'incompatibleOnly') return !!compatibility[file?.modId]?.some(({ compatible }) => compatible !== true)
+    return true
+  }
+  return entries.flatMap((entry) => {
+    if (!('projects' in entry)) return passes(entry) ? [entry] : []
+    return collapsed[entry.name] ? [entry] : [entry, ...entry.projects.filter(passes)]
+  })
+}

@@ -1,0 +1,34 @@
+import { useI18n } from 'vue-i18n'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import { useDialog } from '../../shell/dialogs/useDialog.ts'
+import { injection } from '../../shell/injection.ts'
+import type { ContextMenuItem } from '../../shell/menus/useContextMenu.ts'
+import type { ModFile } from '../ModFile.ts'
+import { kInstanceMods } from '../useInstanceMods.ts'
+import { useModActions } from '../useModActions.ts'
+
+/** What can be done with each file of a mod. */
+export function useModContextMenuItems() {
+  const { t } = useI18n()
+  const { compatibility } = injection(kInstanceMods)
+  const { show: showReport } = useDialog('mod-incompatible')
+  const { show, uninstall, enable, disable } = useModActions()
+
+  const getFileItems = (file: ModFile): ContextMenuItem[] => [
+    { text: t('mod.showFile', { file: file.path }), icon: 'folder', onClick: () => void show(file) },
+    { text: t('delete.name', { name: file.fileName }), icon: 'delete', color: 'error', onClick: () => void uninstall([file]) },
+    // OptiFine is part of the version that starts.
+    ...(file.modId.toLowerCase() === 'optifine'
+      ? []
+      : file.enabled
+        ? [{ text: `${t('disable')} ${file.fileName}`, icon: 'flash_off', color: 'grey', onClick: () => void disable([file]) }]
+        : [{ text: `${t('enable')} ${file.fileName}`, icon: 'flash_on', color: 'grey', onClick: () => void enable([file]) }]),
+  ]
+
+  const hasFailed = ({ enabled, modId }: ModFile) => enabled && compatibility.value[modId]?.some(({ compatible }) => compatible === false)
+
+  return ({ installed }: ProjectEntry<ModFile>): ContextMenuItem[] => [
+    ...installed.flatMap(getFileItems),
+    ...(installed.some(hasFailed) ? [{ text: t('mod.incompatibleHint'), icon: 'rule', onClick: () => showReport() }] : []),
+  ]
+}

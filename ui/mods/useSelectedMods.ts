@@ -1,0 +1,38 @@
+import { computed, provide, shallowRef, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { kSelections, type Selections } from '../content/frame/selections.ts'
+import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import { useConfirm } from '../shell/dialogs/useConfirm.ts'
+import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
+import type { ModFile } from './ModFile.ts'
+import { useModActions } from './useModActions.ts'
+
+/** What can be done with several mods at once. The list and its rows share which are picked. */
+export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void) {
+  const { t } = useI18n()
+  const { uninstall, enable, disable } = useModActions()
+
+  const selections = shallowRef<Selections>(new Map())
+  provide(kSelections, selections)
+  const selected = computed(() => items.value.filter(({ id }) => selections.value.get(id)))
+
+  /** Asks before the files are deleted. */
+  const deletion = useConfirm((files: ModFile[]) => {
+    void uninstall(files)
+    selections.value = new Map()
+  })
+
+  function getMenuItems(): ContextMenuItem[] {
+    const files = selected.value.flatMap(({ installed }) => installed)
+    const count = t('mod.mods', selected.value.length)
+    return [
+      { text: t('delete.name', { name: count }), icon: 'delete', color: 'error', onClick: () => deletion.show(files) },
+      files.every(({ enabled }) => enabled)
+        ? { text: `${t('disable')} ${count}`, icon: 'flash_off', onClick: () => void disable(files) }
+        : { text: `${t('enable')} ${count}`, icon: 'flash_on', onClick: () => void enable(files.filter(({ enabled }) => !enabled)) },
+      { text: t('mod.group'), icon: 'label', onClick: () => group(files.map(({ fileName }) => fileName)) },
+    ]
+  }
+
+  return { hasSeveral: computed(() => selected.value.length > 1), getMenuItems, deletion }
+}
