@@ -1,0 +1,139 @@
+import { dirname, join } from 'node:path'
+import type { MarketRequest } from '#shared/market/MarketRequest'
+import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import { getCurseforgeFileUri, getModrinthVersionFileUri } from '#shared/resources/resourceUris'
+import { InstanceInstallServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
+import { kFindService } from '../core/services/findService.ts'
+import { kTaskExecutor } from '../core/tasks/keys.ts'
+import { linkOrCopyFile, replaceBy } from '../files/links.ts'
+import { resolveChild } from '../files/resolveInside.ts'
+import { DownloadTask } from '../network/download/DownloadTask.ts'
+import { kDownloadOptions } from '../network/keys.ts'
+import type { ResourceSnapshot } from '../resources/database/ResourceDatabase.ts'
+import { getFile } from '../resources/files.ts'
+import { ResourceManager } from '../resources/ResourceManager.ts'
+import { type MarketClients, type MarketFile, resolveMarketFiles } from './resolveMarketFiles.ts'
+
+export interface InstalledMarketFile {
+  /** Absolute. */
+  path: string
+  /** The addresses that the file can be downloaded from. */
+  uris: string[]
+  metadata: ResourceMetadata
+  /** What is known of the copy on the disk that saved the download. */
+  file?: ResourceFile
+  snapshot?: ResourceSnapshot
+}
+
+export const kMarketProvider: InjectionKey<MarketProvider> = Symbol('MarketProvider')
+
+/** Digests by which a download is checked, the one that the index also uses first. */
+const CHECKS = ['sha1', 'sha512', 'md5']
+
+/** Installs files that a user picked in a market. */
+export class MarketProvider {
+  /** By their destinations. */
+  private readonly running = new Map<string, Promise<InstalledMarketFile>>()
+
+  constructor(
+    private readonly app: LauncherApp,
+    private readonly clients: MarketClients,
+  ) {}
+
+  /** Puts files into a plain folder. What the index has anywhere on the disk is not downloaded again. */
+  async installFile(request: MarketRequest & { directory: string }): Promise<InstalledMarketFile[]> {
+    const files = await resolveMarketFiles(this.clients, request, '')
+    return Promise.all(
+      files.map((file) => {
+        const destination = resolveChild(request.directory, file.path)
+        // Two downloads would write into the same pending file.
+        const installed = this.running.get(destination) ?? this.install(file, request.directory, destination)
+        this.running.set(destination, installed)
+        return installed.finally(() => this.running.delete(destination))
+      }),
+    )
+  }
+
+  /** Puts files into a content folder of an instance, by way of the service that keeps its files. */
+  async installInstanceFile({
+    instancePath,
+    domain,
+    ...request
+  }: MarketRequest & { instancePath: string; domain?: ResourceDomain }): Promise<InstalledMarketFile[]> {
+    const resolved = await resolveMarketFiles(this.clients, request as MarketRequest, domain ?? '')
+    const files = resolved.map(({ icon: _, ...file }) => file)
+    const findService = await this.app.registry.get(kFindService)
+    const { installInstanceFiles } = await findService(InstanceInstallServiceKey)
+    await installInstanceFiles({ path: instancePath, files, oldFiles: [] })
+    return files.map((file) => ({ path: join(instancePath, file.path), uris: file.downloads ?? [], metadata: getIdentity(file) }))
+  }
+
+  private async install(file: MarketFile, directory: string, destination: string): Promise<InstalledMarketFile> {
+    const resources = await this.app.registry.getOrCreate(ResourceManager)
+    const result = (await linkKnownCopy(resources, file, directory, destination)) ?? (await this.download(file, destination))
+    const { path, metadata } = result
+    const news = { metadata, uris: [getUri(file), ...result.uris], icons: file.icon ? [file.icon] : [] }
+    const watched = resources.getWatched(directory)
+    const installed = watched ? undefined : await getFile(path)
+    watched?.enqueue({ filePath: path, ...news })
+    if (installed) await resources.updateMetadata([{ hash: (await resources.getSnapshot(installed)).sha1, ...news }])
+    return result
+  }
+
+  private async download(file: MarketFile, destination: string): Promise<InstalledMarketFile> {
+    const { path, hashes, downloads = [], modrinth, curseforge } = file
+    const [options, submit] = await Promise.all([this.app.registry.get(kDownloadOptions), this.app.registry.get(kTaskExecutor)])
+    const algorithm = CHECKS.find((name) => hashes[name])
+    const task = new DownloadTask({
+      ...options,
+      url: downloads,
+      destination,
+      pendingFile: `${destination}.pending`,
+      validator: algorithm ? { algorithm, hash: hashes[algorithm]! } : undefined,
+    })
+    if (modrinth) task.setName('installModrinthFile', { ...modrinth, filename: path })
+    else task.setName('installCurseforgeFile', { ...curseforge })
+    await submit(task)
+    return { path: destination, uris: downloads, metadata: getIdentity(file) }
+  }
+}
+
+/** Places a copy that the index knows somewhere on the disk; nothing when there is none. */
+async function linkKnownCopy(
+  resources: ResourceManager,
+  file: MarketFile,
+  directory: string,
+  destination: string,
+): Promise<InstalledMarketFile | undefined> {
+  const uris = file.downloads ?? []
+  const known = await resources.getHashesByUris([getUri(file), ...uris])
+  // An address may have had another content before.
+  const hashes = known.filter((hash) => hash === (file.hashes.sha1 ?? hash))
+  if (!hashes.length) return undefined
+  const snapshots = await resources.getSnapshotsByHash(hashes)
+  const copies = await Promise.all(
+    snapshots.map(async (snapshot) => {
+      const found = await resources.validateSnapshotFile(snapshot)
+      return found && { found, snapshot }
+    }),
+  )
+  const valid = copies.filter((copy) => !!copy)
+  const copy = valid.find(({ found }) => found.path === destination) ?? valid.find(({ found }) => dirname(found.path) === directory) ?? valid[0]
+  if (!copy) return undefined
+
+  const { found, snapshot } = copy
+  if (found.path !== destination) await replaceBy(destination, (beside) => linkOrCopyFile(found.path, beside))
+  const { sha1: _, ...stored } = (await resources.getMetadataByHash(snapshot.sha1)) ?? { sha1: '' }
+  const metadata = { ...stored, modrinth: undefined, curseforge: undefined, ...getIdentity(file) }
+  return { path: destination, uris, metadata, file: { ...found, path: destination }, snapshot }
+}
+
+function getUri({ path, modrinth, curseforge }: MarketFile): string {
+  if (modrinth) return getModrinthVersionFileUri({ project_id: modrinth.projectId, id: modrinth.versionId, filename: path })
+  return getCurseforgeFileUri({ modId: curseforge!.projectId, id: curseforge!.fileId })
+}
+
+const getIdentity = ({ modrinth, curseforge }: MarketFile): ResourceMetadata => (modrinth ? { modrinth } : { curseforge })
