@@ -3,10 +3,6 @@ import type { Send } from './connectToHost.ts'
 /** Addresses that a page can show itself. Others, such as those of mail, are for other programs. */
 const PAGE_PROTOCOLS = ['http:', 'https:', 'about:', 'blob:', 'data:', 'javascript:']
 
-/** Keys with which the browser would open windows of its own; the letters together with Ctrl or Cmd. */
-const BROWSER_LETTERS = ['n', 't', 'h', 'j', 'u', 'o']
-const BROWSER_KEYS = ['F1']
-
 /**
  * Leaves every new window to the program: the browser would open a window with tabs and an address bar.
  * The page gets no hold on such a window, as if a browser had refused it.
@@ -30,9 +26,4 @@ export function keepLinksOutside(send: Send) {
   // At the end of the event's way, so that the page's own handling of the click comes first.
   window.addEventListener('click', followLink)
   window.addEventListener('auxclick', followLink)
-
-  window.addEventListener('keydown', (event) => {
-    const isBrowserLetter = (event.ctrlKey || event.metaKey) && BROWSER_LETTERS.includes(event.key.toLowerCase())
-    if (isBrowserLetter || BROWSER_KEYS.includes(event.key)) event.preventDefault()
-  })
 }

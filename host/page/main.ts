@@ -1,9 +1,11 @@
 import { connectToHost } from './connectToHost.ts'
 import { followWindow } from './followWindow.ts'
+import { hideBrowser } from './hideBrowser.ts'
 import { keepLinksOutside } from './keepLinksOutside.ts'
 
 // Runs in every page of a window before anything of the page does; the window's bridge runs right after it.
 
 const send = connectToHost()
 keepLinksOutside(send)
+hideBrowser()
 followWindow(send)

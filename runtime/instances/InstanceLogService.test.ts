@@ -43,15 +43,17 @@ test.each<[string, string, Buffer]>([
   expect((await logs.getLogContent(path, name)).slice(0, text.length)).toBe(text)
 })
 
-test('of a long log, packed or not, the end is read', async () => {
+test('of a long log, packed or not, the beginning and the end are read', async () => {
   const lines = Array.from({ length: 50_000 }, (_, line) => `[line ${line}] Größe`).join('\n')
   const { path } = await createInstance({ 'logs/a.log': lines, 'logs/a.log.gz': gzipSync(lines) })
   for (const name of ['a.log', 'a.log.gz']) {
     const text = await readLog(join(path, 'logs', name), worker, 100_000)
     expect(text.length).toBeGreaterThan(80_000)
     expect(text.length).toBeLessThan(200_000)
-    expect(text).toMatch(/^\[…\]\n\[line \d+\] Größe\n/)
-    expect(lines.endsWith(text.slice(4))).toBe(true)
+    const [first, last] = text.split('[…]\n')
+    expect(first).toMatch(/Größe\n$/)
+    expect(last).toMatch(/^\[line \d+\] Größe\n/)
+    expect([lines.startsWith(first!), lines.endsWith(last!), first!.length > 20_000]).toEqual([true, true, true])
   }
 })
 

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { constants, createGunzip } from 'node:zlib'
 import type { EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
@@ -7,35 +8,56 @@ import type { EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
 /** About 20,000 lines. Mods can fill logs of gigabytes, which would hold up every window on their way to one. */
 const MAX_SIZE = 2 * 1024 * 1024
 
-/** Reads a log in whatever encoding it has; of a longer one only the end, which tells how the game ended. */
+/**
+ * Reads a log in whatever encoding it has. A longer one lacks its middle: at its beginning a game lists its mods, and the
+ * end tells how the game ended.
+ */
 export async function readLog(path: string, worker: EncodingWorker, maxSize = MAX_SIZE): Promise<string> {
-  const { bytes, isCut } = await readEnd(path, maxSize)
-  const encoding = await worker.guessEncodingByBuffer(bytes).catch(() => null)
-  const text = await worker.decode(bytes, encoding)
-  return isCut ? `[…]\n${text.slice(text.indexOf('\n') + 1)}` : text
+  const [start, end] = await (path.endsWith('.gz') ? readPackedEnds(path, maxSize) : readEnds(path, maxSize))
+  const encoding = await worker.guessEncodingByBuffer(end ? Buffer.concat([start, end]) : start).catch(() => null)
+  if (!end) return worker.decode(start, encoding)
+  const [first, last] = await Promise.all([start, end].map((bytes) => worker.decode(bytes, encoding)))
+  // Whole lines only: a cut may even divide a letter.
+  return `${first.slice(0, first.lastIndexOf('\n') + 1)}[…]\n${last.slice(last.indexOf('\n') + 1)}`
 }
 
-async function readEnd(path: string, maxSize: number) {
-  const isPacked = path.endsWith('.gz')
-  const start = isPacked ? 0 : Math.max((await stat(path)).size - maxSize, 0)
+const getStartSize = (maxSize: number) => Math.floor(maxSize / 4)
+
+/** @returns the whole log, or its beginning and its end */
+async function readEnds(path: string, maxSize: number): Promise<[Buffer, Buffer?]> {
+  const { size } = await stat(path)
+  if (size <= maxSize) return [await buffer(createReadStream(path))]
+  const startSize = getStartSize(maxSize)
+  return [
+    await buffer(createReadStream(path, { end: startSize - 1 })),
+    await buffer(createReadStream(path, { start: size - maxSize + startSize, end: size - 1 })),
+  ]
+}
+
+async function readPackedEnds(path: string, maxSize: number): Promise<[Buffer, Buffer?]> {
+  const startSize = getStartSize(maxSize)
+  let start = Buffer.alloc(0)
   const chunks: Buffer[] = []
   let size = 0
-  let isCut = start > 0
+  let isCut = false
 
-  async function keepEnd(source: AsyncIterable<Buffer>) {
-    for await (const chunk of source) {
+  async function keepEnds(source: AsyncIterable<Buffer>) {
+    for await (let chunk of source) {
+      if (start.length < startSize) {
+        const missing = startSize - start.length
+        start = Buffer.concat([start, chunk.subarray(0, missing)])
+        chunk = chunk.subarray(missing)
+      }
       chunks.push(chunk)
       size += chunk.length
-      while (size - chunks[0]!.length >= maxSize) {
+      while (size - chunks[0]!.length >= maxSize - startSize) {
         size -= chunks.shift()!.length
         isCut = true
       }
     }
   }
 
-  const file = createReadStream(path, { start })
   // A game that was killed leaves a packed log without an end. What is there can still be read.
-  if (isPacked) await pipeline(file, createGunzip({ finishFlush: constants.Z_SYNC_FLUSH }), keepEnd)
-  else await pipeline(file, keepEnd)
-  return { bytes: Buffer.concat(chunks), isCut }
+  await pipeline(createReadStream(path), createGunzip({ finishFlush: constants.Z_SYNC_FLUSH }), keepEnds)
+  return isCut ? [start, Buffer.concat(chunks)] : [Buffer.concat([start, ...chunks])]
 }

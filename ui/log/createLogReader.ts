@@ -5,13 +5,19 @@ import { parseLogLine } from './parseLogLine.ts'
 const EVENT_START = /^\s*<(\w+:)?Event\b/
 const EVENT_END = /<\/(\w+:)?Event>\s*$/
 
+/** A line of the logger's other form, which ends an event that was never closed. */
+const HEADER = /^\[[^\]]*\] *\[[^\]]*\/[A-Z]+\]/
+
+/** Longer than any trace of an error. */
+const MAX_EVENT_LINES = 1000
+
 /** Lines without a header belong to the message before them. A longer message would be too much for one row of a list. */
 const MAX_LINES = 100
 
 /** Reads one stream of a game's output, which comes in pieces of any size, and adds its messages to the records. */
 export function createLogReader(records: LogRecord[]) {
   let unfinishedLine = ''
-  let unfinishedEvent = ''
+  let unfinishedEvent: string[] = []
   /** The place of this stream's last message: the game's other stream adds to the same records. */
   let last = -1
   let lines = 0
@@ -22,14 +28,17 @@ export function createLogReader(records: LogRecord[]) {
   }
 
   function addEvent() {
-    add(parseLogEvent(unfinishedEvent.trim()))
-    unfinishedEvent = ''
+    add(parseLogEvent(unfinishedEvent.join('\n').trim()))
+    unfinishedEvent = []
   }
 
   function readLine(line: string) {
+    const isStart = EVENT_START.test(line)
+    const isNext = isStart || HEADER.test(line) || unfinishedEvent.length === MAX_EVENT_LINES
+    if (unfinishedEvent.length && isNext) addEvent()
     const previous = records[last]
-    if (unfinishedEvent || EVENT_START.test(line)) {
-      unfinishedEvent += `${line}\n`
+    if (unfinishedEvent.length || isStart) {
+      unfinishedEvent.push(line)
       if (EVENT_END.test(line)) addEvent()
     } else if (line.startsWith('[') || !previous) {
       add(parseLogLine(line))
@@ -51,7 +60,7 @@ export function createLogReader(records: LogRecord[]) {
     end() {
       if (unfinishedLine) readLine(unfinishedLine)
       unfinishedLine = ''
-      if (unfinishedEvent) addEvent()
+      if (unfinishedEvent.length) addEvent()
     },
   }
 }

@@ -39,6 +39,18 @@ test('cuts the streams of a game into messages, wherever the pieces end', () => 
   ])
 })
 
+test('an event that is never closed hides nothing', () => {
+  const read = (next: string) => {
+    const records: LogRecord[] = []
+    createLogReader(records).read(`<log4j:Event level="INFO">\n<log4j:Message><![CDATA[Cut off\n${next}\n`)
+    return records.map(({ content }) => content.split('\n')[0])
+  }
+  const event = '<log4j:Event level="INFO"><log4j:Message><![CDATA[Next]]></log4j:Message></log4j:Event>'
+  expect(read(event)).toEqual(['Cut off', 'Next'])
+  expect(read('[12:00:01] [main/INFO]: Next')).toEqual(['Cut off', ' Next'])
+  expect(read('Next\n'.repeat(2000))[0]).toBe('Cut off')
+})
+
 test('a message without end becomes several', () => {
   const records: LogRecord[] = []
   createLogReader(records).read(`[1] [main/ERROR]: Crashed\n${'\tat Main\n'.repeat(250)}`)

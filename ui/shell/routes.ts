@@ -5,6 +5,8 @@ import HomeLayout from '../home/HomeLayout.vue'
 
 declare module 'vue-router' {
   interface RouteMeta {
+    /** The key of the page's name, which the window bears. */
+    title?: string
     /** The page takes all the room below a small header, and scrolls inside. */
     fillsWindow?: boolean
   }
@@ -20,7 +22,7 @@ const routes: RouteRecordRaw[] = [
     path: '/',
     component: HomeLayout,
     children: [
-      { path: 'home', components: { default: Home, actions: HomeActions } },
+      { path: 'home', components: { default: Home, actions: HomeActions }, meta: { title: 'home' } },
       {
         path: 'mods',
         components: { default: () => import('../mods/Mod.vue'), actions: () => import('../mods/ModActions.vue') },
@@ -29,7 +31,7 @@ const routes: RouteRecordRaw[] = [
       {
         path: 'save',
         components: { default: () => import('../saves/Save.vue'), actions: () => import('../saves/SaveActions.vue') },
-        meta: { fillsWindow: true },
+        meta: { title: 'save.name', fillsWindow: true },
       },
       {
         path: 'resourcepacks',
@@ -37,7 +39,7 @@ const routes: RouteRecordRaw[] = [
           default: () => import('../resourcePacks/ResourcePack.vue'),
           actions: () => import('../resourcePacks/ResourcePackActions.vue'),
         },
-        meta: { fillsWindow: true },
+        meta: { title: 'resourcepack.name', fillsWindow: true },
       },
       {
         path: 'shaderpacks',
@@ -45,7 +47,7 @@ const routes: RouteRecordRaw[] = [
           default: () => import('../shaderPacks/ShaderPack.vue'),
           actions: () => import('../shaderPacks/ShaderPackActions.vue'),
         },
-        meta: { fillsWindow: true },
+        meta: { title: 'shaderPack.name', fillsWindow: true },
       },
     ],
   },
@@ -63,7 +65,6 @@ export function createMainRouter() {
   })
   router.afterEach(({ fullPath, query, params }, { fullPath: from }, failure) => {
     if (failure) return
-    document.title = `Ostrel Launcher - ${fullPath}`
     // As text, because the launcher's log files hold nothing else.
     console.log('Router changed:', JSON.stringify({ from, to: fullPath, query, params }))
   })

@@ -3,7 +3,9 @@ import { useI18n } from 'vue-i18n'
 import type { Instance } from '#shared/instances/Instance'
 import { BaseServiceKey, InstanceServiceKey } from '#shared/services/keys'
 import { useDialog } from '../dialogs/useDialog.ts'
+import { injection } from '../injection.ts'
 import type { ContextMenuItem } from '../menus/useContextMenu.ts'
+import { kInstance } from '../models/useInstance.ts'
 import { useLocaleError } from '../notifications/useLocaleError.ts'
 import { useNotifier } from '../notifications/useNotifier.ts'
 import { useService } from '../services/useService.ts'
@@ -13,13 +15,22 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { t } = useI18n()
   const { showItemInDirectory } = useService(BaseServiceKey)
   const { duplicateInstance } = useService(InstanceServiceKey)
+  const { path: selected, select } = injection(kInstance)
   const { show: showDeleteDialog } = useDialog('delete-instance')
   const { notify } = useNotifier()
   const describe = useLocaleError()
 
-  /** A copy can lack files, which nobody would notice before they are needed. */
-  const duplicate = (path: string) =>
-    duplicateInstance(path).catch((error) => notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) }))
+  async function duplicate(path: string) {
+    const before = selected.value
+    try {
+      const copy = await duplicateInstance(path)
+      // It took a while: by now the player may be about to do something else.
+      if (copy && selected.value === before) select(copy)
+    } catch (error) {
+      // A copy can lack files, which nobody would notice before they are needed.
+      notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) })
+    }
+  }
 
   return () => {
     if (!instance.value) return []
