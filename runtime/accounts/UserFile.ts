@@ -1,10 +1,11 @@
-import { readFile, rename } from 'node:fs/promises'
+import { readFile, unlink } from 'node:fs/promises'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { UserSchema } from '#shared/schemas/user'
 import type { Logger } from '../core/logs/Logger.ts'
 import { handleOnlyNotFound } from '../files/presence.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { SafeJsonSerializer } from '../files/SafeJsonSerializer.ts'
+import { setAside } from '../files/setAside.ts'
 import type { UserTokenStorage } from './keys.ts'
 import { rekeyProfiles } from './offline.ts'
 import { preprocessUserData } from './preprocessUserData.ts'
@@ -35,9 +36,8 @@ export class UserFile {
     if (text === undefined) return {}
     const stored = parseUsers(text)
     if (!stored) {
-      const copy = `${this.path}.damaged-${Date.now()}`
-      await rename(this.path, copy)
-      this.logger.warn(`The accounts in ${this.path} cannot be read. The file is now ${copy}.`)
+      this.logger.error(await setAside(this.path))
+      await unlink(this.path)
       return {}
     }
     // Only today's form can be validated.

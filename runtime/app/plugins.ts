@@ -27,6 +27,7 @@ import { pluginResourceWorker } from '../resources/pluginResourceWorker.ts'
 import { pluginFlights } from './flights/pluginFlights.ts'
 import { pluginClientToken } from './pluginClientToken.ts'
 import { definedServices } from './services.ts'
+import { pluginDamagedFiles } from './settings/pluginDamagedFiles.ts'
 import { pluginSettings } from './settings/pluginSettings.ts'
 import { pluginSetup } from './setup/pluginSetup.ts'
 
@@ -65,6 +66,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginFirstServices,
   // pluginTelemetry
   pluginLogConsumer,
+  pluginDamagedFiles,
   pluginSettings,
   pluginGFW,
   pluginTasks,

@@ -55,9 +55,15 @@ export class SafeJsonSerializer<Data> {
   deserialize(bytes: Uint8Array, throwIfError = false): Data {
     // Unlike a buffer's own conversion, the decoder leaves out the byte order mark that some editors write.
     const text = new TextDecoder().decode(bytes)
-    const { value, errors } = this.#repair(parseOrEmpty(text))
+    const { value, errors } = this.#repair(tryParse(text))
     if (throwIfError && errors.length > 0) throw new DeserializeJsonError(text, errors)
     return value as Data
+  }
+
+  /** Whether there is nothing in the content that could be taken over. */
+  isDamaged(bytes: Uint8Array): boolean {
+    const value = tryParse(new TextDecoder().decode(bytes))
+    return typeof value !== 'object' || !value || Array.isArray(value)
   }
 
   /** Takes out one wrong value after another; the schema's defaults come in their place with the next validation. */
@@ -92,11 +98,11 @@ export class SafeJsonSerializer<Data> {
   }
 }
 
-function parseOrEmpty(text: string): unknown {
+function tryParse(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    return {}
+    return undefined
   }
 }
 

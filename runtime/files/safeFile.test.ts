@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { createSafeFile, createSafeIO } from './safeFile.ts'
 import { DeserializeJsonError, SafeJsonSerializer } from './SafeJsonSerializer.ts'
+import type { DamagedFileError } from './setAside.ts'
 
 const schema = {
   type: 'object',
@@ -77,6 +78,22 @@ test('a file is taken over from where it was before, or begins with a given valu
   expect(await fresh.read()).toEqual({ theme: 'dark', own: true })
   expect(await fresh.read()).toEqual(defaults)
   expect(initial).toHaveBeenCalledTimes(1)
+})
+
+test('what cannot be read is kept beside the file once, and told', async () => {
+  const folder = join(root, 'damaged')
+  const path = join(folder, 'file.json')
+  await mkdir(folder)
+  for (const content of ['{"theme":"light",,}', '[1]', '']) {
+    const logger = { warn: vi.fn(), error: vi.fn() }
+    await writeFile(path, content)
+    for (const read of [createSafeFile(path, schema, logger).read, () => createSafeIO(schema, logger).read(path)]) {
+      expect(await read()).toEqual(defaults)
+    }
+    const error = logger.error.mock.calls[0]![0] as DamagedFileError
+    expect(logger.error.mock.calls).toEqual([[expect.objectContaining({ name: 'DamagedFileError', path })]])
+    expect(await readFile(error.copy, 'utf8')).toBe(content)
+  }
 })
 
 test('one schema serves many paths', async () => {

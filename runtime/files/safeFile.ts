@@ -2,18 +2,19 @@ import { readFile } from 'node:fs/promises'
 import { ENOENT_ERROR, isSystemError, missing } from './presence.ts'
 import { replaceFile } from './replaceFile.ts'
 import { SafeJsonSerializer, type SerializerLogger } from './SafeJsonSerializer.ts'
+import { setAside } from './setAside.ts'
 
 /** A JSON file of the launcher's own. */
 export interface SafeFile<Data> {
   write(data: Data): Promise<void>
-  /** The file's content, repaired; the schema's defaults when there is none. */
+  /** The file's content, repaired; the schema's defaults when there is none. What cannot be read is kept beside it. */
   read(): Promise<Data>
 }
 
 /** JSON files of one schema at any path. */
 export interface SafeIO<Data> {
   write(path: string, data: Data): Promise<void>
-  /** The file's content, repaired. Fails when the file cannot be read. */
+  /** The file's content, repaired. Fails when there is no file. What cannot be read is kept beside it. */
   read(path: string): Promise<Data>
   /** Nothing when the file cannot be read or its content cannot be repaired. */
   readIfExists(path: string): Promise<Data | undefined>
@@ -54,11 +55,12 @@ export function createSafeFile<Data>(
         await write(value)
         return value
       }
-      const bytes = await readFile(path).catch((error) => {
+      try {
+        return await readStored(path, serializer, logger)
+      } catch (error) {
         if (!isSystemError(error, ENOENT_ERROR)) logger?.warn(`Fail to read ${path}`, error)
-        return Buffer.alloc(0)
-      })
-      return serializer.deserialize(bytes)
+        return serializer.deserialize(Buffer.alloc(0))
+      }
     },
   }
 }
@@ -67,7 +69,7 @@ export function createSafeIO<Data>(schema: object, logger?: SerializerLogger): S
   const serializer = new SafeJsonSerializer<Data>(schema, logger)
   return {
     write: async (path, data) => replaceFile(path, serializer.serialize(data)),
-    read: async (path) => serializer.deserialize(await readFile(path)),
+    read: (path) => readStored(path, serializer, logger),
     readIfExists: async (path) => {
       try {
         return serializer.deserialize(await readFile(path), true)
@@ -76,4 +78,15 @@ export function createSafeIO<Data>(schema: object, logger?: SerializerLogger): S
       }
     },
   }
+}
+
+async function readStored<Data>(path: string, serializer: SafeJsonSerializer<Data>, logger?: SerializerLogger): Promise<Data> {
+  const bytes = await readFile(path)
+  const data = serializer.deserialize(bytes)
+  if (serializer.isDamaged(bytes)) {
+    logger?.error(await setAside(path))
+    // Or the next start would set the same content aside again.
+    await replaceFile(path, serializer.serialize(data))
+  }
+  return data
 }

@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Instance } from '#shared/instances/Instance'
 import { InstanceSchema } from '#shared/schemas/instance'
 import type { Logger } from '../core/logs/Logger.ts'
@@ -18,9 +18,10 @@ export class InstanceRecords {
     this.#file = createSafeIO(InstanceSchema, logger)
   }
 
-  /** Fails when the folder has no such file. */
+  /** Fails when the folder has no such file. What has lost its name goes by that of the folder. */
   async read(path: string): Promise<Instance> {
-    return createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
+    const record = createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
+    return { ...record, name: record.name || basename(path) }
   }
 
   /** Changes that come while the disk is busy go to it together. */

@@ -93,13 +93,15 @@ test('the start finds the instances of all folders, whatever state their files a
   const service = await start()
   expect(getNames(service)[0]).toEqual(['Outside', outside])
   expect(getNames(service).sort()).toEqual([
-    ['', managed('broken')],
     ['New', managed('old')],
     ['Outside', outside],
     ['Taken', managed('Taken')],
     ['Taken', managed('second')],
+    ['broken', managed('broken')],
   ])
-  expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '1.21.8' }, maxMemory: 100 })
+  expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '' }, maxMemory: 100 })
+  const [copy] = readdirSync(managed('broken')).filter((name) => name !== 'instance.json')
+  expect(readFileSync(managed('broken', copy!), 'utf8')).toBe('{ "name": "Bro')
   // A disk that is away comes back.
   expect(read(join(root, 'data/instances.json'))).toEqual({ selectedInstance: 'x', instances: [outside, join(root, 'gone')] })
 })

@@ -190,8 +190,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   async #read(path: string): Promise<Instance | undefined> {
     try {
+      // One that has lost its version stays without: another could ruin its worlds. The player chooses it anew.
       const instance = await this.#records.read(path)
-      instance.runtime.minecraft ||= this.versions.getLatestRelease()
       this.log(`Loaded instance ${path}`)
       return instance
     } catch (error) {

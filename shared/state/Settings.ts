@@ -105,6 +105,7 @@ export class Settings implements SettingsData {
     'diskFullErrorSet',
     'databaseReadySet',
     'invalidGameDataPathSet',
+    'damagedFileAdd',
     'globalInstanceSetting',
   ] as const
 
@@ -153,6 +154,8 @@ export class Settings implements SettingsData {
   databaseReady = false
   /** Why the game data folder cannot be used. */
   invalidGameDataPath: DirectoryProblem | undefined = undefined
+  /** Where the content of each stored file is kept that could not be read since the start. */
+  damagedFiles: string[] = []
 
   /** Takes over the settings file. The mirrors in it are not taken back: they come with the launcher. */
   config(data: SettingsData) {
@@ -278,6 +281,10 @@ export class Settings implements SettingsData {
 
   invalidGameDataPathSet(invalidGameDataPath: DirectoryProblem | undefined) {
     this.invalidGameDataPath = invalidGameDataPath
+  }
+
+  damagedFileAdd(copy: string) {
+    this.damagedFiles = [...this.damagedFiles, copy]
   }
 
   globalInstanceSetting(settings: GlobalLaunchSettings) {

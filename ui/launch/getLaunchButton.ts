@@ -11,6 +11,8 @@ export interface LaunchSituation {
   clients: number
   /** Whether the account at hand plays none of the games that run. */
   isPlayedByOthers: boolean
+  /** Whether the instance has lost what version of the game it is for. */
+  isVersionUnknown: boolean
   /** What keeps the instance's own files from being complete. */
   filesIssue?: Issue
   /** What else must be installed. */
@@ -21,7 +23,7 @@ export interface LaunchSituation {
   hasJavaIssue: boolean
 }
 
-export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | 'installFiles' | 'install'
+export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | 'installFiles' | 'install' | 'chooseVersion'
 
 export interface LaunchButtonLook {
   action: LaunchAction
@@ -33,6 +35,11 @@ export interface LaunchButtonLook {
   issues: Issue[]
   /** Whether a click must wait until more is known. */
   loading: boolean
+}
+
+const UNKNOWN_VERSION: Issue = {
+  title: { key: 'diagnosis.unknownVersion.name' },
+  description: { key: 'diagnosis.unknownVersion.message' },
 }
 
 /** Decides what the launch button offers. */
@@ -55,6 +62,9 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
   if (isLaunching) return { ...base, action: 'cancel', text: 'launch.cancel', icon: 'close' }
   if (clients) return isPlayedByOthers ? launch : { ...base, action: 'stop', text: 'launch.kill', icon: 'close' }
 
+  if (situation.isVersionUnknown) {
+    return { ...base, action: 'chooseVersion', text: 'launch.chooseVersion', icon: 'help', issues: [UNKNOWN_VERSION] }
+  }
   if (filesIssue) return { ...install, action: 'installFiles', issues: [filesIssue] }
   if (installIssues.length || isInstalling) return { ...install, action: 'install', issues: installIssues }
   return launch

@@ -21,7 +21,7 @@ export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 /** The one button that makes the selected instance ready and starts it. */
 export function useLaunchButton() {
   const { t } = useI18n()
-  const { path } = injection(kInstance)
+  const { path, instance } = injection(kInstance)
   const { isValidating: isListUncertain } = injection(kInstances)
   const { userProfile } = injection(kUserContext)
   const install = injection(kInstanceVersionInstall)
@@ -31,6 +31,7 @@ export function useLaunchButton() {
   const task = injection(kLaunchTask)
   const game = injection(kInstanceLaunch)
   const { show: showStatus } = useDialog('launch-status')
+  const { show: chooseVersion } = useDialog('choose-version')
 
   const filesIssue = computed<Issue | undefined>(() => {
     const file = files.unzipFileNotFound.value
@@ -48,6 +49,7 @@ export function useLaunchButton() {
       isPlayedByOthers: game.gameProcesses.value.every(
         ({ options }) => options.user?.selectedProfile !== userProfile.value.selectedProfile,
       ),
+      isVersionUnknown: !!instance.value.path && !instance.value.version && !instance.value.runtime.minecraft,
       filesIssue: filesIssue.value,
       installIssues: install.instruction.value ? getInstallIssues(install.instruction.value) : [],
       isInstalling: install.fixing.value || files.isResumingInstall(path.value),
@@ -76,6 +78,7 @@ export function useLaunchButton() {
     stop: () => showStatus({ isKill: true }),
     install: install.fix,
     installFiles,
+    chooseVersion: () => chooseVersion(),
     launch,
   }
 

@@ -6,6 +6,7 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
   'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),
   'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
+  'choose-version': defineAsyncComponent(() => import('../create/AppChooseVersionDialog.vue')),
   'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
   'modrinth-login': defineAsyncComponent(() => import('../market/account/AppModrinthLoginDialog.vue')),
   collection: defineAsyncComponent(() => import('../market/account/AppCollectionDialog.vue')),

@@ -33,6 +33,7 @@ export interface DialogParameters {
   /** Nothing when a launch has just begun. */
   'launch-status': { isKill: true } | { javaIssue: 'invalid' | 'incompatible' } | undefined
   log: undefined
+  'choose-version': undefined
   'instance-install': { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
   'multi-instance-launch': undefined
   /** The id of the project at Modrinth that the new collection begins with. */

@@ -1,0 +1,21 @@
+import { constants } from 'node:fs'
+import { copyFile, link } from 'node:fs/promises'
+import { AnyError } from '#shared/exceptions/AnyError'
+
+/** A stored file holds nothing that can be read. The user may want to mend it, or at least know why all is as at first. */
+export class DamagedFileError extends AnyError {
+  constructor(
+    readonly path: string,
+    readonly copy: string,
+  ) {
+    super('DamagedFileError', `${path} cannot be read. What it held is now in ${copy}.`)
+  }
+}
+
+/** Keeps what a damaged file holds under another name, before anybody writes a new one. */
+export async function setAside(path: string): Promise<DamagedFileError> {
+  const copy = `${path}.damaged-${Date.now()}`
+  // A link needs no room on a full disk. Not every disk can have them.
+  await copyFile(path, copy, constants.COPYFILE_EXCL).catch(() => link(path, copy))
+  return new DamagedFileError(path, copy)
+}
