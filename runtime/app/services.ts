@@ -20,6 +20,7 @@ import { InstanceService } from '../instances/InstanceService.ts'
 import { ResourcePackPreviewService } from '../instances/ResourcePackPreviewService.ts'
 import { InstanceSavesService } from '../instances/saves/InstanceSavesService.ts'
 import { ServerStatusService } from '../instances/ServerStatusService.ts'
+import { ProjectMappingService } from '../market/names/ProjectMappingService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
 
@@ -30,7 +31,7 @@ export const definedServices: Class<AbstractService>[] = [
   AuthlibInjectorService,
   // ImportService
   InstallService,
-  // ProjectMappingService
+  ProjectMappingService,
   // InstanceIOService
   InstanceLogService,
   // ElyByService

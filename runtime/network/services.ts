@@ -41,6 +41,13 @@ export const MODRINTH_SITE = 'https://modrinth.com'
 export const MODRINTH_CLIENT_ID = process.env.MODRINTH_CLIENT_ID ?? ''
 export const MODRINTH_CLIENT_SECRET = process.env.MODRINTH_CLIENT_SECRET ?? ''
 
+/**
+ * Where the maker keeps databases that the launcher only reads, and mirrors of it within China. None: nobody is asked, and
+ * a file that lies in its place serves.
+ */
+export const FILE_STORAGE = ''
+export const FILE_STORAGE_MIRRORS: string[] = []
+
 /** The Java agent by which the game asks other authentication servers than the official one. */
 export const AUTHLIB_INJECTOR = 'https://authlib-injector.yushi.moe'
 

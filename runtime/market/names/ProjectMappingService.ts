@@ -1,0 +1,101 @@
+import { stat } from 'node:fs/promises'
+import { type Kysely, sql } from 'kysely'
+import type { ProjectMapping, ProjectMappingServiceMethods } from '#shared/services/ProjectMappingService'
+import { ProjectMappingServiceKey } from '#shared/services/keys'
+import type { SharedState } from '#shared/state/StateClass'
+import type { Settings } from '#shared/state/Settings'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { kSettings, LauncherAppKey } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { exists, handleOnlyNotFound } from '../../files/presence.ts'
+import { kGFW } from '../../network/GFW.ts'
+import { FILE_STORAGE } from '../../network/services.ts'
+import { createDatabase, createFileDialect } from '../../resources/database/createDatabase.ts'
+import { updateNameDatabase } from './updateNameDatabase.ts'
+
+type NameDatabase = Kysely<{ project: ProjectMapping }>
+
+/** How long after a failure the newest database is asked for again, in milliseconds. */
+const RETRY_DELAY = 5 * 60_000
+
+@ExposeServiceKey(ProjectMappingServiceKey)
+export class ProjectMappingService extends AbstractService implements ProjectMappingServiceMethods {
+  /** The database of the language that was asked for last. Those of others stay open for who still reads them. */
+  #current?: { locale: string; database: NameDatabase; inode: number; checkAgainAt: number }
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kSettings) private readonly settings: SharedState<Settings>,
+  ) {
+    super(app)
+  }
+
+  async lookupByKeyword(keyword: string) {
+    const pattern = `%${keyword}%`
+    return this.#find((query) => query.where(({ eb, or }) => or([eb('name', 'like', pattern), eb('description', 'like', pattern)])))
+  }
+
+  async lookupByModrinth(modrinthId: string) {
+    return (await this.#find((query) => query.where('modrinthId', '=', modrinthId).limit(1)))[0]
+  }
+
+  async lookupByCurseforge(curseforgeId: number) {
+    return (await this.#find((query) => query.where('curseforgeId', '=', curseforgeId).limit(1)))[0]
+  }
+
+  async lookupBatch(modrinthIds: string[], curseforgeIds: number[]) {
+    // One parameter for each list, as SQLite takes no more than some thousands. The column may hold the ids as numbers or as texts.
+    const isIn = (column: string, ids: (string | number)[]) =>
+      sql<boolean>`${sql.ref(column)} in (select value from json_each(${JSON.stringify([...ids, ...ids.map(String)])}))`
+    return this.#find((query) => query.where(({ or }) => or([isIn('modrinthId', modrinthIds), isIn('curseforgeId', curseforgeIds)])))
+  }
+
+  /** The database of the user's language, or nothing when there is none. */
+  async ensureDatabase(): Promise<NameDatabase | undefined> {
+    const locale = this.settings.locale.toLowerCase() || 'en'
+    return this.mutex.of('project-mapping').runExclusive(async () => {
+      const current = this.#current
+      if (current?.locale === locale && Date.now() < current.checkAgainAt) return current.database
+      const { served, isChecked } = await this.#update(locale)
+      const path = this.#getPath(served)
+      const file = await stat(path).catch(handleOnlyNotFound)
+      if (!file) return undefined
+      const checkAgainAt = isChecked ? Infinity : Date.now() + RETRY_DELAY
+      if (current?.inode === file.ino) {
+        this.#current = { ...current, locale, checkAgainAt }
+        return current.database
+      }
+      const database = createDatabase<{ project: ProjectMapping }>(
+        await createFileDialect(path, (error) => Object.assign(error, { source: 'ProjectMappingDatabase' }), true),
+        this.logger,
+      )
+      this.app.registryDisposer(() => database.destroy())
+      this.#current = { locale, database, inode: file.ino, checkAgainAt }
+      return database
+    })
+  }
+
+  /** Without a network, or an address to ask, the file that is there serves. */
+  async #update(locale: string): Promise<{ served: string; isChecked: boolean }> {
+    const local = (await exists(this.#getPath(locale))) ? locale : 'en'
+    if (!FILE_STORAGE) return { served: local, isChecked: true }
+    try {
+      const { inside } = await this.app.registry.get(kGFW)
+      return { served: await updateNameDatabase(this.app.fetch, locale, inside, this.#getPath), isChecked: true }
+    } catch (error) {
+      this.warn(error as Error)
+      return { served: local, isChecked: false }
+    }
+  }
+
+  readonly #getPath = (locale: string) => this.getAppDataPath(`project-mapping-${locale}.sqlite`)
+
+  async #find(narrow: (query: ReturnType<typeof selectAll>) => ReturnType<typeof selectAll>): Promise<ProjectMapping[]> {
+    const database = await this.ensureDatabase()
+    return database ? narrow(selectAll(database)).execute() : []
+  }
+}
+
+const selectAll = (database: NameDatabase) => database.selectFrom('project').selectAll()
