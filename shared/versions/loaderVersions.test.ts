@@ -39,6 +39,12 @@ test('old Forge versions have the game version on both sides', () => {
   expect(findMatchedVersion([header], '', '1.7.10', '10.13.4.1614')).toBe(header)
 })
 
+test('the first versions of NeoForge are written with and without the game version', () => {
+  const header = { ...EMPTY_VERSION, id: 'neo', minecraft: '1.20.1', neoForged: '1.20.1-47.1.79' }
+  for (const wanted of ['47.1.79', '1.20.1-47.1.79']) expect(findMatchedVersion([header], '', '1.20.1', '', wanted)).toBe(header)
+  expect(findMatchedVersion([header], '', '1.20.1')).toBeUndefined()
+})
+
 test('a version is found by its id, or by exactly its loaders', () => {
   const version = (id: string, loaders: object) => ({ ...EMPTY_VERSION, id, minecraft: '1.20.1', ...loaders })
   const versions = [version('fabric', { fabric: '0.14.21' }), version('forge', { forge: '47.1.0' }), version('vanilla', {})]

@@ -87,11 +87,16 @@ export function resolveForgeVersion(version: NamedLibraries): string {
 export const resolveFabricLoaderVersion = (version: NamedLibraries) => findCoordinateVersion(version, 'net.fabricmc:fabric-loader:')
 export const resolveQuiltVersion = (version: NamedLibraries) => findCoordinateVersion(version, 'org.quiltmc:quilt-loader:')
 
+/** Takes the version of the game off both ends of a loader's, where some lists and some installed versions have it. */
+export function getBareVersion(version: string, minecraft: string): string {
+  let bare = version
+  while (bare.startsWith(`${minecraft}-`)) bare = bare.slice(minecraft.length + 1)
+  return bare.endsWith(`-${minecraft}`) ? bare.slice(0, -minecraft.length - 1) : bare
+}
+
 /** Whether a wanted Forge version is the installed one, which may have the game version on either side. */
 export function isSameForgeVersion(forgeVersion: string, version: string, minecraft: string): boolean {
-  let installed = version
-  if (installed.startsWith(`${minecraft}-`)) installed = installed.slice(minecraft.length + 1)
-  if (installed.endsWith(`-${minecraft}`)) installed = installed.slice(0, -minecraft.length - 1)
+  const installed = getBareVersion(version, minecraft)
   if (installed === forgeVersion) return true
   const dash = installed.indexOf('-')
   return dash !== -1 && (installed.slice(dash + 1) === forgeVersion || installed.slice(0, dash) === forgeVersion)
@@ -112,7 +117,7 @@ export function isVersionMatched(
   return (
     version.minecraft === minecraft &&
     isForgeMatched &&
-    version.neoForged === (neoForged || '') &&
+    getBareVersion(version.neoForged, minecraft) === getBareVersion(neoForged || '', minecraft) &&
     version.labyMod === (labyMod || '') &&
     version.fabric === (fabricLoader || '') &&
     version.optifine === (optifine || '') &&

@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { fetch as send, ProxyAgent } from 'undici'
 import { afterEach, expect, onTestFinished } from 'vitest'
 import { kGameDataPath, kSettings } from '#runtime/core/registry/keys'
@@ -9,6 +11,7 @@ import { kTaskExecutor } from '#runtime/core/tasks/keys'
 import { DiagnoseService } from '#runtime/game/diagnose/DiagnoseService'
 import { InstallService } from '#runtime/game/install/InstallService'
 import { JavaService } from '#runtime/game/java/JavaService'
+import { generateArguments } from '#runtime/game/launch/generateArguments'
 import { checksum } from '#runtime/game/versions/checksum'
 import { MinecraftFolder } from '#runtime/game/versions/MinecraftFolder'
 import { VersionService } from '#runtime/game/versions/VersionService'
@@ -16,6 +19,7 @@ import { GFW, kGFW } from '#runtime/network/GFW'
 import { kDownloadOptions } from '#runtime/network/keys'
 import { kResourceWorker } from '#runtime/resources/ResourceWorker'
 import { Settings } from '#shared/state/Settings'
+import { readGameReport, type GameReport } from '#tests/world/game/buildGame'
 import type { World } from '#tests/world/World'
 import { createTestApp } from './createTestApp.ts'
 import { findUntitledTasks } from './findUntitledTasks.ts'
@@ -58,4 +62,12 @@ export async function createInstallService(world: World, settings: Partial<Setti
     javas,
     logger,
   }
+}
+
+/** Starts an installed version, and gives what the game says of itself. */
+export async function play({ service, versions, root }: Awaited<ReturnType<typeof createInstallService>>, id: string): Promise<GameReport> {
+  await service.installDependencies(id)
+  const version = await versions.resolveLocalVersion(id)
+  const [java, ...args] = await generateArguments({ javaPath: 'java', gamePath: root, resourcePath: root, version, extraJVMArgs: [] })
+  return readGameReport((await promisify(execFile)(java!, args)).stdout)
 }

@@ -1,7 +1,7 @@
 import { computed, type InjectionKey, type Ref } from 'vue'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
 import { InstanceServiceKey, VersionServiceKey } from '#shared/services/keys'
-import { findMatchedVersion } from '#shared/versions/loaderVersions'
+import { findMatchedVersion, getBareVersion } from '#shared/versions/loaderVersions'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
 import type { LocalVersions } from '../shell/models/useLocalVersions.ts'
@@ -101,7 +101,7 @@ const describe = (runtime: RuntimeVersions) => JSON.stringify(runtime, (_, value
 function isServerOf({ type, minecraft, version }: ServerVersionHeader, runtime: RuntimeVersions): boolean {
   const loaders = { forge: runtime.forge, fabric: runtime.fabricLoader, neoforge: runtime.neoForged, quilt: runtime.quiltLoader }
   if (minecraft !== runtime.minecraft || !type) return false
-  if (type !== 'vanilla') return !!loaders[type] && loaders[type] === version
+  if (type !== 'vanilla') return !!loaders[type] && getBareVersion(loaders[type], minecraft) === getBareVersion(version ?? '', minecraft)
   const { minecraft: _, ...others } = runtime
   return !Object.values(others).some(Boolean)
 }

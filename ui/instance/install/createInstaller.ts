@@ -4,7 +4,7 @@ import type { JavaRecord } from '#shared/java/JavaRecord'
 import type { InstallServiceMethods, MinecraftVersionEntry, OptifineVersion } from '#shared/services/InstallService'
 import type { JavaServiceMethods } from '#shared/services/JavaService'
 import type { VersionServiceMethods } from '#shared/services/VersionService'
-import { findMatchedVersion, splitOptifineVersion } from '#shared/versions/loaderVersions'
+import { findMatchedVersion, getBareVersion, splitOptifineVersion } from '#shared/versions/loaderVersions'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
@@ -117,7 +117,10 @@ export function createInstaller(tools: InstallerTools) {
     if (!loader) return minecraft
     const { type, version } = loader
     const installed = toValue(tools.servers).find(
-      (server) => server.type === type && server.version === version && server.minecraft === minecraft,
+      (server) =>
+        server.type === type &&
+        server.minecraft === minecraft &&
+        getBareVersion(server.version ?? '', minecraft) === getBareVersion(version!, minecraft),
     )
     if (installed) return installed.id
     const id = await loader.install(version!)

@@ -49,4 +49,4 @@ function sortLibraries(issues: LibraryIssue[], runtime: RuntimeVersions): Findin
 }
 
 const isForgeClient = ({ groupId, artifactId, classifier }: LibraryIssue['library']) =>
-  groupId === 'net.minecraftforge' && artifactId === 'forge' && ['client', ''].includes(classifier)
+  groupId === 'net.minecraftforge' && ['forge', 'minecraftforge'].includes(artifactId) && ['client', ''].includes(classifier)

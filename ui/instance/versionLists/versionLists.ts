@@ -72,9 +72,10 @@ export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): Cache
   async fetcher(signal) {
     const game = toValue(minecraft)
     if (!game) return []
-    const path = '/api/maven/versions/releases/net/neoforged/neoforge'
+    // Then it still called itself Forge, and its versions began with that of the game.
+    const [artifact, prefix] = game === '1.20.1' ? ['forge', '1.20.1-'] : ['neoforge', getNeoForgedPrefix(game)]
+    const path = `/api/maven/versions/releases/net/neoforged/${artifact}`
     const all = fetchJson<{ versions: string[] }>(NEOFORGED_MAVEN + path, signal)
-    const prefix = getNeoForgedPrefix(game)
     return takeFirst(
       all.then(({ versions }) => versions.filter((version) => version.startsWith(prefix))),
       fetchJson<{ version: string }[]>(`${BMCL_MIRROR_URL}/neoforge/list/${game}`, signal).then(getVersions),

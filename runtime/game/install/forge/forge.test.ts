@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, truncateSync, w
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createInstallService } from '#tests/support/createInstallService'
+import { createInstallService, play } from '#tests/support/createInstallService'
 import { createTestFolder } from '#tests/support/folders'
 import { readGameReport } from '#tests/world/game/buildGame'
 import { createJar, type JarFiles } from '#tests/world/jars'
@@ -11,7 +11,6 @@ import { serveForge } from '#tests/world/loaders/forge'
 import { serveMinecraft } from '#tests/world/minecraft'
 import { World } from '#tests/world/World'
 import { CancelledError } from '../../../core/tasks/BaseTask.ts'
-import { generateArguments } from '../../launch/generateArguments.ts'
 import { generateArgumentsServer } from '../../launch/generateArgumentsServer.ts'
 
 const run = promisify(execFile)
@@ -45,16 +44,6 @@ async function setUp(game = '1.20.1', settings = {}) {
   await created.service.installMinecraft(minecraft.versions.find(({ id }) => id === game)!)
   return created
 }
-type Setup = Awaited<ReturnType<typeof setUp>>
-
-/** Starts an installed version, and gives what the game says of itself. */
-async function play({ service, versions, root }: Setup, id: string) {
-  await service.installDependencies(id)
-  const version = await versions.resolveLocalVersion(id)
-  const [java, ...args] = await generateArguments({ javaPath: 'java', gamePath: root, resourcePath: root, version, extraJVMArgs: [] })
-  return readGameReport((await run(java!, args)).stdout)
-}
-
 const FORGE = { mcversion: '1.20.1', version: '47.2.0' }
 
 test.each([

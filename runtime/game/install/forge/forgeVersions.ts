@@ -1,4 +1,5 @@
 import type { InstallProfile } from '#shared/versions/InstallProfile'
+import { getBareVersion } from '#shared/versions/loaderVersions'
 
 export interface ForgeVersion {
   /** With or without the version of the game around it. */
@@ -6,13 +7,6 @@ export interface ForgeVersion {
   mcversion: string
   /** What the list of versions says of the installer. */
   installer?: { path: string; sha1?: string }
-}
-
-/** Takes the version of the game off both ends of a loader's version, where some lists and some installed versions have it. */
-export function getBareVersion(version: string, minecraft: string): string {
-  let bare = version
-  while (bare.startsWith(`${minecraft}-`)) bare = bare.slice(minecraft.length + 1)
-  return bare.endsWith(`-${minecraft}`) ? bare.slice(0, -minecraft.length - 1) : bare
 }
 
 /** The versions under which the repository may have a version of Forge, the likely one first. */
