@@ -1,12 +1,12 @@
 import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { press } from '../driver/rows.ts'
 import { readGameReport } from '../world/game/buildGame.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
-const press = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
 /** Presses the button that starts the game, once it says this and means it. */
 const play = (page: Page, text: string, count = 1) =>
   page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click({ count, delay: 100 })

@@ -1,20 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, lstatSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { chooseForRow, listRows, press } from '../driver/rows.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
-
-const listRows = (page: Page) => page.$$eval('[role=option]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
-const press = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
-
-/** Chooses something from the menu of a row. */
-async function choose(page: Page, row: string, text: string) {
-  await page.locator(`[role=option][aria-label="${row}"]`).click({ button: 'right' })
-  await page.locator(`.v-menu ::-p-text(${text})`).click()
-}
 
 journey('a world is taken in, out and in again, and two games share theirs', async ({ home, display, start }) => {
   execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', home.folder])
@@ -32,7 +23,7 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
   await expect.poll(() => listRows(page)).toEqual(['Java'])
   expect(readdirSync(join(first, 'Java'))).toEqual(['level.dat'])
 
-  await choose(page, 'Java', 'Export Save')
+  await chooseForRow(page, 'Java', 'Export Save')
   // The dialog fills its list of files before it takes a key.
   await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export the Save', 'windowactivate', '--sync', 'sleep', 1)
   await display.xdotool('key', 'Return')
@@ -40,7 +31,7 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
   await expect.poll(() => existsSync(archive)).toBe(true)
   expect(String(execFileSync('unzip', ['-t', archive]))).toContain('No errors detected')
 
-  await choose(page, 'Java', 'Delete')
+  await chooseForRow(page, 'Java', 'Delete')
   await press(page, 'Delete')
   await expect.poll(() => listRows(page)).toEqual([])
   execFileSync('mv', [archive, home.path('Island.zip')])

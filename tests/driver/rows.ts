@@ -1,0 +1,13 @@
+import type { Page } from 'puppeteer-core'
+
+/** The names of what the list of a page shows, from top to bottom. */
+export const listRows = (page: Page) =>
+  page.$$eval('[role=option]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
+
+/** Chooses something from the menu that a right click on a row opens. */
+export async function chooseForRow(page: Page, row: string, text: string) {
+  await page.locator(`[role=option][aria-label="${row}"]`).click({ button: 'right' })
+  await page.locator(`.v-menu ::-p-text(${text})`).click()
+}
+
+export const press = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click()

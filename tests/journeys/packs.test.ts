@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import type { Display } from '../driver/display.ts'
+import type { Home } from '../driver/Home.ts'
+import { journey } from '../driver/journey.ts'
+import { listRows, press } from '../driver/rows.ts'
+
+/** Makes a folder with one file in it. */
+function makePack(home: Home, name: string, file: string, content: string) {
+  mkdirSync(dirname(home.path(name, file)), { recursive: true })
+  writeFileSync(home.path(name, file), content)
+  return home.path(name)
+}
+
+function zip(folder: string) {
+  execFileSync('zip', ['-qr', `${folder}.zip`, '.'], { cwd: folder })
+  return `${folder}.zip`
+}
+
+/** Drags a row of the list onto another, as a hand does. */
+async function drag(page: Page, display: Display, from: string, to: string) {
+  const getPlace = (name: string) =>
+    page.$eval(`[role=option][aria-label="${name}"]`, (row) => {
+      const { left, top, height } = row.getBoundingClientRect()
+      return [Math.round(screenX + left + 100), Math.round(screenY + top + height / 2)]
+    })
+  const [x, y] = await getPlace(to)
+  await display.xdotool('mousemove', ...(await getPlace(from)), 'mousedown', 1)
+  for (const offset of [20, 10, 0]) await display.xdotool('mousemove', '--sync', x!, y! + offset, 'sleep', 0.1)
+  await display.xdotool('mouseup', 1)
+}
+
+journey('the game gets its resource packs in the order that the player gives them', async ({ home, display, start }) => {
+  const describe = (description: string) => JSON.stringify({ pack: { pack_format: 15, description } })
+  const packs = ['Bright', 'Calm', 'Dark'].map((name) => makePack(home, name, 'pack.mcmeta', describe(`${name} colours`)))
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  const folder = join(home.games, 'instances/Minecraft')
+  const readOrder = () => /^resourcePacks:(.*)$/m.exec(readFileSync(join(folder, 'options.txt'), 'utf8'))?.[1]
+
+  await launcher.click('Resources')
+  await launcher.see("Drop Resource Pack's folder/zip here to import.")
+  await launcher.drop(zip(packs[0]!), packs[1]!)
+  await expect.poll(() => listRows(page)).toEqual(['Bright.zip', 'Calm'])
+  await launcher.see('Calm colours')
+  await launcher.drop(zip(packs[2]!))
+  await expect.poll(() => listRows(page)).toEqual(['Dark.zip', 'Bright.zip', 'Calm'])
+  await expect.poll(readOrder).toBe('["file/Calm","file/Bright.zip","file/Dark.zip"]')
+
+  await expect.poll(() => page.evaluate(() => screenX + outerWidth)).toBeLessThan(1280)
+  await drag(page, display, 'Dark.zip', 'Calm')
+  await expect.poll(() => listRows(page)).toEqual(['Bright.zip', 'Calm', 'Dark.zip'])
+  await expect.poll(readOrder).toBe('["file/Dark.zip","file/Calm","file/Bright.zip"]')
+
+  await page.click('[role=option][aria-label="Bright.zip"]')
+  await press(page, 'Disable')
+  await launcher.see('Unselected Resource Packs')
+  await press(page, 'Delete')
+  await expect.poll(() => listRows(page)).toEqual(['Calm', 'Dark.zip'])
+  expect(existsSync(join(folder, 'resourcepacks/Bright.zip'))).toBe(false)
+  expect(readOrder()).toBe('["file/Dark.zip","file/Calm"]')
+
+  // The game may change its mind too.
+  writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Calm"]\n')
+  await expect.poll(() => listRows(page)).toEqual(['Calm', 'Minecraft', 'Dark.zip'])
+})
+
+journey('the game gets the shader pack that the player chooses', async ({ home, start }) => {
+  const packs = ['Shine', 'Gloom'].map((name) => zip(makePack(home, name, 'shaders/final.fsh', 'void main() {}')))
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  const folder = join(home.games, 'instances/Minecraft')
+  const readChoice = () => readFileSync(join(folder, 'optionsshaders.txt'), 'utf8').trim()
+
+  await launcher.click('Shader packs')
+  await launcher.see('Import Shader Pack')
+  await launcher.drop(packs[0]!)
+  await expect.poll(() => listRows(page)).toEqual(['Shine.zip'])
+  await expect.poll(readChoice).toBe('shaderPack=Shine.zip')
+
+  await launcher.drop(packs[1]!)
+  await expect.poll(readChoice).toBe('shaderPack=Gloom.zip')
+  await expect.poll(() => listRows(page)).toEqual(['Gloom.zip', 'Shine.zip'])
+  await page.click('[role=option][aria-label="Shine.zip"]')
+  await press(page, 'Enable')
+  await launcher.see('You cannot use shader without a shader mod')
+  await press(page, 'Skip for now')
+  await expect.poll(readChoice).toBe('shaderPack=Shine.zip')
+  await press(page, 'Disable')
+  await expect.poll(readChoice).toBe('shaderPack=')
+})
