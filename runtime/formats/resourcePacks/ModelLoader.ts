@@ -13,12 +13,15 @@ export class ModelLoader {
 
   constructor(readonly loader: ResourcePackStack) {}
 
-  /** The texture that a variable of a model stands for, which may be that of another variable. */
+  /**
+   * The texture that a variable of a model stands for, which may be that of another variable. Where parents leave one open
+   * for their heirs, it may stand for itself.
+   */
   static findRealTexturePath(model: Pick<BlockModel, 'textures'>, variable: string): string | undefined {
     const passed = new Set<string>()
     let path: string | undefined = model.textures[variable]
     while (path?.startsWith('#')) {
-      if (passed.has(path)) throw new Error(`The texture ${path} of a model stands for itself`)
+      if (passed.has(path)) return undefined
       passed.add(path)
       path = model.textures[path.slice(1)]
     }

@@ -79,7 +79,7 @@ test('the upper pack wins, with what it says about the file', async () => {
 test('a model takes over what it lacks; its own textures count', async () => {
   const stack = await createStack({
     [model('cube')]: { ambientocclusion: true, elements: [{ from: [0, 0, 0] }], textures: { particle: '#all', side: 'block/dirt' }, display: {} },
-    [model('stone')]: { parent: 'block/cube', ambientocclusion: false, textures: { all: 'block/stone', side: '#all', top: '#none' }, extra: 1 },
+    [model('stone')]: { parent: 'block/cube', ambientocclusion: false, textures: { all: 'block/stone', side: '#all', top: '#none', crop: '#crop' }, extra: 1 },
     [texture('stone')]: 'picture',
   })
   const loader = new ModelLoader(stack)
@@ -89,7 +89,7 @@ test('a model takes over what it lacks; its own textures count', async () => {
     elements: [{ from: [0, 0, 0] }],
     display: {},
     overrides: [],
-    textures: { particle: '#all', side: '#all', all: 'block/stone', top: '#none' },
+    textures: { particle: '#all', side: '#all', all: 'block/stone', top: '#none', crop: '#crop' },
     extra: 1,
   })
   expect([...loader.textures.keys()]).toEqual(['block/stone'])
@@ -102,12 +102,10 @@ test('models that lack a parent or go in a circle are errors', async () => {
       [model('orphan')]: { parent: 'block/gone' },
       [model('hen')]: { parent: 'block/egg' },
       [model('egg')]: { parent: 'block/hen' },
-      [model('mirror')]: { textures: { a: '#b', b: '#a' } },
     }),
   )
   await expect(loader.loadModel('orphan')).rejects.toThrow('Model block/gone (minecraft:models/block/gone.json) not found')
   await expect(loader.loadModel('hen')).rejects.toThrow('is a parent of itself')
-  await expect(loader.loadModel('mirror')).rejects.toThrow('stands for itself')
   expect(loader.models.size).toBe(0)
 })
 

@@ -23,7 +23,9 @@ export interface SectionRecord {
 }
 
 export interface ChunkRecord {
-  Level: { Sections: SectionRecord[]; [name: string]: any }
+  /** Holds everything about the chunk before version 1.18 of the game. */
+  Level?: { Sections?: SectionRecord[]; [name: string]: any }
+  sections?: SectionRecord[]
   [name: string]: any
 }
 
@@ -31,11 +33,9 @@ type LegacySection = SectionRecord & { Blocks: number[]; Data: number[] }
 
 const isLegacy = (section: SectionRecord): section is LegacySection => 'Blocks' in section
 
-/** The section at a height, counted from the lowest with blocks. */
-function getSection(chunk: ChunkRecord, chunkY: number): SectionRecord | undefined {
-  const { Sections } = chunk.Level
-  // Lists may begin with a section below the world, which only holds light.
-  return Sections[Sections[0]?.Y === 0 ? chunkY : chunkY + 1]
+/** The section at a height, in units of 16 blocks. A chunk lacks those that are empty. */
+function getSection({ Level, sections = Level?.Sections }: ChunkRecord, chunkY: number): SectionRecord | undefined {
+  return sections?.find(({ Y }) => Y === chunkY)
 }
 
 /** The kinds of blocks in a section, and for each block the packed place of its kind among them. */

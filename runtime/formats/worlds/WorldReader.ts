@@ -69,7 +69,8 @@ export class WorldReader {
 
   /** What the world knows of each player who has been there. */
   async getPlayerData(): Promise<Record<string, any>[]> {
-    const names = await this.fs.listFiles('playerdata')
+    // Beside them lie older copies of them.
+    const names = (await this.fs.listFiles('playerdata')).filter((name) => name.endsWith('.dat'))
     return Promise.all(names.map((name) => this.#read(this.fs.join('playerdata', name), true)))
   }
 

@@ -7,7 +7,7 @@ import { createTestFolder } from '#tests/support/folders'
 import { openFileSystem } from '../fileSystem/openFileSystem.ts'
 import { findLevelRootDirectory } from './findLevelRootDirectory.ts'
 import { readSaveMetadata } from './readSaveMetadata.ts'
-import { RegionReader, type ChunkRecord, type SectionRecord } from './RegionReader.ts'
+import { RegionReader } from './RegionReader.ts'
 import { getChunkOffset, WorldReader } from './WorldReader.ts'
 
 // "Java" was written with Java's own streams, as the game does it; the others by an independent library. Each has one chunk,
@@ -24,14 +24,11 @@ async function openWorld(name: string) {
   return new WorldReader(fs)
 }
 
-const getSections = (chunk: ChunkRecord): SectionRecord[] =>
-  chunk.Level ? [0, 1].map((y) => RegionReader.getSection(chunk, y)!) : chunk.sections.filter(({ Y }: SectionRecord) => Y === 0 || Y === 1)
-
 test.each(['1.12', '1.15', '1.17', '1.20'])('the blocks of a world of version %s are where they were put', async (version) => {
   const world = await openWorld(version)
-  const sections = getSections((await world.getRegionData(-1, 33))!)
-  expect(sections).toHaveLength(2)
-  for (const [level, section] of sections.entries()) {
+  const chunk = (await world.getRegionData(-1, 33))!
+  for (const level of [0, 1]) {
+    const section = RegionReader.getSection(chunk, level)!
     const wrong: unknown[] = []
     let index = 0
     RegionReader.walkBlockStateId(section, (x, y, z, id) => {
@@ -42,7 +39,7 @@ test.each(['1.12', '1.15', '1.17', '1.20'])('the blocks of a world of version %s
     })
     expect(wrong).toEqual([])
   }
-  expect(await world.getRegionData(-1, 34)).toBeUndefined()
+  expect([RegionReader.getSection(chunk, 50), await world.getRegionData(-1, 34)]).toEqual([undefined, undefined])
 })
 
 test('a section of one kind of block has no states; older ones have more than 256 kinds', () => {
@@ -89,6 +86,10 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   for (const player of ['alex.json', 'steve.json', 'notes.txt']) await writeFile(join(world, 'advancements', player), '{}')
   expect(await readSaveMetadata(world)).toEqual({ ...summary, advancements: 2 })
   expect((await readSaveMetadata(await openFileSystem(world))).advancements).toBe(0)
+  await mkdir(join(world, 'playerdata'))
+  await cp(join(world, 'level.dat'), join(world, 'playerdata/alex.dat'))
+  await writeFile(join(world, 'playerdata/alex.dat_old'), 'cut off')
+  expect(await (await WorldReader.create(world)).getPlayerData()).toHaveLength(1)
   await expect(readSaveMetadata(await readFile(WORLDS))).rejects.toThrow('level.dat')
 })
 

@@ -26,7 +26,8 @@ test('a theme travels with its pictures', async () => {
   const mine = start('mine')
   const backgroundImage = await mine.addMedia(picture)
   expect(backgroundImage).toEqual({ url: 'http://launcher/theme-media/sky _1.png', type: 'image', mimeType: 'image/png' })
-  await mine.setTheme('night', { ...theme, assets: { backgroundImage } })
+  const backgroundMusic = [{ ...backgroundImage, url: 'http://launcher/theme-media/gone.ogg' }]
+  await mine.setTheme('night', { ...theme, assets: { backgroundImage, backgroundMusic, font: null as never } })
   const [stored] = await mine.getThemes()
   const archive = await mine.exportTheme(stored!, join(root, 'night'))
 
@@ -42,15 +43,16 @@ test('a theme travels with its pictures', async () => {
 test('an archive reaches nothing but the media of themes', async () => {
   const service = start('victim')
   await service.setTheme('default', theme)
-  const pack = async (name: string) => {
+  const pack = async (name: string, size = 0) => {
     const zip = new ZipTask(join(root, 'evil.xtheme'))
-    zip.addBuffer(Buffer.from(JSON.stringify({ ...theme, name })), 'theme.json')
+    zip.addBuffer(Buffer.from(JSON.stringify({ ...theme, name }).padEnd(size)), 'theme.json')
     for (const file of ['default.json', 'sub/x.png', 'good.png']) zip.addBuffer(PNG, `assets/${file}`)
     await zip.startAndWait()
     return zip.destination
   }
 
   await expect(service.importTheme(await pack('../../evil'))).rejects.toThrow('Invalid theme file')
+  await expect(service.importTheme(await pack('large', 2 ** 21))).rejects.toThrow('Invalid theme file')
   await service.importTheme(await pack('evil'))
   expect(await list('victim')).toEqual(['default.json', 'evil.json', 'good.png'])
   expect(await service.getTheme('default')).toEqual(theme)

@@ -19,6 +19,9 @@ import { tryReadJson } from '../../files/tryReadJson.ts'
 import { open, readAllEntries, readEntry, type Entry } from '../../files/zip.ts'
 
 const MEDIA = /^(audio|video|image|font)\//
+/** A description has some kilobytes. Packed, one of gigabytes is small too. */
+const MAX_DESCRIPTION_SIZE = 1024 * 1024
+
 const REMOVABLE_MEDIA = /^(audio|video|image)\//
 
 @ExposeServiceKey(ThemeServiceKey)
@@ -78,9 +81,9 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async exportTheme(theme: ThemeFile, destination: string) {
     const path = destination.endsWith('xtheme') ? destination : `${destination}.xtheme`
     const task = new ZipTask(path).setName('setting.themeExport')
-    for (const { url } of Object.values(theme.assets ?? {}).flat()) {
-      const name = getMediaName(url)
-      task.addFile(this.#getPath(name), `assets/${name}`)
+    for (const media of Object.values(theme.assets ?? {}).flat()) {
+      const name = media && getMediaName(media.url)
+      if (name && (await exists(this.#getPath(name)))) task.addFile(this.#getPath(name), `assets/${name}`)
     }
     task.addBuffer(serialize(theme), 'theme.json')
     await this.submit(task)
@@ -92,7 +95,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     try {
       const entries = await readAllEntries(archive)
       const entry = entries.find(({ fileName }) => fileName === 'theme.json')
-      if (!entry) throw createInvalidThemeError()
+      if (!entry || entry.uncompressedSize > MAX_DESCRIPTION_SIZE) throw createInvalidThemeError()
       const theme: ThemeFile = JSON.parse((await readEntry(archive, entry)).toString())
       const name = await this.#findFreeName(theme.name)
       const getName = ({ fileName }: Entry) => fileName.slice('assets/'.length)
