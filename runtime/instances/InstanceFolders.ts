@@ -1,9 +1,13 @@
-import { mkdir } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { mkdir, rename, rm, rmdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
-import { EEXIST_ERROR, isSystemError, readdirEnsured } from '../files/presence.ts'
+import { EEXIST_ERROR, handleOnlyNotFound, isSystemError, readdirEnsured } from '../files/presence.ts'
 import { isInside } from '../files/resolveInside.ts'
+
+/** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
+const UNFINISHED = '.unfinished-'
 
 /**
  * The launcher's own folder of instances. A folder in it has the first name of its instance for good: the selection,
@@ -28,6 +32,53 @@ export class InstanceFolders {
     return names.filter((name) => !name.startsWith('.')).map((name) => this.getPathUnder(name))
   }
 
+  /** What was being copied or deleted when the launcher last ended. */
+  async listUnfinished(): Promise<string[]> {
+    const names = await readdirEnsured(this.getPathUnder())
+    return names.filter((name) => name.startsWith(UNFINISHED)).map((name) => this.getPathUnder(name))
+  }
+
+  /**
+   * Makes a folder for a new instance that appears with all it holds, or not at all.
+   * @param fill puts everything there but the record of the instance
+   * @param finish adds the record, once the folder's path is known
+   */
+  async createWhole(name: string, fill: (folder: string) => Promise<void>, finish: (folder: string, path: string) => Promise<void>) {
+    const folder = this.#getUnfinishedPath()
+    try {
+      await mkdir(folder, { recursive: true })
+      await fill(folder)
+      const path = await this.create(name)
+      try {
+        await finish(folder, path)
+        // Only some systems can put a folder in the place of an empty one.
+        await rename(folder, path).catch(() => rmdir(path).then(() => rename(folder, path)))
+      } catch (error) {
+        await rmdir(path).catch(() => {})
+        throw error
+      }
+      return path
+    } catch (error) {
+      await removeFolder(folder)
+      throw error
+    }
+  }
+
+  /** Deletes the folder of an instance. After a failure, what is left of it is where it was. */
+  async delete(path: string) {
+    const folder = this.#getUnfinishedPath()
+    // Where somebody has a file open in it, some systems refuse this already, and nothing is lost yet.
+    await rename(path, folder).catch(handleOnlyNotFound)
+    try {
+      await removeFolder(folder)
+    } catch (error) {
+      await rename(folder, path)
+      throw error
+    }
+  }
+
+  #getUnfinishedPath = () => this.getPathUnder(UNFINISHED + randomUUID())
+
   /** Makes a folder for a new instance. Nobody else gets it, also when several ask for the same name at once. */
   async create(name: string): Promise<string> {
     await mkdir(this.getPathUnder(), { recursive: true })
@@ -43,6 +94,8 @@ export class InstanceFolders {
     }
   }
 }
+
+export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 1 })
 
 export function toFolderName(name: string, replacement = '_'): string {
   return toFileName(name, replacement).replace(/^\./, replacement)

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
@@ -12,7 +12,7 @@ import { InstanceService } from './InstanceService.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const original = await load()
-  return { ...original, rm: vi.fn(original.rm) }
+  return { ...original, rm: vi.fn(original.rm), copyFile: vi.fn(original.copyFile) }
 })
 
 let root: string
@@ -174,8 +174,8 @@ test('an instance whose folder cannot be deleted stays, also after the next star
   const service = await start()
   const path = await service.createInstance({ name: 'Pack' })
   write(join(path, 'saves/world/level.dat'))
-  vi.mocked(rm).mockImplementationOnce(async () => {
-    rmSync(join(path, 'instance.json'))
+  vi.mocked(rm).mockImplementationOnce(async (folder) => {
+    rmSync(join(String(folder), 'instance.json'))
     throw Object.assign(new Error('in use'), { code: 'EPERM' })
   })
   await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceDeleteError' })
@@ -183,6 +183,19 @@ test('an instance whose folder cannot be deleted stays, also after the next star
   expect(getNames(await start())).toEqual([['Pack', path]])
   await service.deleteInstance(path)
   expect(existsSync(path)).toBe(false)
+})
+
+test('a copy for which there is no room leaves nothing, and the next start ends what a crash has left', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Pack' })
+  for (const name of ['a.txt', 'b.txt']) write(join(path, name), 'text')
+  vi.mocked(copyFile).mockRejectedValueOnce(Object.assign(new Error('full'), { code: 'ENOSPC' }))
+  await expect(service.duplicateInstance(path)).rejects.toMatchObject({ code: 'ENOSPC' })
+  expect(readdirSync(managed())).toEqual(['Pack'])
+
+  for (const name of ['.unfinished-1/saves/a', '.mine/a', 'other/a']) write(managed(name))
+  expect(getNames(await start())).toEqual([['Pack', path]])
+  await vi.waitFor(() => expect(readdirSync(managed()).sort()).toEqual(['.mine', 'Pack', 'other']))
 })
 
 test('an icon that the user picks from their files is kept', async () => {

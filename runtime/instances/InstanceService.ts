@@ -1,4 +1,4 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -25,7 +25,7 @@ import { VersionMetadataService } from '../game/versions/VersionMetadataService.
 import { copyInstanceFiles } from './copyInstanceFiles.ts'
 import { createInstanceRecord } from './createInstanceRecord.ts'
 import { getInstanceChanges } from './instanceChanges.ts'
-import { InstanceFolders, toFolderName } from './InstanceFolders.ts'
+import { InstanceFolders, removeFolder, toFolderName } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
 
 /** `instances.json`. */
@@ -94,7 +94,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     // Forms leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
     for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
     for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
-    return this.#create(record)
+    return this.#add(await this.#write(record))
   }
 
   async duplicateInstance(path: string) {
@@ -102,10 +102,15 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const source = this.#find(path)
     if (!source) return ''
-    const copy = await this.#folders.create(source.name || basename(path))
-    const failures = await copyInstanceFiles(path, copy)
-    // Not before its files are there: nobody shall play half a copy, not even after a crash.
-    await this.#create({ ...structuredClone(source), path: copy, name: basename(copy) })
+    let failures: string[] = []
+    let instance!: Instance
+    const copy = await this.#folders.createWhole(
+      source.name || basename(path),
+      async (folder) => void (failures = await copyInstanceFiles(path, folder)),
+      async (folder, copy) =>
+        void (instance = await this.#write({ ...structuredClone(source), path: copy, name: basename(copy) }, folder)),
+    )
+    await this.#add(instance)
     if (failures.length === 0) return copy
     const examples = failures.slice(0, 5).join(', ')
     throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples}`)
@@ -171,6 +176,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#list = await this.#listFile.read()
     const external = this.#getListed()
     const managed = await this.#folders.list()
+    // Nobody waits for this.
+    for (const path of await this.#folders.listUnfinished()) removeFolder(path).catch(this.error)
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const instances = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
     for (const instance of instances) {
@@ -199,13 +206,18 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  async #create(record: Instance): Promise<string> {
+  /** @param folder where the instance is made, if it is moved to its path later */
+  async #write(record: Instance, folder = record.path): Promise<Instance> {
     const now = Date.now()
     const instance = { ...record, creationDate: now, lastAccessDate: now }
     instance.runtime.minecraft ||= this.versions.getLatestRelease()
-    await this.#records.write(instance)
-    const packFolders = ['resourcepacks', 'shaderpacks'].map((name) => join(instance.path, name))
+    await this.#records.write({ ...instance, path: folder })
+    const packFolders = ['resourcepacks', 'shaderpacks'].map((name) => join(folder, name))
     await Promise.allSettled(packFolders.map((path) => mkdir(path, { recursive: true })))
+    return instance
+  }
+
+  async #add(instance: Instance): Promise<string> {
     this.state.instanceAdd(instance)
     await this.#saveList()
     this.log(`Created instance with option ${describe(instance)}`)
@@ -220,7 +232,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       await this.#records.runClosed(path, async () => {
         const handlers = this.#removeHandlers.get(path) ?? []
         await Promise.allSettled(handlers.map(async (handler) => handler.deref()?.()))
-        await rm(path, { recursive: true, force: true, maxRetries: 1 })
+        await this.#folders.delete(path)
         this.#removeHandlers.delete(path)
         this.state.instanceRemove(path)
       })

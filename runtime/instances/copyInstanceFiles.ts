@@ -2,18 +2,28 @@ import { constants } from 'node:fs'
 import { copyFile, lstat, mkdir, readdir, realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { linkWithTimeoutOrCopy } from '../files/links.ts'
-import { handleOnlyNotFound, isDirectory } from '../files/presence.ts'
+import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
 
 /** The files in these are large, and only ever replaced as a whole: two instances can have the same ones. */
 const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
 /**
- * Gives a new instance what lies in the folder of another one, but neither its record nor its symbolic links.
+ * Gives a new instance what lies in the folder of another one, but neither its record nor its symbolic links. Fails, once
+ * nothing is being copied any more, when there is no room for all of it.
  * @returns the paths that could not be copied
  */
 export async function copyInstanceFiles(source: string, target: string): Promise<string[]> {
   const failures: string[] = []
-  const take = (path: string, work: () => Promise<unknown>) => work().catch(() => failures.push(path))
+  let noRoom: unknown
+  const take = async (path: string, work: () => Promise<unknown>) => {
+    if (noRoom) return
+    try {
+      await work()
+    } catch (error) {
+      if (isSystemError(error, 'ENOSPC', 'EDQUOT')) noRoom = error
+      else failures.push(path)
+    }
+  }
 
   const copyFolder = (from: string, to: string, except: string[] = []) =>
     take(from, async () => {
@@ -34,6 +44,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     const path = join(source, name)
     await take(path, () => shareFolder(path, join(target, name)))
   }
+  if (noRoom) throw noRoom
   return failures
 
   async function shareFolder(from: string, to: string) {
