@@ -12,6 +12,7 @@ import { InstanceModsGroupService } from '../instances/content/InstanceModsGroup
 import { InstanceModsService } from '../instances/content/InstanceModsService.ts'
 import { InstanceResourcePackService } from '../instances/content/InstanceResourcePackService.ts'
 import { InstanceShaderPacksService } from '../instances/content/InstanceShaderPacksService.ts'
+import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
 import { InstanceLogService } from '../instances/InstanceLogService.ts'
 import { InstanceOptionsService } from '../instances/InstanceOptionsService.ts'
 import { InstanceScreenshotService } from '../instances/InstanceScreenshotService.ts'
@@ -55,7 +56,7 @@ export const definedServices: Class<AbstractService>[] = [
   // OfficialUserService
   UserService,
   VersionService,
-  // InstanceInstallService
+  InstanceInstallService,
   // ModMetadataService
   // PeerService
   ThemeService,

@@ -1,4 +1,4 @@
-import { access, mkdir, readdir, stat } from 'node:fs/promises'
+import { access, lstat, mkdir, readdir, stat } from 'node:fs/promises'
 
 export const EEXIST_ERROR = 'EEXIST'
 export const ENOENT_ERROR = 'ENOENT'
@@ -28,6 +28,14 @@ export function exists(path: string): Promise<boolean> {
 
 export async function missing(path: string): Promise<boolean> {
   return !(await exists(path))
+}
+
+/** Whether anything has this path, also a link that leads nowhere. */
+export function isTaken(path: string): Promise<boolean> {
+  return lstat(path).then(
+    () => true,
+    () => false,
+  )
 }
 
 export function isDirectory(path: string): Promise<boolean> {

@@ -32,7 +32,7 @@ export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndF
   root: string
   eventBus: EventEmitter<ResourceEvents>
   /** The contents that no reader knew, and that were read once more since the start: the readers may have learnt since. */
-  modsReadAgain: Set<string>
+  contentsReadAgain: Set<string>
 }
 
 export const kResourceContext: InjectionKey<ResourceContext> = Symbol('resourceContext')

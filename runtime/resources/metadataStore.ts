@@ -37,15 +37,26 @@ export async function readMetadata(hashes: string[], { db }: ResourceContext): P
   return new Map(rows.map((row) => [row.sha1, { ...pickMetadata(row), icons: row.icons ?? [] }]))
 }
 
-/** Whether a file could tell today's readers more than what is stored of it: once per start, this is asked of mods that none knew. */
+/** What the readers find in the files of a folder. */
+const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
+  mods: ['forge', 'fabric', 'quilt', 'neoforge'],
+  resourcepacks: ['resourcepack'],
+  shaderpacks: ['shaderpack'],
+}
+
+/**
+ * Whether a file could tell more than what is stored of it. Once per start, this is asked of those that no reader knew: the
+ * readers may have learnt since, or only a market has told of the file so far.
+ */
 export function isWorthReadingAgain(
   sha1: string,
-  { forge, fabric, quilt, neoforge }: StoredMetadata,
+  known: StoredMetadata,
   file: ResourceFile,
   domain: ResourceDomain,
-  { modsReadAgain }: ResourceContext,
+  { contentsReadAgain }: ResourceContext,
 ): boolean {
-  return domain === 'mods' && !file.isDirectory && !forge && !fabric && !quilt && !neoforge && !modsReadAgain.has(sha1)
+  const kinds = readKinds[domain]
+  return !!kinds && !file.isDirectory && kinds.every((kind) => !known[kind]) && !contentsReadAgain.has(sha1)
 }
 
 /** Gives what is known of a content together with what the job brings, and reads the file where nothing is known yet. */
@@ -60,7 +71,7 @@ export async function getOrParseMetadata(
   if (known && file.isDirectory && isEmpty(known)) return undefined
 
   const parsed = !known || isWorthReadingAgain(sha1, known, file, domain, context) ? await parse() : undefined
-  if (parsed) context.modsReadAgain.add(sha1)
+  if (parsed) context.contentsReadAgain.add(sha1)
   const parsedIcons = await Promise.all((parsed?.icons ?? []).map((icon) => context.image.addImage(icon).catch(() => undefined)))
 
   const { name, ...given } = job.metadata ?? {}

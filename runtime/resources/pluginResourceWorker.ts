@@ -57,7 +57,7 @@ async function createResourceContext(app: LauncherApp, { hash, hashAndFileType, 
     root: getPath(),
     // Every watched folder listens.
     eventBus: new EventEmitter<ResourceEvents>().setMaxListeners(0),
-    modsReadAgain: new Set(),
+    contentsReadAgain: new Set(),
   }
   forgetRemovedInstances(app, context).catch(logger.warn)
   return context

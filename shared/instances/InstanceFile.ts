@@ -23,7 +23,7 @@ export interface InstanceLock {
   mtime: number
 }
 
-/** `.install-profile`: an install that has not completed, so that it can go on later. */
+/** `.install-profile` and `.install-profile-market`: an install that has not completed, so that it can go on later. */
 export interface InstanceInstallLock extends InstanceLock {
   /** The paths of the files that are ready. */
   finishedPath: string[]
@@ -31,4 +31,6 @@ export interface InstanceInstallLock extends InstanceLock {
   backup: string
   /** The folder in which the new files wait until all are there. */
   workspace: string
+  /** Of files from a market: those whose place they take. What else is in the instance is none of their business. */
+  oldFiles?: InstanceFile[]
 }

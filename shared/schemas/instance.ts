@@ -91,10 +91,13 @@ const lock = { version: number(1), upstream, files: list(instanceFile), mtime: n
 /** `instance-lock.json`: the files of the last completed install. */
 export const InstanceLockSchema = file(lock)
 
-/** `.install-profile`: an install that has not completed. */
-export const InstanceInstallLockSchema = file({
-  ...lock,
-  finishedPath: list(text()),
-  backup: text(),
-  workspace: text(),
-})
+/** `.install-profile` and `.install-profile-market`: an install that has not completed. */
+export const InstanceInstallLockSchema = file(
+  {
+    ...lock,
+    finishedPath: list(text()),
+    backup: text(),
+    workspace: text(),
+  },
+  { oldFiles: list(instanceFile) },
+)

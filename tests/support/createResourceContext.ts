@@ -26,6 +26,6 @@ export async function createResourceContext(root = createTestFolder(), data = cr
     logger,
     root,
     eventBus: new EventEmitter(),
-    modsReadAgain: new Set<string>(),
+    contentsReadAgain: new Set<string>(),
   } satisfies ResourceContext
 }

@@ -12,16 +12,13 @@ export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles
 /** The folder of an instance is looked at often and quickly. Nobody needs to see that. */
 const STEADY = 400
 
-/**
- * Follows the files that are still to be installed into the selected instance, and goes on installing them.
- * @param service without it, there is nothing to install
- */
+/** Follows the files that are still to be installed into the selected instance, and goes on installing them. */
 export function useInstanceFiles(
   path: Ref<string>,
-  service?: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall'>,
+  service: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall'>,
 ) {
   const { state, isValidating, error } = useSharedState(
-    async () => (path.value ? service?.watchInstanceInstall(path.value) : undefined),
+    async () => (path.value ? service.watchInstanceInstall(path.value) : undefined),
     InstanceInstallStatus,
   )
   const isSlow = refDebounced(isValidating, STEADY)
@@ -32,7 +29,7 @@ export function useInstanceFiles(
 
   /** @param overrides take the place of files whose digests are wrong */
   async function resumeInstall(path: string, overrides?: InstanceFile[]) {
-    if (!service || resuming.has(path)) return
+    if (resuming.has(path)) return
     resuming.add(path)
     try {
       problems.set(path, countProblems(problems.get(path), await service.resumeInstanceInstall(path, overrides)))

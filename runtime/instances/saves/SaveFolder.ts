@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { lstat, mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rename, rm } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { getLinkTarget, linkDirectory } from '../../files/links.ts'
-import { ENOENT_ERROR, isDirectory, isSystemError, readdirIfPresent } from '../../files/presence.ts'
+import { ENOENT_ERROR, isDirectory, isSystemError, isTaken, readdirIfPresent } from '../../files/presence.ts'
 import { isInside, resolveChild } from '../../files/resolveInside.ts'
 
 /** The game keeps this file locked while it plays a world, and makes it anew when it is missing. */
@@ -118,10 +118,3 @@ export class SaveFolder {
     }
   }
 }
-
-/** Also by a link that leads nowhere. */
-const isTaken = (path: string) =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  )

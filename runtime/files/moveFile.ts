@@ -1,0 +1,16 @@
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { replaceBy } from './links.ts'
+import { isSystemError } from './presence.ts'
+
+/** Moves a file in place of the one that is there, also to another disk. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  await mkdir(dirname(to), { recursive: true })
+  try {
+    await rename(from, to)
+  } catch (error) {
+    if (!isSystemError(error, 'EXDEV')) throw error
+    await replaceBy(to, (beside) => copyFile(from, beside))
+    await rm(from)
+  }
+}

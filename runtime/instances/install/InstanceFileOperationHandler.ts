@@ -1,0 +1,144 @@
+import { stat } from 'node:fs/promises'
+import { fileURLToPath } from 'node:url'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type { ObjectFactory } from '../../core/registry/ObjectFactory.ts'
+import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
+import type { BaseTask } from '../../core/tasks/BaseTask.ts'
+import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import type { Checksum } from '../../network/download/validators.ts'
+import { kDownloadOptions } from '../../network/keys.ts'
+import type { ResourceManager } from '../../resources/ResourceManager.ts'
+import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { isContentFile } from '../content/isContentFile.ts'
+import { InstanceFileDownloadTask, type DownloadJob } from './InstanceFileDownloadTask.ts'
+import { InstanceFileLinkTask, type LinkJob } from './InstanceFileLinkTask.ts'
+import type { InstallWorkspace } from './InstallWorkspace.ts'
+import { parseZipUri, type ZipPlace } from './parseZipUri.ts'
+import { UnzipFileTask, type UnzipJob } from './UnzipFileTask.ts'
+import { ZipManager, type SharedZip } from './ZipManager.ts'
+
+const isHttp = (url: string) => /^https?:/.test(url)
+
+/** Brings the new files of an instance into the workspace, each from the nearest place that has it. */
+export class InstanceFileOperationHandler {
+  /** The files that no source can supply. */
+  readonly unresolvable: InstanceFile[] = []
+  readonly #links: LinkJob[] = []
+  readonly #unzips: UnzipJob[] = []
+  readonly #downloads: DownloadJob[] = []
+  readonly #archives: SharedZip[] = []
+
+  /** @param finished gets the paths of the files that are ready */
+  constructor(
+    private readonly registry: ObjectFactory,
+    private readonly resources: ResourceManager,
+    private readonly worker: ResourceWorker,
+    private readonly workspace: InstallWorkspace,
+    private readonly finished: Set<string>,
+  ) {}
+
+  /** The tasks that can run side by side. Whoever asks for them disposes this, too. */
+  async prepareInstallFilesTasks(files: InstanceFile[]): Promise<BaseTask[]> {
+    for (const file of files) {
+      const hasSource = (await this.#link(file)) || (await this.#unzip(file)) || (await this.#download(file))
+      if (!hasSource) this.unresolvable.push(file)
+    }
+    return [
+      ...(this.#links.length > 0 ? [new InstanceFileLinkTask(this.#links, this.finished)] : []),
+      ...(this.#unzips.length > 0 ? [new UnzipFileTask(this.#unzips, this.finished)] : []),
+      ...(this.#downloads.length > 0 ? [new InstanceFileDownloadTask(this.#downloads, this.finished)] : []),
+    ]
+  }
+
+  /** Tells the index which files of the markets the new mods and packs are. */
+  async updateResourceMetadata(files: InstanceFile[], modrinth: ModrinthV2Client): Promise<void> {
+    const isKnown = ({ curseforge, modrinth }: InstanceFile) => !!curseforge || !!modrinth
+    const updates = await Promise.all(
+      files.filter((file) => isContentFile(file.path) || isKnown(file)).map(async (file) => ({
+        file,
+        hash: file.hashes.sha1 ?? (await this.worker.checksum(this.workspace.getTarget(file.path), 'sha1')) ?? '',
+      })),
+    )
+    // Modrinth was asked for the others before they were installed.
+    const unknown = updates.filter(({ file, hash }) => hash && !file.hashes.sha1 && !isKnown(file))
+    const versions = unknown.length > 0 ? await modrinth.getProjectVersionsByHash(unknown.map(({ hash }) => hash)) : {}
+    await this.resources.updateMetadata(
+      updates.filter(({ hash }) => hash).map(({ file, hash }) => {
+        const version = versions[hash]
+        const found = version && { projectId: version.project_id, versionId: version.id }
+        const metadata = { curseforge: file.curseforge, modrinth: file.modrinth ?? found }
+        return { hash, metadata, uris: file.downloads?.filter(isHttp) }
+      }),
+    )
+  }
+
+  dispose() {
+    for (const archive of this.#archives.splice(0)) archive.dispose()
+  }
+
+  #createJob({ path }: InstanceFile, size: number) {
+    return { path, destination: this.workspace.getStagedPath(path), size }
+  }
+
+  async #link(file: InstanceFile): Promise<boolean> {
+    const [first = ''] = file.downloads ?? []
+    const source = first.startsWith('file:') ? fileURLToPath(first) : await this.#findCopy(file.hashes.sha1)
+    const stats = source && (await stat(source).catch(() => undefined))
+    if (!stats) return false
+    this.#links.push({ ...this.#createJob(file, stats.size), source })
+    return true
+  }
+
+  /** A file that has this content already, in any instance. */
+  async #findCopy(sha1: string | undefined): Promise<string | undefined> {
+    for (const snapshot of sha1 ? await this.resources.getSnapshotsByHash([sha1]) : []) {
+      if (await this.resources.validateSnapshot(snapshot)) return this.resources.getSnapshotPath(snapshot)
+    }
+    return undefined
+  }
+
+  async #unzip(file: InstanceFile): Promise<boolean> {
+    const uri = file.downloads?.find((url) => url.startsWith('zip:'))
+    const place = uri ? parseZipUri(uri) : undefined
+    const archive = place && (await this.#openArchive(place, file))
+    const entry = archive?.entries.get(place!.entry)
+    if (!archive || !entry) return false
+    this.#unzips.push({ ...this.#createJob(file, entry.uncompressedSize), archive: archive.file, entry })
+    return true
+  }
+
+  async #openArchive({ path, sha1 }: ZipPlace, { downloads = [] }: InstanceFile): Promise<SharedZip | undefined> {
+    const archivePath = path ?? (await this.#findCopy(sha1))
+    if (!archivePath) return undefined
+    try {
+      const archive = await (await this.registry.getOrCreate(ZipManager)).open(archivePath)
+      this.#archives.push(archive)
+      return archive
+    } catch (cause) {
+      if (!isSystemError(cause, ENOENT_ERROR)) throw cause
+      if (downloads.some(isHttp)) return undefined
+      // The user may put it back.
+      throw new AnyError('UnzipFileNotFoundError', `The archive ${archivePath} is gone`, { cause }, { path: archivePath })
+    }
+  }
+
+  async #download(file: InstanceFile): Promise<boolean> {
+    const { downloads = [], size, hashes } = file
+    const url = downloads.filter(isHttp)
+    const peerUrl = downloads.find((url) => url.startsWith('peer:'))
+    const peers = peerUrl && this.registry.has(kPeerFacade) ? await this.registry.get(kPeerFacade) : undefined
+    if (peers) url.push(peers.getHttpDownloadUrl(peerUrl!))
+    if (url.length === 0) return false
+    const { path, destination } = this.#createJob(file, 0)
+    const options = { ...(await this.registry.get(kDownloadOptions)), url, destination, expectedTotal: size, validator: getChecksum(hashes) }
+    this.#downloads.push({ path, options })
+    return true
+  }
+}
+
+function getChecksum(hashes: InstanceFile['hashes']): Checksum | undefined {
+  const algorithm = ['sha1', 'sha512', 'sha256', 'md5'].find((name) => hashes[name])
+  return algorithm ? { algorithm, hash: hashes[algorithm]! } : undefined
+}

@@ -1,0 +1,203 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { createArchive, createFabricMod } from '#tests/support/createArchive'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createResourceContext } from '#tests/support/createResourceContext'
+import { findUntitledTasks } from '#tests/support/findUntitledTasks'
+import { World } from '#tests/world/World'
+import type { BaseTask } from '../../core/tasks/BaseTask.ts'
+import { kTaskExecutor } from '../../core/tasks/keys.ts'
+import { kDownloadOptions } from '../../network/keys.ts'
+import { NetworkAgent } from '../../network/NetworkAgent.ts'
+import { checksumSync } from '../../resources/checksumSync.ts'
+import { kResourceContext } from '../../resources/ResourceContext.ts'
+import { ResourceManager } from '../../resources/ResourceManager.ts'
+import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { InstanceResourcePackService } from '../content/InstanceResourcePackService.ts'
+import { InstanceInstallService } from './InstanceInstallService.ts'
+
+const agent = new NetworkAgent('test')
+let world: World
+beforeAll(async () => {
+  world = await World.start()
+  agent.configure({ connectionLimit: 16, proxy: world.proxy })
+})
+afterAll(() => world.close())
+beforeEach(() => void (world.requests.length = 0))
+
+const digest = (content: string | Buffer) => createHash('sha1').update(content).digest('hex')
+const pack = (versionId: string): InstanceUpstream => ({ type: 'modrinth-modpack', projectId: 'pack', versionId })
+
+/** A file that can be downloaded. */
+const offer = (path: string, content: string | Buffer): InstanceFile => {
+  const { url, sha1, size } = world.offer(`http://files.test/${digest(content)}/${encodeURI(path)}`, Buffer.from(content))
+  return { path, hashes: { sha1 }, downloads: [url], size }
+}
+
+async function start(files: Record<string, string | Buffer> = {}) {
+  const testApp = await createInstanceApp(files)
+  const { app, path, getPath } = testApp
+  const versions = vi.fn(async () => ({}))
+  const tasks: BaseTask[] = []
+  app.registry
+    .register(kResourceContext, await createResourceContext(getPath()))
+    .register(kResourceWorker, { checksum: async (file: string, algorithm: string) => checksumSync(file, algorithm) } as unknown as ResourceWorker)
+    .register(kTaskExecutor, (task) => {
+      tasks.push(task)
+      return task.startAndWait()
+    })
+    .register(kDownloadOptions, { dispatcher: agent })
+    .register(CurseforgeV1Client, {} as CurseforgeV1Client)
+    .register(ModrinthV2Client, { getProjectVersionsByHash: versions } as unknown as ModrinthV2Client)
+  const service = await app.registry.getOrCreate(InstanceInstallService)
+
+  /** What players see of the instance: their own files and those of the installations. */
+  const read = (folder = path): Record<string, string> =>
+    Object.fromEntries(
+      readdirSync(folder, { recursive: true, withFileTypes: true })
+        .filter((entry) => entry.isFile())
+        .map((entry) => join(entry.parentPath, entry.name))
+        .filter((file) => !/instance(-lock)?\.json|unresolved/.test(file) && (folder !== path || !file.includes('.backups')))
+        .map((file) => [file.slice(folder.length + 1), readFileSync(file, 'utf8')]),
+    )
+  const getLock = () => JSON.parse(readFileSync(join(path, 'instance-lock.json'), 'utf8'))
+  const getLeftovers = () => readdirSync(join(path, '..')).concat(readdirSync(path)).filter((name) => /install/.test(name))
+  return { ...testApp, service, tasks, versions, read, getLock, getLeftovers, resources: await app.registry.getOrCreate(ResourceManager) }
+}
+
+test('a modpack is installed from wherever its files are, and its next version leaves what the player has changed', async () => {
+  const { path, root, service, tasks, versions, read, getLock, getLeftovers } = await start({ 'options.txt': 'mine', 'config/a': 'mine' })
+  const archive = join(root, 'pack 100%.zip')
+  writeFileSync(archive, await createArchive({ 'overrides/config/a b': 'zipped', 'overrides/config/a': 'theirs' }))
+  writeFiles(root, { 'other/local.txt': 'local' })
+  const inArchive = (name: string) => `zip:///${archive}?entry=${encodeURIComponent(`overrides/${name}`)}`
+  const files: InstanceFile[] = [
+    offer('mods/a.jar', 'a1'),
+    offer('mods/b.jar', 'b1'),
+    { path: 'config/a b', hashes: {}, downloads: [inArchive('config/a b')] },
+    { path: 'config/a', hashes: {}, downloads: [inArchive('config/a')] },
+    { path: 'local.txt', hashes: {}, downloads: [pathToFileURL(join(root, 'other/local.txt')).href] },
+    { path: 'mods/nowhere.jar', hashes: {}, downloads: ['peer://nobody'] },
+    { path: '../outside', hashes: {}, downloads: [inArchive('config/a')] },
+    { path: 'Instance.json', hashes: {}, downloads: [inArchive('config/a')] },
+  ]
+  versions.mockResolvedValue({ [files[0]!.hashes.sha1!]: { id: 'v', project_id: 'p', files: [] } })
+  await service.installInstanceFiles({ path, files, upstream: pack('1'), id: 'x' })
+  const first = { 'options.txt': 'mine', 'config/a': 'theirs', 'config/a b': 'zipped', 'local.txt': 'local', 'mods/a.jar': 'a1', 'mods/b.jar': 'b1' }
+  expect(read()).toEqual(first)
+  expect(Object.values(read(join(path, '.backups')))).toEqual(['mine'])
+  expect(getLock()).toMatchObject({ version: 1, upstream: pack('1') })
+  expect(getLock().files[0].modrinth).toEqual({ projectId: 'p', versionId: 'v' })
+  expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8'))).toEqual([files[5]])
+  expect([getLeftovers(), existsSync(join(path, '../outside'))]).toEqual([[], false])
+  expect([findUntitledTasks(tasks), tasks[0]!.param]).toEqual([[], { instance: path, operationId: 'x', id: 'x' }])
+  // Nobody else may write to a file of the instance.
+  expect(statSync(join(path, 'local.txt')).nlink).toBe(1)
+
+  const later = Date.now() / 1000 + 5
+  writeFileSync(join(path, 'config/a b'), 'changed')
+  utimesSync(join(path, 'config/a b'), later, later)
+  const next = [offer('mods/a.jar', 'a2'), offer('config/a b', 'zipped 2'), files[4]!]
+  const update = { path, files: next, upstream: pack('2') }
+  const preview = await service.previewInstanceFiles(update)
+  expect(preview.map(({ file, operation }) => `${operation} ${file.path}`).sort()).toEqual(
+    ['add local.txt', 'add mods/a.jar', 'backup-add config/a b', 'remove config/a', 'remove mods/b.jar'].sort(),
+  )
+  await service.installInstanceFiles(update)
+  expect(read()).toEqual({ 'options.txt': 'mine', 'config/a b': 'zipped 2', 'local.txt': 'local', 'mods/a.jar': 'a2' })
+  expect(Object.values(read(join(path, '.backups'))).sort()).toEqual(['changed', 'mine'])
+
+  const other = { path, files, upstream: { type: 'ftb-modpack', id: 1, versionId: 1 } as const }
+  await expect(service.installInstanceFiles(other)).rejects.toMatchObject({ name: 'InstanceUpstreamError' })
+  expect(getLeftovers()).toEqual([])
+})
+
+test('an installation that fails changes nothing, and goes on with what it has', async () => {
+  const { path, service, read, getLeftovers } = await start({ 'mods/a.jar': 'old', config: 'a file, not a folder' })
+  const [good, bad, blocked] = [offer('mods/a.jar', 'new'), offer('mods/b.jar', 'right'), offer('config/c', 'c')]
+  const files = [good, { ...bad, hashes: { sha1: digest('wrong') } }, blocked]
+  const failure = await service.installInstanceFiles({ path, files, upstream: pack('1') }).catch((error) => error)
+  expect(failure).toMatchObject({ installInstance: { instancePath: path } })
+  const before = { 'mods/a.jar': 'old', config: 'a file, not a folder' }
+  expect(read()).toMatchObject(before)
+
+  const state = await service.watchInstanceInstall(path)
+  await vi.waitFor(() => expect(state.pendingFileCount).toBe(1))
+  const problem = { name: 'ChecksumNotMatchError', file: files[1], expect: digest('wrong'), actual: digest('right') }
+  expect(await service.resumeInstanceInstall(path)).toEqual([problem])
+  world.requests.length = 0
+  // The user accepts the file as it is.
+  await expect(service.resumeInstanceInstall(path, [bad])).rejects.toThrow('config')
+  expect(read()).toMatchObject(before)
+  rmSync(join(path, 'config'))
+  expect(await service.resumeInstanceInstall(path)).toBeUndefined()
+  expect(read()).toEqual({ 'mods/a.jar': 'new', 'mods/b.jar': 'right', 'config/c': 'c' })
+  expect(world.requests.map(({ url }) => url.pathname)).toEqual([new URL(bad.downloads![0]!).pathname])
+  expect(getLeftovers()).toEqual([])
+  await vi.waitFor(() => expect(state.pendingFileCount).toBe(0))
+})
+
+test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {
+  const { path, service, read, getLock, getLeftovers } = await start()
+  const packFile = { ...offer('mods/pack.jar', 'pack'), hashes: { sha1: digest('wrong') } }
+  await expect(service.installInstanceFiles({ path, files: [packFile], upstream: pack('1') })).rejects.toThrow()
+
+  const [a1, a2, b] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2'), offer('mods/b.jar', 'b')]
+  await Promise.all([a1, b].map((file) => service.installInstanceFiles({ path, files: [file], oldFiles: [], id: 'same' })))
+  await service.installInstanceFiles({ path, files: [a2], oldFiles: [a1] })
+  const gone: InstanceFile = { path: 'mods/c.jar', hashes: {}, downloads: ['http://files.test/gone'] }
+  await expect(service.installInstanceFiles({ path, files: [gone], oldFiles: [b] })).rejects.toThrow()
+  expect(read()).toMatchObject({ 'mods/a-2.jar': 'a2', 'mods/b.jar': 'b' })
+  expect(readdirSync(path)).not.toContain('.install-profile-market')
+
+  const right = { ...packFile, hashes: { sha1: digest('pack') } }
+  expect(await service.resumeInstanceInstall(path, [right])).toBeUndefined()
+  expect([getLock().upstream, getLeftovers()]).toEqual([pack('1'), []])
+  expect(Object.keys(read()).sort()).toEqual(['mods/a-2.jar', 'mods/b.jar', 'mods/pack.jar'])
+})
+
+test('what another instance has is neither downloaded nor stored again, and an archive that is gone is named', async () => {
+  const { path, root, getPath, service, resources } = await start({ 'mods/own.jar': '' })
+  const mod = await createFabricMod('a')
+  writeFiles(getPath(), { 'instances/other/mods/a.jar': mod })
+  const watcher = resources.watch(getPath('instances/other/mods'), 'mods', (job) => job())
+  await vi.waitFor(() => expect(watcher.state.files).toHaveLength(1), 3000)
+  await watcher.dispose()
+  const files = [{ path: 'mods/b.jar', hashes: { sha1: digest(mod) } }, { path: 'config/b', hashes: { sha1: digest(mod) } }]
+  await service.installInstanceFiles({ path, files, oldFiles: [] })
+  expect([statSync(join(path, 'mods/b.jar')).nlink, statSync(join(path, 'config/b')).nlink]).toEqual([2, 1])
+
+  const archive = join(root, 'pack.zip')
+  const zipped: InstanceFile = { path: 'config/c', hashes: {}, downloads: [`zip:///${archive}?entry=c`] }
+  await expect(service.installInstanceFiles({ path, files: [zipped], upstream: pack('1') })).rejects.toMatchObject({ name: 'UnzipFileNotFoundError' })
+  expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
+  writeFileSync(archive, await createArchive({ c: 'c' }))
+  expect(await service.resumeInstanceInstall(path)).toBeUndefined()
+  expect(readFileSync(join(path, 'config/c'), 'utf8')).toBe('c')
+})
+
+test('an instance that was moved, or has the record of somebody else, deletes nothing outside', async () => {
+  const { path, root, service, read, instances } = await start()
+  writeFiles(root, { 'home/precious': 'precious' })
+  const profile = { version: 0, upstream: pack('1'), files: [offer('mods/a.jar', 'a')], mtime: 0, finishedPath: [] }
+  writeFiles(path, { '.install-profile': JSON.stringify({ ...profile, workspace: join(root, 'home'), backup: join(root, 'home/..') }) })
+  expect(await service.resumeInstanceInstall(path)).toBeUndefined()
+  expect([read(), read(join(root, 'home'))]).toEqual([{ 'mods/a.jar': 'a' }, { precious: 'precious' }])
+  expect(instances.state.instances).toHaveLength(1)
+})
+
+test('a resource pack from a market shows what it says of itself', async () => {
+  const { app, path, service } = await start()
+  const state = await (await app.registry.getOrCreate(InstanceResourcePackService)).watch(path)
+  const archive = await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: 'Bright' } } })
+  const file = { ...offer('resourcepacks/a.zip', archive), modrinth: { projectId: 'p', versionId: 'v' } }
+  await service.installInstanceFiles({ path, files: [file], oldFiles: [] })
+  await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, resourcepack: { description: 'Bright' } }), 3000)
+})

@@ -1,0 +1,232 @@
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { InstanceFile, InstanceInstallLock } from '#shared/instances/InstanceFile'
+import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type {
+  InstallInstanceFilesOptions,
+  InstanceFileUpdate,
+  InstanceInstallProblem,
+  InstanceInstallServiceMethods,
+} from '#shared/services/InstanceInstallService'
+import { InstanceInstallServiceKey } from '#shared/services/keys'
+import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { LauncherAppKey } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { Lock } from '../../core/services/Lock.ts'
+import { requireString } from '../../core/services/requireArgument.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { CANCEL_TIMEOUT, CancelledError } from '../../core/tasks/BaseTask.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { task } from '../../core/tasks/TaskRoutine.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { LockKey } from '../../game/versions/LockKey.ts'
+import { getDomainedPath } from '../../resources/files.ts'
+import { ResourceManager } from '../../resources/ResourceManager.ts'
+import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { isSnapshotValid } from '../../resources/snapshots.ts'
+import { InstanceService } from '../InstanceService.ts'
+import { watchFiles } from '../watchFiles.ts'
+import { computeFileUpdates, type FileProbes } from './computeFileUpdates.ts'
+import { getInstallProblems } from './getInstallProblems.ts'
+import { InstallRecords, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
+import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
+import { isInstallable } from './isInstallable.ts'
+import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
+
+@ExposeServiceKey(InstanceInstallServiceKey)
+export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+    @Inject(kResourceWorker) private readonly worker: ResourceWorker,
+    @Inject(CurseforgeV1Client) private readonly curseforge: CurseforgeV1Client,
+    @Inject(ModrinthV2Client) private readonly modrinth: ModrinthV2Client,
+    @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+  ) {
+    super(app)
+  }
+
+  // Two at once would both decide by what they find before the other has changed it.
+  @Lock(({ path }: InstallInstanceFilesOptions) => LockKey.instance(path))
+  async installInstanceFiles(options: InstallInstanceFilesOptions) {
+    const { path, id } = options
+    requireString(path)
+    this.log(`Install instance files into ${path}`, id)
+    await this.#finishMoves(path)
+    await this.#install(path, await new InstallRecords(path).createProfile(toPlan(options), id), id)
+  }
+
+  async previewInstanceFiles(options: InstallInstanceFilesOptions) {
+    requireString(options.path)
+    return this.#getUpdates(options.path, toPlan(options))
+  }
+
+  @Lock((path: string) => LockKey.instance(path))
+  async resumeInstanceInstall(path: string, overrides: InstanceFile[] = []) {
+    requireString(path)
+    await this.#finishMoves(path)
+    const records = new InstallRecords(path)
+    const problems: InstanceInstallProblem[] = []
+    for (const profile of await records.readProfiles()) {
+      const files = profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
+      try {
+        await this.#install(path, { ...profile, files })
+      } catch (error) {
+        // It never can.
+        if ((error as Error).name === 'InstanceUpstreamError') await records.discard(profile)
+        const found = getInstallProblems(error, files, records.openWorkspace(profile))
+        if (!found) throw error
+        problems.push(...found)
+      }
+    }
+    return problems.length > 0 ? problems : undefined
+  }
+
+  async watchInstanceInstall(path: string) {
+    requireString(path)
+    return this.states.registerOrGet<InstanceInstallStatus>(`instance-install://${path}`, async () => {
+      const state = new InstanceInstallStatus()
+      state.instance = path
+      const pending = new Map<string, number>()
+      const read = async (file: string) => {
+        if (file === UNRESOLVED_FILES) return state.unresolvedFilesSet((await tryReadJson(join(path, file))) ?? [])
+        try {
+          pending.set(file, await countPendingFiles(join(path, file)))
+          state.pendingFileCountSet([...pending.values()].reduce((sum, count) => sum + count, 0))
+        } catch (cause) {
+          this.error(new AnyError('InstanceInstallProfileError', `Fail to read ${file} of ${path}`, { cause }))
+        }
+      }
+      this.mutex.of(LockKey.instance(path)).runExclusive(() => this.#finishMoves(path)).catch(this.error)
+      const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], read, this.error)
+      const close = () => watcher.close()
+      this.instances.registerRemoveHandler(path, close)
+      return [state, close]
+    })
+  }
+
+  async dismissUnresolvedFiles(path: string) {
+    requireString(path)
+    await rm(join(path, UNRESOLVED_FILES), { force: true }).catch(() => {})
+  }
+
+  /** Runs an installation to its end. One that fails goes on later, except for files from a market: the user asks again. */
+  async #install(path: string, profile: InstanceInstallLock, id?: string) {
+    const records = new InstallRecords(path)
+    const startTime = Date.now()
+    const updates = await this.#getUpdates(path, profile)
+    this.log(`Instance install delta: ${updates.length} files`)
+    await records.writeProfile(profile)
+
+    const workspace = records.openWorkspace(profile)
+    const finished = new Set(profile.finishedPath)
+    const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
+    const { curseforge, modrinth, logger } = this
+    const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
+    const work = task(
+      'installInstance',
+      async function () {
+        const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
+        if (isFound) await records.writeProfile(profile)
+        await this.all(await handler.prepareInstallFilesTasks(files), { throwErrorImmediately: false })
+        if (this.isCancelled) throw new CancelledError()
+
+        const { unresolvable } = handler
+        if (unresolvable.length > 0) await records.writeUnresolved(unresolvable)
+        await workspace.apply(updates.filter(({ file }) => !unresolvable.includes(file)), startTime)
+        await records.complete(profile)
+        const installed = files.filter((file) => !unresolvable.includes(file))
+        await handler.updateResourceMetadata(installed, modrinth).catch(logger.error)
+      },
+      { instance: path, operationId: id, id },
+    )
+    const cancel = () => work.cancel(CANCEL_TIMEOUT)
+    this.instances.registerRemoveHandler(path, cancel)
+    try {
+      await this.submit(work)
+    } catch (failure) {
+      const error = failure as Error
+      if (profile.oldFiles && !(await workspace.isMoving())) await records.discard(profile)
+      else if (!work.isCancelled) await records.writeProfile({ ...profile, finishedPath: [...finished] }).catch(this.error)
+      if (error.name === 'Error') error.name = 'InstallInstanceFilesError'
+      throw Object.assign(error, { installInstance: { instancePath: path } })
+    } finally {
+      handler.dispose()
+    }
+  }
+
+  /** Puts the last files into their places when a crash has kept an installation from it. */
+  async #finishMoves(path: string) {
+    const records = new InstallRecords(path)
+    for (const profile of await records.readProfiles()) {
+      if (await records.openWorkspace(profile).finish()) await records.complete(profile)
+    }
+  }
+
+  async #getUpdates(path: string, { files, upstream, oldFiles }: InstallPlan): Promise<InstanceFileUpdate[]> {
+    const lock = oldFiles ? { files: oldFiles, mtime: Date.now() } : await this.#getLock(path, upstream)
+    const updates = await computeFileUpdates(path, lock?.files ?? [], files, lock?.mtime, this.#probes)
+    return updates.filter(({ file }) => isInstallable(path, file.path))
+  }
+
+  /** What was installed before. Fails when it came from elsewhere. */
+  async #getLock(path: string, upstream: InstanceUpstream): Promise<{ files: InstanceFile[]; mtime?: number } | undefined> {
+    const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
+    if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock
+    throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
+  }
+
+  /** Instances from before there were locks have the files of the modpack that they came from. */
+  async #getLegacyLock(path: string) {
+    const { all } = await this.instances.getSharedInstancesState()
+    const upstream = all[path]?.upstream
+    const uri = upstream && getModpackUri(upstream)
+    if (!uri) return undefined
+    const resources = await this.#getResources()
+    const sha1 = ('sha1' in upstream && upstream.sha1) || (await resources.getHashByUri(uri))
+    const modpack = sha1 ? (await resources.getMetadataByHash(sha1))?.instance : undefined
+    return modpack && { upstream, files: modpack.files, mtime: undefined }
+  }
+
+  /** Pages ask at once whether anything is left to install, and the index opens later. */
+  #getResources() {
+    return this.app.registry.getOrCreate(ResourceManager)
+  }
+
+  readonly #probes: FileProbes = {
+    getSha1: async (_instancePath, file) => {
+      const resources = await this.#getResources()
+      const known = await resources.getSnapshotByDomainedPath(getDomainedPath(file.path, resources.context.root))
+      return (known && isSnapshotValid(file, known) ? known : await resources.getSnapshot(file)).sha1
+    },
+    getCrc32: (_instancePath, file) => this.worker.checksum(file.path, 'crc32'),
+  }
+}
+
+/** Files from a market come without an upstream: they may be added to any instance. */
+function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
+  const { files } = options
+  if ('upstream' in options) return { files, upstream: options.upstream }
+  return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles }
+}
+
+function getModpackUri(upstream: InstanceUpstream): string | undefined {
+  if (upstream.type === 'modrinth-modpack') return `modrinth:${upstream.projectId}:${upstream.versionId}`
+  return upstream.type === 'curseforge-modpack' ? `curseforge:${upstream.modId}:${upstream.fileId}` : undefined
+}
+
+async function countPendingFiles(profile: string): Promise<number> {
+  const text = await readFile(profile, 'utf8').catch(handleOnlyNotFound)
+  if (!text?.trim()) return 0
+  const { files, finishedPath } = JSON.parse(text)
+  if (!Array.isArray(files)) return 0
+  return files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0)
+}

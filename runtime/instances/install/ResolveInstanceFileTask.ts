@@ -1,0 +1,100 @@
+import { basename } from 'node:path'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { getModrinthPrimaryFile, guessCurseforgeFileUrl } from '#shared/market/marketFiles'
+import type { ModrinthVersion } from '#shared/market/modrinth'
+import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { CURSEFORGE_API_KEY } from '../../network/services.ts'
+import { isContentFile } from '../content/isContentFile.ts'
+
+/**
+ * Asks the markets where mods and packs can be downloaded, and writes it into their records.
+ * Answers whether anything was found.
+ */
+export class ResolveInstanceFileTask extends AbortableTask<boolean> {
+  #stop = new AbortController()
+  readonly #files: InstanceFile[]
+
+  constructor(files: InstanceFile[], private readonly curseforge: CurseforgeV1Client, private readonly modrinth: ModrinthV2Client) {
+    super()
+    this.setName('resolve')
+    this.#files = files.filter(({ path }) => isContentFile(path))
+  }
+
+  protected override async process(): Promise<boolean> {
+    const { signal } = (this.#stop = new AbortController())
+    const lookUps = [this.#askCurseforge(signal), this.#askModrinth(signal), this.#askModrinthByHash(signal)]
+    // One market that does not answer must not keep back what the other says.
+    const results = await Promise.allSettled(lookUps)
+    signal.throwIfAborted()
+    if (results.some((result) => result.status === 'fulfilled' && result.value)) return true
+    const failure = results.find((result) => result.status === 'rejected')
+    if (failure) throw failure.reason
+    return false
+  }
+
+  protected override abort() {
+    this.#stop.abort()
+  }
+
+  protected override isAbortedError(error: unknown): boolean {
+    return error === this.#stop.signal.reason
+  }
+
+  async #askCurseforge(signal: AbortSignal) {
+    const files = this.#files.filter((file) => file.curseforge && !hasAddress(file))
+    // Without a key, CurseForge answers nobody.
+    if (files.length === 0 || !CURSEFORGE_API_KEY) return false
+    const answers = await this.curseforge.getFiles(files.map(({ curseforge }) => curseforge!.fileId), signal)
+    return addUrls(files, (file) => {
+      const answer = answers.find(({ id }) => id === file.curseforge!.fileId)
+      if (!answer) return []
+      return answer.downloadUrl ? [answer.downloadUrl] : guessCurseforgeFileUrl(answer.id, answer.fileName)
+    })
+  }
+
+  async #askModrinth(signal: AbortSignal) {
+    const files = this.#files.filter((file) => file.modrinth && !hasAddress(file))
+    if (files.length === 0) return false
+    const versions = await this.modrinth.getProjectVersionsById(files.map(({ modrinth }) => modrinth!.versionId), signal)
+    return addUrls(files, (file) => getModrinthUrls(file, versions.find(({ id }) => id === file.modrinth!.versionId)))
+  }
+
+  async #askModrinthByHash(signal: AbortSignal) {
+    const files = this.#files.filter(({ curseforge, modrinth, hashes }) => !curseforge && !modrinth && hashes.sha1)
+    if (files.length === 0) return false
+    const versions = await this.modrinth.getProjectVersionsByHash(files.map(({ hashes }) => hashes.sha1!), 'sha1', signal)
+    const known = files.filter(({ hashes }) => versions[hashes.sha1!])
+    addUrls(known, (file) => getModrinthUrls(file, versions[file.hashes.sha1!]))
+    for (const file of known) {
+      const { id, project_id: projectId } = versions[file.hashes.sha1!]!
+      file.modrinth = { projectId, versionId: id }
+    }
+    return known.length > 0
+  }
+}
+
+const hasAddress = ({ downloads = [] }: InstanceFile) => downloads.some((url) => url.startsWith('http'))
+
+/** Answers whether any file got an address that it lacked. */
+function addUrls(files: InstanceFile[], getUrls: (file: InstanceFile) => string[]): boolean {
+  let isAdded = false
+  for (const file of files) {
+    const { downloads = [] } = file
+    const missing = getUrls(file).filter((url) => !downloads.includes(url))
+    if (missing.length === 0) continue
+    file.downloads = [...downloads, ...missing]
+    isAdded = true
+  }
+  return isAdded
+}
+
+/** A version may have several files. A wrong one would not pass the check of its digest. */
+function getModrinthUrls({ path, hashes }: InstanceFile, version: ModrinthVersion | undefined): string[] {
+  if (!version) return []
+  const file = hashes.sha1
+    ? version.files.find((each) => each.hashes.sha1 === hashes.sha1)
+    : (version.files.find(({ filename }) => filename === basename(path)) ?? getModrinthPrimaryFile(version))
+  return file ? [file.url] : []
+}

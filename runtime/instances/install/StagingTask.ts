@@ -1,0 +1,66 @@
+import { setMaxListeners } from 'node:events'
+import { mkdir, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import pLimit from 'p-limit'
+import { joinErrors } from '../../core/errors/joinErrors.ts'
+import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { replaceBy } from '../../files/links.ts'
+
+/** A file that is to be put into the workspace. */
+export interface StagingJob {
+  /** Its path in the instance. */
+  path: string
+  destination: string
+  /** In bytes. */
+  size: number
+}
+
+const FILES_AT_ONCE = 16
+
+/** Puts files from this machine into the workspace. Each appears there when it is whole, and is not made again after a pause. */
+export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<void> {
+  #stop = new AbortController()
+
+  /** @param finished gets the paths of the files that are ready */
+  constructor(name: string, private readonly jobs: Job[], private readonly finished: Set<string>) {
+    super()
+    this.setName(name, { count: jobs.length })
+  }
+
+  /** Writes the file to a place where nothing is yet. */
+  protected abstract write(job: Job, place: string, signal: AbortSignal): Promise<unknown>
+
+  protected override async process(): Promise<void> {
+    const { signal } = (this.#stop = new AbortController())
+    // Each file that is being written listens.
+    setMaxListeners(0, signal)
+    this.progress = 0
+    this.total = this.jobs.reduce((sum, { size }) => sum + size, 0)
+    const limit = pLimit(FILES_AT_ONCE)
+    const results = await Promise.allSettled(this.jobs.map((job) => limit(() => this.#stage(job, signal))))
+    signal.throwIfAborted()
+    const errors = results.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []))
+    if (errors.length > 0) throw joinErrors(errors)
+  }
+
+  protected override abort() {
+    this.#stop.abort()
+  }
+
+  protected override isAbortedError(error: unknown): boolean {
+    return error === this.#stop.signal.reason
+  }
+
+  async #stage(job: Job, signal: AbortSignal) {
+    signal.throwIfAborted()
+    const { path, destination, size } = job
+    const existing = await stat(destination).catch(() => undefined)
+    if (existing?.size !== size) {
+      await mkdir(dirname(destination), { recursive: true })
+      await replaceBy(destination, (place) => this.write(job, place, signal))
+    }
+    this.finished.add(path)
+    this.progress += size
+    this.update(size)
+  }
+}

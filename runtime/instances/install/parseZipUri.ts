@@ -1,0 +1,25 @@
+/** A file in an archive that is known by its path or by its digest. */
+export interface ZipPlace {
+  path?: string
+  sha1?: string
+  entry: string
+}
+
+/**
+ * Reads where in an archive a file lies: "zip:///", the archive's path and "?entry=" with the name in it; or "zip://",
+ * the archive's SHA-1 and "/" with the name. Not all who write these escape what other addresses must.
+ */
+export function parseZipUri(uri: string): ZipPlace | undefined {
+  const byPath = /^zip:\/\/\/(.*)\?entry=([^?]*)$/.exec(uri)
+  if (byPath) return { path: decode(byPath[1]!), entry: decode(byPath[2]!) }
+  const byHash = /^zip:\/\/([^/]+)\/(.+)$/.exec(uri)
+  return byHash ? { sha1: byHash[1], entry: decode(byHash[2]!) } : undefined
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
