@@ -1,5 +1,6 @@
 import { isExceptionOf, NetworkException, type NetworkExceptions } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
+import { MarketApiError } from '#shared/market/MarketClient'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 type Translate = (key: string) => string
@@ -23,11 +24,22 @@ export function describeError(error: unknown, translate: Translate): string {
   if (!error) return ''
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
-  const description = isExceptionOf(NetworkException, error) && describeNetworkException(error.exception, translate)
+  const description = isExceptionOf(NetworkException, error)
+    ? describeNetworkException(error.exception, translate)
+    : describeRequestFailure(error, translate)
   if (description) return description
   if (typeof error === 'object' && 'message' in error && error.message) return describeMessage(error)
   const text = JSON.stringify(error, null, 4)
   return text === '{}' ? String(error) : text
+}
+
+/** What happened to a request that the page has sent itself. */
+function describeRequestFailure(error: unknown, translate: Translate): string | undefined {
+  // All that browsers tell of a request without an answer.
+  if (error instanceof TypeError && error.message === 'Failed to fetch') return translate('errors.NoNetwork')
+  if (!(error instanceof MarketApiError)) return undefined
+  const key = ({ 404: 'errors.NotFoundError', 429: 'errors.TooManyRequests' } as Record<number, string>)[error.status]
+  return key && translate(key)
 }
 
 /** Downloads tell apart from their message how the server answered, and which one it was. */

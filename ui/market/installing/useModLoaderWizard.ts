@@ -1,0 +1,89 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { HOME_PAGES } from '#shared/network/services'
+import { BuiltinImages } from '../../kit/BuiltinImages.ts'
+import { injection } from '../../shell/injection.ts'
+import { kInstance } from '../../shell/models/useInstance.ts'
+import { isRuntimeWithoutLoader } from '../loaders.ts'
+import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
+
+interface Question {
+  loaders: string[]
+  instance: string
+  runtime: RuntimeVersions
+  answer(hasLoader: boolean): void
+}
+
+const CHOICES: Record<string, { title: string; icon: string; url: string } | undefined> = {
+  forge: { title: 'Forge', icon: BuiltinImages.forge, url: HOME_PAGES.forge },
+  fabric: { title: 'Fabric', icon: BuiltinImages.fabric, url: HOME_PAGES.fabric },
+  quilt: { title: 'Quilt', icon: BuiltinImages.quilt, url: HOME_PAGES.quilt },
+  neoforge: { title: 'NeoForge', icon: BuiltinImages.neoForged, url: HOME_PAGES.neoForged },
+}
+
+/** Lets the user choose a mod loader when an instance without one is to get a mod. */
+export function useModLoaderWizard() {
+  const { path, runtime } = injection(kInstance)
+  const installRuntime = useInstallModRuntime()
+  const question = shallowRef<Question>()
+  /** What kept the last choice from being installed. */
+  const wizardError = shallowRef<unknown>()
+  const isInstalling = ref(false)
+
+  /** Whoever waits goes on only once the dialog is closed: until then, another choice may fit. */
+  function close(hasLoader: boolean) {
+    question.value?.answer(hasLoader)
+    question.value = undefined
+  }
+
+  async function install(title: string, loader: string) {
+    const asked = question.value
+    if (!asked || isInstalling.value) return
+    isInstalling.value = true
+    wizardError.value = undefined
+    try {
+      const isInstalled = await installRuntime(asked.instance, asked.runtime, [loader])
+      if (question.value !== asked) return
+      if (isInstalled) close(true)
+      else wizardError.value = { loader: title, minecraft: asked.runtime.minecraft }
+    } catch (error) {
+      wizardError.value = error
+    } finally {
+      isInstalling.value = false
+    }
+  }
+
+  const ask = (instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) =>
+    new Promise<boolean>((answer) => {
+      close(false)
+      wizardError.value = undefined
+      question.value = { loaders, instance, runtime: instanceRuntime, answer }
+    })
+
+  const onInstallModRuntime: InstallModRuntime = async (instancePath, instanceRuntime, loaders) => {
+    if (!isRuntimeWithoutLoader(instanceRuntime)) return true
+    // Old files on CurseForge say at most on which side they run.
+    const named = loaders.filter((name) => name !== 'client' && name !== 'server')
+    const choices = named.length ? named.filter((name) => CHOICES[name]) : Object.keys(CHOICES)
+    return choices.length === 0 || ask(instancePath, instanceRuntime, choices)
+  }
+
+  return {
+    /** Whether the dialog is open. Closing it refuses what was asked. */
+    wizardModel: computed({ get: () => !!question.value, set: (isOpen) => !isOpen && close(false) }),
+    wizardModItems: computed(() =>
+      (question.value?.loaders ?? []).flatMap((loader) => {
+        const choice = CHOICES[loader]
+        return choice ? [{ ...choice, onSelect: () => install(choice.title, loader) }] : []
+      }),
+    ),
+    wizardError,
+    isInstalling,
+    onInstallModRuntime,
+    /** Answers with true when the mod must stay disabled, since the instance has nothing to run it. */
+    async wizardHandleOnEnable({ modLoaders }: { modLoaders: string[] }, instancePath = path.value): Promise<true | undefined> {
+      if (!isRuntimeWithoutLoader(runtime.value)) return undefined
+      return (await ask(instancePath, runtime.value, modLoaders)) ? undefined : true
+    },
+  }
+}
