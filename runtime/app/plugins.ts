@@ -15,6 +15,7 @@ import { pluginEncodingWorker } from '../game/launch/output/pluginEncodingWorker
 import { pluginLaunchPrecheck } from '../game/launch/pluginLaunchPrecheck.ts'
 import { pluginResourcePackLink } from '../game/launch/pluginResourcePackLink.ts'
 import { pluginDirectLaunch } from '../game/launch/shortcuts/pluginDirectLaunch.ts'
+import { pluginNativeReplacer } from '../game/natives/pluginNativeReplacer.ts'
 import { pluginUserPlaytime } from '../instances/pluginUserPlaytime.ts'
 import { pluginMarketProvider } from '../market/pluginMarketProvider.ts'
 import { pluginMarketRelay } from '../market/pluginMarketRelay.ts'
@@ -48,7 +49,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginLaunchPrecheck,
   // pluginNvdiaGPULinux
   pluginUncaughtError,
-  // pluginNativeReplacer
+  pluginNativeReplacer,
   // elyByPlugin
   pluginMarketRelay,
   pluginMarketProvider,

@@ -52,6 +52,7 @@ export async function createInstallService(world: World, settings: Partial<Setti
       return task.startAndWait()
     })
   return {
+    app,
     root,
     folder: new MinecraftFolder(root),
     service: await app.registry.getOrCreate(InstallService),

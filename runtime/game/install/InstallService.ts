@@ -41,7 +41,6 @@ import { JavaService } from '../java/JavaService.ts'
 import { resolveLibrary } from '../versions/libraries.ts'
 import { LockKey } from '../versions/LockKey.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
-import { Version } from '../versions/Version.ts'
 import { VersionService } from '../versions/VersionService.ts'
 import { getLoaderOfProfile } from './forge/forgeVersions.ts'
 import { getForgeInstallOptions } from './forge/getForgeInstallOptions.ts'
@@ -98,7 +97,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   @Lock((version: string) => [LockKey.version(version), LockKey.assets])
   async installAssetsForVersion(version: string, fallbackVersions: MinecraftVersionEntry[] = []) {
     await this.#try(`An error ocurred during assets for ${version}:`, async () => {
-      const resolved = await Version.parse(this.getPath(), version)
+      const resolved = await this.versions.resolveLocalVersion(version)
       const complete = resolved.assetIndex ? resolved : await this.#borrowAssetIndex(resolved, fallbackVersions)
       this.log(`Install assets for ${version}:`)
       await this.#installAllAssets(complete, version)
@@ -115,7 +114,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
 
   @Lock((version: string) => [LockKey.version(version), LockKey.assets, LockKey.libraries])
   async installDependencies(version: string, side: LaunchSide = 'client') {
-    if (side === 'client') return this.#installAllDependencies(await Version.parse(this.getPath(), version), version)
+    if (side === 'client') return this.#installAllDependencies(await this.versions.resolveLocalVersion(version), version)
     const server = await this.versions.resolveServerVersion(version)
     // The plain server names none.
     const { libraries } = server.libraries.length > 0 ? server : await this.versions.resolveLocalVersion(version)

@@ -1,0 +1,78 @@
+import { basename } from 'node:path'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { expect, onTestFinished, test } from 'vitest'
+import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
+import { createInstallService } from '#tests/support/createInstallService'
+import { offerLibrary } from '#tests/world/libraries'
+import { World } from '#tests/world/World'
+import { generateArguments } from '../launch/generateArguments.ts'
+import { LibraryInfo, resolveLibrary } from '../versions/libraries.ts'
+import { pluginNativeReplacer } from './pluginNativeReplacer.ts'
+import { chooseNativesTable, replaceLibs, type NativesTable } from './replaceLibs.ts'
+import natives from './natives.json' with { type: 'json' }
+
+const tables = Object.entries(natives as Record<string, NativesTable>)
+
+test.each([
+  ['1.16.5', 'osx', 'arm64', 'legacy-only', 'osx-arm64'],
+  ['1.19.2', 'osx', 'arm64', 'legacy-only', undefined],
+  ['1.19.2', 'osx', 'arm64', 'all', 'osx-arm64'],
+  ['26.1', 'windows', 'arm64', 'legacy-only', undefined],
+  ['24w14a', 'windows', 'arm64', 'legacy-only', undefined],
+  ['1.20.1', 'linux', 'arm64', 'legacy-only', 'linux-arm64'],
+  ['1.12.2', 'linux', 'arm', 'legacy-only', 'linux-arm32'],
+  ['1.16.5', 'windows', 'x64', 'all', undefined],
+  ['1.16.5', 'linux', 'x64', 'all', undefined],
+  ['1.16.5', 'linux', 'loong64', 'all', undefined],
+] as const)('%s on %s %s (%s) takes the table %s', (minecraft, name, arch, preference, table) => {
+  expect(chooseNativesTable(minecraft, { name, arch, version: '' }, preference)).toBe(table)
+})
+
+test.each(tables)('%s: every replacement can be had, and the parts of LWJGL stay together', (key, table) => {
+  const [name, arch] = key.split('-') as ['linux', string]
+  const versions = new Map<string, string>()
+  for (const [replaced, replacement] of Object.entries(table)) {
+    if (!replacement) continue
+    const library = resolveLibrary(replacement, { name, arch, version: '' })!
+    expect(new URL(library.download.url).pathname).toContain(library.path)
+    const [group, , version, natives] = replaced.split(':')
+    if (group !== 'org.lwjgl') continue
+    expect(library.classifier.startsWith('natives'), replaced).toBe(!!natives)
+    expect(versions.get(version!) ?? library.version, replaced).toBe(library.version)
+    versions.set(version!, library.version)
+  }
+})
+
+test('a library without a replacement stays, and natives of the old form become ordinary libraries', () => {
+  const resolve = (name: string, isNative = false) => ({ ...LibraryInfo.resolve(name), isNative }) as ResolvedLibrary
+  const version = { libraries: [resolve('org.lwjgl:lwjgl:3.2.1:natives-macos', true), resolve('a:b:1'), resolve('net.java.jinput:jinput-platform:2.0.5:natives-osx', true)] }
+  replaceLibs(version, { ...natives['osx-arm64'], 'net.java.jinput:jinput-platform:2.0.5:natives': null } as NativesTable, { name: 'osx', arch: 'arm64', version: '' })
+  expect(version.libraries.map(({ name, isNative }) => [name, isNative])).toEqual([
+    ['org.lwjgl:lwjgl:3.3.1:natives-macos-arm64', false],
+    ['a:b:1', false],
+    ['net.java.jinput:jinput-platform:2.0.5:natives-osx', true],
+  ])
+})
+
+test('an install for another processor fetches what its start names', async () => {
+  const world = await World.start()
+  onTestFinished(() => world.close())
+  const central = 'https://repo1.maven.org/maven2/'
+  for (const kind of ['', ':natives-linux-arm64']) await offerLibrary(world, `org.lwjgl:lwjgl:3.3.2${kind}`, central)
+  world.offer('https://index.example/', '{"objects":{}}')
+  const { app, service, versions, folder, root } = await createInstallService(world)
+  Object.assign(app, { platform: { os: 'linux', arch: 'arm64', osRelease: '' } })
+  await pluginNativeReplacer(app)
+  const libraries = ['org.lwjgl:lwjgl:3.3.1', 'org.lwjgl:lwjgl:3.3.1:natives-linux'].map((name) => ({ name, downloads: { artifact: {} } }))
+  const assetIndex = { id: '1', url: 'https://index.example/', sha1: '' }
+  mkdirSync(folder.getVersionRoot('1.20.1'), { recursive: true })
+  writeFileSync(folder.getVersionJson('1.20.1'), JSON.stringify({ id: '1.20.1', mainClass: 'Main', libraries, assets: '1', assetIndex }))
+
+  await service.installDependencies('1.20.1')
+  const fetched = world.requests.map(({ url }) => basename(url.pathname)).filter((name) => name.endsWith('.jar'))
+  const version = await versions.resolveLocalVersion('1.20.1')
+  const words = await generateArguments({ javaPath: 'java', gamePath: root, resourcePath: root, version })
+  const [, ...classPath] = words[words.indexOf('-cp') + 1]!.split(':').map((path) => basename(path)).reverse()
+  expect(new Set(fetched)).toEqual(new Set(classPath))
+  expect(classPath).toContain('lwjgl-3.3.2-natives-linux-arm64.jar')
+})

@@ -1,0 +1,33 @@
+import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import type { LibraryEntry } from '#shared/versions/VersionManifest'
+import type { ReplaceNatives } from '#shared/state/Settings'
+import { resolveLibrary } from '../versions/libraries.ts'
+import type { Platform } from '../versions/platform.ts'
+
+/** What takes the place of a version's libraries, by their names. Nothing does for some, which are known all the same. */
+export type NativesTable = Record<string, LibraryEntry | null>
+
+/** For Linux of other processors than the usual ones, no version of the game brings fitting libraries. */
+const LINUX_TABLES: Record<string, string> = { arm64: 'linux-arm64', arm: 'linux-arm32', riscv64: 'linux-riscv64' }
+
+/**
+ * The table in natives.json that a version needs on this machine, if it needs any.
+ * @param preference "all" to replace the libraries of versions that bring their own for ARM, too
+ */
+export function chooseNativesTable(minecraftVersion: string, { name, arch }: Platform, preference: ReplaceNatives): string | undefined {
+  if (name === 'linux') return LINUX_TABLES[arch]
+  const minor = Number(/^1\.(\d+)/.exec(minecraftVersion)?.[1] ?? Infinity)
+  const isLegacy = minor < 19 || preference === 'all'
+  return isLegacy && arch === 'arm64' && name !== 'unknown' ? `${name}-arm64` : undefined
+}
+
+export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: NativesTable, platform: Platform) {
+  version.libraries = version.libraries.map((library) => {
+    const replacement = table[getKey(library)]
+    return (replacement && resolveLibrary(replacement, platform)) || library
+  })
+}
+
+/** Natives of the old form belong to a library of the same name, with a classifier for each system. */
+const getKey = ({ name, groupId, artifactId, version, isNative }: ResolvedLibrary) =>
+  isNative ? `${groupId}:${artifactId}:${version}:natives` : name
