@@ -1,6 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import pLimit from 'p-limit'
+import type { MarketRequest } from '#shared/market/MarketRequest'
 import type { ResourceDomain } from '#shared/resources/Resource'
 import type { InstanceContentServiceMethods, InstanceFilesOptions } from '#shared/services/InstanceContentService'
 import type { ResourceState } from '#shared/state/ResourceState'
@@ -13,6 +14,7 @@ import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { getLinkTarget, isHardLinked, linkDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
+import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { forEachFile } from './forEachFile.ts'
@@ -21,10 +23,7 @@ import { forEachFile } from './forEachFile.ts'
 const CONCURRENCY = 8
 
 /** The base of the services that each keep one content folder of the instances. */
-export abstract class AbstractInstanceDomainService
-  extends AbstractService
-  implements Omit<InstanceContentServiceMethods, 'installFromMarket'>
-{
+export abstract class AbstractInstanceDomainService extends AbstractService implements InstanceContentServiceMethods {
   /** The name of the folder. */
   abstract readonly domain: ResourceDomain
 
@@ -77,6 +76,12 @@ export abstract class AbstractInstanceDomainService
       this.log(`Mounted on instance ${this.domain}: ${folder}`)
       return [watcher.state, watcher.dispose, watcher.revalidate]
     })
+  }
+
+  async installFromMarket(request: MarketRequest & { instancePath: string }) {
+    const market = await this.app.registry.get(kMarketProvider)
+    const installed = await market.installInstanceFile({ ...request, domain: this.domain })
+    return installed.map(({ path }) => path)
   }
 
   async showDirectory(instancePath: string) {

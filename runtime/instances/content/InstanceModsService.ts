@@ -21,7 +21,7 @@ import { forEachFile } from './forEachFile.ts'
 const DISABLED = '.disabled'
 
 @ExposeServiceKey(InstanceModsServiceKey)
-export class InstanceModsService extends AbstractInstanceDomainService implements Omit<InstanceModsServiceMethods, 'installFromMarket'> {
+export class InstanceModsService extends AbstractInstanceDomainService implements InstanceModsServiceMethods {
   readonly domain = 'mods'
 
   async refreshMetadata(instancePath: string) {

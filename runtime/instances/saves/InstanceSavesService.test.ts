@@ -3,11 +3,17 @@ import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, symlinkSyn
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
+import { MarketType } from '#shared/market/MarketType'
 import { createArchive } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createResourceContext } from '#tests/support/createResourceContext'
 import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
+import { kMarketProvider, type MarketProvider } from '../../market/MarketProvider.ts'
+import { getFile } from '../../resources/files.ts'
+import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { InstanceSavesService } from './InstanceSavesService.ts'
+import { readInstanceSaveMetadata } from './readSave.ts'
 
 let level: Buffer
 beforeAll(async () => {
@@ -159,6 +165,29 @@ test('a server runs the world that it was given, and its own is kept', async () 
   expect(list(join(instancePath, 'world-backup-backup'))).toContain('level.dat')
   expect(list()).toEqual(['A', 'B'])
   await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'C' })).rejects.toThrow('The save is not found.')
+})
+
+test('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {
+  const shared = { 'saves/old.zip': 'a', 'saves/new.zip': 'b', 'saves/mine.zip': 'c', 'saves/World/level.dat': level }
+  const { app, path: instancePath, getPath, service, list } = await start({}, shared)
+  const resources = new ResourceManager(await createResourceContext(getPath()))
+  for (const name of Object.keys(shared)) {
+    utimesSync(getPath(name), 0, 0)
+    const { sha1 } = await resources.getSnapshot((await getFile(getPath(name)))!)
+    utimesSync(getPath(name), name.includes('new') ? new Date() : 0, 0)
+    if (!name.includes('mine')) await resources.updateMetadata([{ hash: sha1, metadata: { curseforge: { projectId: 1, fileId: 2 } } }])
+  }
+  app.registry.register(ResourceManager, resources)
+  await vi.waitFor(() => expect(list(getPath('saves'))).toEqual(['World', 'mine.zip', 'new.zip']))
+
+  const installFile = vi.fn(async ({ directory }) => [
+    { path: await pack(join(directory, 'Map.zip'), worlds('Map')), metadata: { curseforge: { projectId: 3, fileId: 4 } } },
+  ])
+  app.registry.register(kMarketProvider, { installFile } as unknown as MarketProvider)
+  const request = { instancePath, file: { fileId: 4 } }
+  expect(await service.installFromMarket({ market: MarketType.CurseForge, ...request })).toBe(join(instancePath, 'saves/Map'))
+  expect((await readInstanceSaveMetadata(join(instancePath, 'saves/Map'))).curseforge).toEqual({ projectId: 3, fileId: 4 })
+  await expect(service.installFromMarket({ market: MarketType.Modrinth, ...request })).rejects.toThrow('Unsupported market type')
 })
 
 test('what a crash left of an import is deleted', async () => {

@@ -2,6 +2,7 @@ import { lstat, mkdir, rename, rm, rmdir, stat, writeFile } from 'node:fs/promis
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
+import { MarketType } from '#shared/market/MarketType'
 import type {
   CloneSaveOptions,
   ExportSaveOptions,
@@ -25,6 +26,8 @@ import { exists, handleOnlyNotFound, isDirectory, missing, readdirIfPresent } fr
 import { isInside } from '../../files/resolveInside.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
+import { kMarketProvider } from '../../market/MarketProvider.ts'
+import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { toFolderName } from '../InstanceFolders.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
@@ -32,11 +35,14 @@ import { packSave, unpackSave } from './archives.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 
+/** Three days. */
+const ARCHIVE_LIFETIME = 3 * 24 * 60 * 60 * 1000
+
 const getSaves = (instancePath: string) => new SaveFolder(join(instancePath, 'saves'))
 const getServerWorld = (instancePath: string) => join(instancePath, 'server', 'world')
 
 @ExposeServiceKey(InstanceSavesServiceKey)
-export class InstanceSavesService extends AbstractService implements Omit<InstanceSavesServiceMethods, 'installFromMarket'> {
+export class InstanceSavesService extends AbstractService implements InstanceSavesServiceMethods {
   readonly #shared: SaveFolder
 
   constructor(
@@ -148,6 +154,15 @@ export class InstanceSavesService extends AbstractService implements Omit<Instan
     await saves.remove(saveName)
   }
 
+  async installFromMarket({ market, instancePath, file }: Parameters<InstanceSavesServiceMethods['installFromMarket']>[0]) {
+    if (market !== MarketType.CurseForge) throw new TypeError('Unsupported market type')
+    const provider = await this.app.registry.get(kMarketProvider)
+    // It stays there for a while: others may want the same world.
+    const [installed] = await provider.installFile({ market, file, directory: this.#shared.path })
+    if (!installed) throw new AnyError('MarketFileNotFoundError', 'CurseForge does not have this world any more')
+    return this.importSave({ instancePath, path: installed.path, curseforge: installed.metadata.curseforge })
+  }
+
   async shareSave({ instancePath, saveName }: { instancePath: string; saveName: string }) {
     const path = getSaves(instancePath).getPath(saveName)
     if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
@@ -238,6 +253,20 @@ export class InstanceSavesService extends AbstractService implements Omit<Instan
       await this.#shared.take(join(formerFolder, name)).catch((error) => this.warn(`Fail to move ${name} to the shared saves`, error))
     }
     await rmdir(formerFolder).catch(() => {})
+    // The index opens later than the first page asks for worlds.
+    this.#deleteOldArchives().catch(this.error)
+  }
+
+  /** Worlds from the market stay in the shared folder as they came, until nobody has used them for some days. */
+  async #deleteOldArchives() {
+    const resources = await this.app.registry.getOrCreate(ResourceManager)
+    for (const snapshot of await resources.getSnapshotsUnderDomainedPath('saves')) {
+      if (dirname(resources.getSnapshotPath(snapshot)) !== this.#shared.path) continue
+      const file = await resources.validateSnapshotFile(snapshot)
+      if (!file || file.isDirectory || file.atime > Date.now() - ARCHIVE_LIFETIME) continue
+      // Any other archive is the player's.
+      if ((await resources.getMetadataByHash(snapshot.sha1))?.curseforge) await rm(file.path)
+    }
   }
 
   async #assertManaged(instancePath: string) {
