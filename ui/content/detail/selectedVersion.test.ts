@@ -1,0 +1,42 @@
+import { effectScope, nextTick, ref, shallowReactive } from 'vue'
+import { expect, test, vi } from 'vitest'
+import type { ProjectDetail, ProjectVersion } from './ProjectDetail.ts'
+import { useInstalledVersionState } from './useInstalledVersionState.ts'
+import { useSelectedVersion } from './useSelectedVersion.ts'
+
+vi.mock('vue', async (load) => ({ ...(await load<typeof import('vue')>()), inject: (_: unknown, create: () => unknown) => create() }))
+
+const list = (...names: string[]) => names.map((name) => ({ id: name.replace('*', ''), installed: name.endsWith('*') }) as ProjectVersion)
+const detail = (id: string) => ({ id }) as ProjectDetail
+
+test('the installed version is selected, until the user chooses another or looks at another project', async () => {
+  const source = shallowReactive({ detail: detail('a'), versions: list('3', '2*', '1'), loading: false })
+  const selected = effectScope().run(() => useSelectedVersion(source))!
+  expect(selected.value?.id).toBe('2')
+
+  selected.value = source.versions[2]
+  source.versions = list('3', '2', '1*')
+  await nextTick()
+  expect(selected.value).toMatchObject({ id: '1', installed: true })
+
+  Object.assign(source, { detail: detail('b'), versions: list('3', '1') })
+  await nextTick()
+  expect(selected.value?.id).toBe('3')
+  source.versions = []
+  await nextTick()
+  expect(selected.value).toBeUndefined()
+})
+
+test.each([
+  ['7', { curseforge: { projectId: 1, fileId: 7 } }],
+  ['x', { modrinth: { projectId: 'p', versionId: 'x' } }],
+  ['/a.jar', {}],
+])('the file of version %s is switched', (id, market) => {
+  const file = { path: '/a.jar', version: '', mtime: 0, enabled: true, ...market }
+  const [enable, disable] = [vi.fn(), vi.fn()]
+  const updating = ref(false)
+  const state = useInstalledVersionState(ref(list(id)[0]), ref([file]), updating, enable, disable)
+  state.enabled.value = false
+  expect([state.installed.value, state.enabled.value, updating.value]).toEqual([true, true, true])
+  expect([disable.mock.calls, enable.mock.calls]).toEqual([[[file]], []])
+})
