@@ -1,5 +1,6 @@
 import { createSharedComposable } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
+import type { CurseforgeCategory } from '#shared/market/curseforge'
 import { useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { curseforgeClient } from './clients.ts'
 import { useMarketKeys } from './useMarketKeys.ts'
@@ -13,6 +14,12 @@ export const useCurseforgeCategories = createSharedComposable(() => {
   })
   return { categories: data, refreshing: isValidating, refresh: () => mutate(), error }
 })
+
+/** The categories of a class of projects, which is named as in addresses, such as "mc-mods". */
+export function listCategoriesOf(slug: string | undefined, categories: CurseforgeCategory[] = []): CurseforgeCategory[] {
+  const parent = slug ? categories.find((category) => category.slug === slug) : undefined
+  return parent ? categories.filter(({ parentCategoryId }) => parentCategoryId === parent.id) : []
+}
 
 /** Translates the names of categories, as far as there are translations. */
 export function useCurseforgeCategoryI18n() {
