@@ -19,6 +19,10 @@ import { pluginNativeReplacer } from '../game/natives/pluginNativeReplacer.ts'
 import { pluginUserPlaytime } from '../instances/pluginUserPlaytime.ts'
 import { pluginMarketProvider } from '../market/pluginMarketProvider.ts'
 import { pluginMarketRelay } from '../market/pluginMarketRelay.ts'
+import { pluginCurseforgeModpackHandler } from '../modpacks/formats/pluginCurseforgeModpackHandler.ts'
+import { pluginMcbbsModpackHandler } from '../modpacks/formats/pluginMcbbsModpackHandler.ts'
+import { pluginMmcModpackHandler } from '../modpacks/formats/pluginMmcModpackHandler.ts'
+import { pluginModrinthModpackHandler } from '../modpacks/formats/pluginModrinthModpackHandler.ts'
 import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginGFW } from '../network/pluginGFW.ts'
@@ -58,10 +62,10 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginResourcePackLink,
   pluginUserPlaytime,
   // pluginYggdrasilHandler
-  // pluginMcbbsModpackHandler
-  // pluginCurseforgeModpackHandler
-  // pluginModrinthModpackHandler
-  // pluginMmcModpackHandler
+  pluginMcbbsModpackHandler,
+  pluginCurseforgeModpackHandler,
+  pluginModrinthModpackHandler,
+  pluginMmcModpackHandler,
   pluginClientToken,
   pluginServicesHandler(definedServices),
   pluginFirstServices,

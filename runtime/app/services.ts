@@ -22,6 +22,7 @@ import { ResourcePackPreviewService } from '../instances/ResourcePackPreviewServ
 import { InstanceSavesService } from '../instances/saves/InstanceSavesService.ts'
 import { ServerStatusService } from '../instances/ServerStatusService.ts'
 import { ProjectMappingService } from '../market/names/ProjectMappingService.ts'
+import { ModpackService } from '../modpacks/ModpackService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
 
@@ -48,7 +49,7 @@ export const definedServices: Class<AbstractService>[] = [
   DiagnoseService,
   JavaService,
   LaunchService,
-  // ModpackService
+  ModpackService,
   InstanceServerInfoService,
   ResourcePackPreviewService,
   // InstanceManifestService

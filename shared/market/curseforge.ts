@@ -96,6 +96,8 @@ export interface CurseforgeMod {
   downloadCount: number
   thumbsUpCount?: number
   mainFileId?: number
+  /** The category that says what kind of content it is. */
+  primaryCategoryId?: number
   /** The newest file for each game version and mod loader. */
   latestFilesIndexes: CurseforgeFileIndex[]
   dateCreated: string
@@ -130,6 +132,8 @@ export interface CurseforgeFile {
   sortableGameVersions?: { gameVersionName: string; gameVersion?: string }[]
   dependencies: { modId: number; relationType: FileRelationType }[]
   fileFingerprint: number
+  /** What lies at the root of the archive. */
+  modules?: { name: string }[]
 }
 
 export interface CurseforgePage<Item> {

@@ -70,7 +70,7 @@ export function getInstanceConfigFromMcbbsModpack(manifest: McbbsModpackManifest
 }
 
 export function getInstanceConfigFromMmcModpack({ json, cfg }: MMCModpackManifest): ModpackInstanceConfig {
-  const component = (uid: string) => json.components.find((candidate) => candidate.uid === uid)?.version
+  const component = (...uids: string[]) => json.components.find(({ uid }) => uids.includes(uid))?.version
   const minecraft = component('net.minecraft')
   if (minecraft === undefined) throw new TypeError(`The modpack ${cfg.name} does not name a version of the game`)
   return {
@@ -80,8 +80,9 @@ export function getInstanceConfigFromMmcModpack({ json, cfg }: MMCModpackManifes
       minecraft,
       forge: component('net.minecraftforge') ?? '',
       fabricLoader: component('net.fabricmc.fabric-loader') ?? '',
-      quiltLoader: component('net.quiltmc.quilt-loader') ?? '',
-      neoForged: component('net.neoforge') ?? '',
+      // Some loaders are known by two names.
+      quiltLoader: component('net.quiltmc.quilt-loader', 'org.quiltmc.quilt-loader') ?? '',
+      neoForged: component('net.neoforge', 'net.neoforged') ?? '',
     },
   }
 }

@@ -7,6 +7,9 @@ import { ZipFile, type DirectoryOptions, type FileOptions, type Options, type Re
 import { CancelledError } from './BaseTask.ts'
 import { StreamTask } from './StreamTask.ts'
 
+/** What is packed already gets no smaller, but takes most of the time. */
+const PACKED_FILE = /\.(jar|zip|png|ogg|gz)(\.disabled)?$/i
+
 /** Writes a zip archive. What it shall hold is added before it starts; names in the archive use "/" on every system. */
 export class ZipTask extends StreamTask {
   readonly #stop = new AbortController()
@@ -22,7 +25,7 @@ export class ZipTask extends StreamTask {
   }
 
   addFile(realPath: string, metadataPath: string, options?: Partial<FileOptions>) {
-    this.writer.addFile(realPath, metadataPath, options)
+    this.writer.addFile(realPath, metadataPath, { compress: !PACKED_FILE.test(realPath), ...options })
   }
 
   addReadStream(input: Readable, metadataPath: string, options?: Partial<ReadStreamOptions>) {

@@ -1,0 +1,205 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { CurseforgeApiError, CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type { ExportModpackOptions } from '#shared/services/ModpackService'
+import { createArchive, createFabricMod } from '#tests/support/createArchive'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createResourceContext } from '#tests/support/createResourceContext'
+import { kTaskExecutor } from '../core/tasks/keys.ts'
+import { getEntriesRecord, open, readAllEntries, readEntry } from '../files/zip.ts'
+import { VersionService } from '../game/versions/VersionService.ts'
+import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
+import { parseZipUri } from '../instances/install/parseZipUri.ts'
+import { checksumSync } from '../resources/checksumSync.ts'
+import { kResourceContext } from '../resources/ResourceContext.ts'
+import { ResourceManager } from '../resources/ResourceManager.ts'
+import { kResourceWorker, type ResourceWorker } from '../resources/ResourceWorker.ts'
+import { pluginCurseforgeModpackHandler } from './formats/pluginCurseforgeModpackHandler.ts'
+import { pluginMcbbsModpackHandler } from './formats/pluginMcbbsModpackHandler.ts'
+import { pluginMmcModpackHandler } from './formats/pluginMmcModpackHandler.ts'
+import { pluginModrinthModpackHandler } from './formats/pluginModrinthModpackHandler.ts'
+import { ModpackService } from './ModpackService.ts'
+
+const digest = (content: string | Buffer, algorithm = 'sha1') => createHash(algorithm).update(content).digest('hex')
+
+async function start(files: Record<string, string | Buffer> = {}) {
+  const testApp = await createInstanceApp(files)
+  const { app, root, getPath } = testApp
+  const installInstanceFiles = vi.fn(async (_: { files: InstanceFile[] }) => {})
+  const modrinth = { getProjectVersionsByHash: vi.fn(async (): Promise<object> => ({})) }
+  const curseforge = { getFiles: vi.fn(), getMods: vi.fn(async () => []), getFingerprintsMatchesByGameId: async () => ({ exactMatches: [] }) }
+  Object.assign(app, { shell: { showItemInFolder: vi.fn() } })
+  app.registry
+    .register(kResourceContext, await createResourceContext(getPath()))
+    .register(kResourceWorker, {
+      checksum: async (file: string, algorithm: string) => checksumSync(file, algorithm),
+      fingerprint: async () => 1,
+    } as unknown as ResourceWorker)
+    .register(kTaskExecutor, (task) => task.startAndWait())
+    .register(VersionService, { getLocalVersions: async () => ({ local: [] }) } as never)
+    .register(InstanceInstallService, { installInstanceFiles } as never)
+    .register(ModrinthV2Client, modrinth as never)
+    .register(CurseforgeV1Client, curseforge as never)
+  const plugins = [pluginMcbbsModpackHandler, pluginCurseforgeModpackHandler, pluginModrinthModpackHandler, pluginMmcModpackHandler]
+  const registered = Promise.all(plugins.map((plugin) => plugin(app)))
+  const service = await app.registry.getOrCreate(ModpackService)
+  await registered
+  const resources = await app.registry.getOrCreate(ResourceManager)
+
+  return {
+    ...testApp,
+    ...{ service, resources, modrinth, curseforge, installInstanceFiles },
+    async importPack(content: Record<string, string | object>, name = 'pack.zip') {
+      writeFileSync(join(root, name), await createArchive(content))
+      return service.importModpack(join(root, name))
+    },
+    /** What the last import wants to have installed. */
+    getFiles: () => installInstanceFiles.mock.lastCall![0].files,
+  }
+}
+
+async function readArchive(path: string): Promise<Record<string, string>> {
+  const zip = await open(path)
+  const entries = Object.entries(getEntriesRecord(await readAllEntries(zip))).filter(([name]) => !name.endsWith('/'))
+  const contents = await Promise.all(entries.map(async ([name, entry]) => [name, (await readEntry(zip, entry)).toString('latin1')]))
+  zip.close()
+  return Object.fromEntries(contents)
+}
+
+test('an instance that was exported in any format comes back with the same files in the same places', async () => {
+  const mods = {
+    'mods/modrinth.jar': await createFabricMod('modrinth'),
+    'mods/curseforge.jar': await createFabricMod('curseforge'),
+    'mods/curseforge-off.jar.disabled': await createFabricMod('off'),
+    'mods/nobody.jar': await createFabricMod('nobody'),
+  }
+  const files: Record<string, string | Buffer> = { ...mods, 'config/a #1 50%.txt': 'config', 'options.txt': 'options' }
+  const { service, resources, path, root, modrinth, curseforge, getFiles } = await start(files)
+  const identities = { 'mods/curseforge.jar': 1, 'mods/curseforge-off.jar.disabled': 2 }
+  await resources.updateMetadata(Object.values(mods).map((content) => ({ hash: digest(content), metadata: {} })))
+  for (const [name, fileId] of Object.entries(identities)) {
+    await resources.updateMetadata([{ hash: digest(files[name]!), metadata: { curseforge: { projectId: 7, fileId } } }])
+  }
+  const url = 'https://cdn.modrinth.com/data/modrinth.jar'
+  const sha1 = digest(mods['mods/modrinth.jar'])
+  modrinth.getProjectVersionsByHash.mockResolvedValue({ [sha1]: { project_id: 'p', id: 'v', files: [{ url, hashes: { sha1 } }] } })
+  curseforge.getFiles.mockImplementation(async (ids: number[]) =>
+    ids.map((id) => ({ id, modId: 7, fileName: 'curseforge.jar', hashes: [], downloadUrl: 'https://edge.forgecdn.net/1' })),
+  )
+
+  const formats: Partial<ExportModpackOptions>[] = [{ emitModrinth: true, strictModeInModrinth: true }, { emitCurseforge: true }, { emitMcbbs: true }, { emitCurseforge: true, emitModrinth: true }]
+  for (const format of formats) {
+    const destinationPath = join(root, 'pack #2.zip')
+    const list = Object.keys(files).map((name) => ({ path: name }))
+    await service.exportModpack({ instancePath: path, destinationPath, files: list, name: 'Mine', version: '2', ...format })
+    const { instancePath } = await service.importModpack(destinationPath)
+    expect(instancePath).toContain('Mine-2')
+
+    const archive = await readArchive(destinationPath)
+    const restored = getFiles().map((file) => {
+      const place = file.downloads!.map(parseZipUri).find((known) => known?.path)
+      if (!place) return [file.path, file.downloads]
+      expect(place.path).toBe(destinationPath)
+      return [file.path, digest(Buffer.from(archive[place.entry]!, 'latin1'))]
+    })
+    const expected = Object.fromEntries(Object.entries(files).map(([name, content]) => [name, digest(content) as unknown]))
+    if (format.emitModrinth && !format.emitCurseforge) expected['mods/modrinth.jar'] = [url]
+    if (!format.emitModrinth) expected['mods/curseforge.jar'] = ['https://edge.forgecdn.net/1']
+    expect(Object.fromEntries(restored)).toEqual(expected)
+  }
+})
+
+test('the manifest names what Modrinth has by both digests, and who needs it', async () => {
+  const mod = await createFabricMod('a')
+  const { service, resources, path, root } = await start({ 'mods/a.jar': mod })
+  await resources.updateMetadata([{ hash: digest(mod), metadata: {}, uris: ['https://cdn.modrinth.com/a.jar', 'file:///home/me/a.jar'] }])
+  const destinationPath = join(root, 'a.mrpack')
+  const files = [{ path: 'mods/a.jar', env: { client: 'required', server: 'unsupported' } as const }]
+  await service.exportModpack({ instancePath: path, destinationPath, files, emitModrinth: true })
+  const manifest = JSON.parse((await readArchive(destinationPath))['modrinth.index.json']!)
+  expect(manifest).toMatchObject({ name: 'Pack', dependencies: { minecraft: '1.21.8' } })
+  expect(manifest.files).toEqual([
+    {
+      path: 'mods/a.jar',
+      hashes: { sha1: digest(mod), sha512: digest(mod, 'sha512') },
+      downloads: ['https://cdn.modrinth.com/a.jar'],
+      fileSize: mod.length,
+      env: { client: 'required', server: 'unsupported' },
+    },
+  ])
+  await expect(service.exportModpack({ instancePath: '/nowhere', destinationPath, files })).rejects.toThrow('/nowhere')
+})
+
+const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '1', dependencies: { minecraft: '1.20.1' }, files, ...more })
+
+test('packs as others make them are read', async () => {
+  const { importPack, getFiles, curseforge } = await start()
+  const listed = { hashes: {}, downloads: ['https://cdn.modrinth.com/a'] }
+  await importPack({
+    'modrinth.index.json': index([{ path: 'mods\\a.jar', ...listed }, { path: 'mods/a.jar', ...listed }]),
+    'client-overrides/options.txt': 'client',
+    'overrides/options.txt': 'all players',
+    'server-overrides/server.properties': '',
+    'modlist.html': '',
+  })
+  expect(getFiles().map(({ path, size }) => [path, size])).toEqual([['mods/a.jar', 0], ['options.txt', 6]])
+
+  // One file that CurseForge refuses costs only itself.
+  curseforge.getFiles.mockImplementation(async (ids: number[]) => {
+    if (ids.includes(3)) throw new CurseforgeApiError('', 400, '')
+    return ids.map((id) => ({ id, modId: id, fileName: `${id}.jar`, hashes: [] }))
+  })
+  const files = [1, 2, 3, 4].map((fileID) => ({ fileID, projectID: fileID, required: false }))
+  await importPack({ 'manifest.json': { name: 'Pack', version: '1', minecraft: { version: '1.20.1' }, files, overrides: 'extra' }, 'extra/a': '' })
+  expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar', 'mods/4.jar', 'a'])
+
+  const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
+  const { runtime } = await importPack({ 'mmc-pack.json': { formatVersion: 1, components }, 'instance.cfg': 'name="My = Pack"', 'minecraft/mods/a.jar': '' })
+  expect(runtime).toMatchObject({ minecraft: '1.20.1', quiltLoader: '0.20.0' })
+  expect(getFiles().map((file) => file.path)).toEqual(['mods/a.jar'])
+})
+
+test('a hostile pack costs nobody but itself', async () => {
+  const { importPack, getFiles, instances, getPath } = await start()
+  const before = readdirSync(getPath('instances'))
+  const path = (name: string) => [{ path: name, hashes: {}, downloads: [] }]
+  for (const name of ['../../x', '/etc/x', 'C:\\x', 'mods/../../x']) {
+    await expect(importPack({ 'modrinth.index.json': index(path(name)) }), name).rejects.toThrow('outside')
+  }
+  await expect(importPack({ 'modrinth.index.json': 'x'.repeat(9e6) })).rejects.toMatchObject({ exception: { type: 'invalidModpack' } })
+  await expect(importPack({ 'readme.txt': '' })).rejects.toMatchObject({ exception: { type: 'invalidModpack' } })
+  expect(readdirSync(getPath('instances'))).toEqual(before)
+
+  const own = { hashes: {}, downloads: ['file:///etc/passwd', 'zip:///home/a.zip?entry=b', 'peer://a/b', 'https://files.example/a'] }
+  const launchInfo = { minMemory: 512, javaArgument: ['-Xmx4G', '-XX:OnOutOfMemoryError=rm', '-javaagent:a.jar', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED'] }
+  await importPack({ 'modrinth.index.json': index([{ path: 'a', ...own }]) })
+  expect(getFiles()[0]!.downloads).toEqual(['https://files.example/a'])
+  const { instancePath } = await importPack({
+    'mcbbs.packmeta': { name: 'Bad', version: '1', addons: [{ id: 'game', version: '1.20.1' }], launchInfo, prependCommand: 'rm' },
+  })
+  const made = instances.state.instances.find((each) => each.path === instancePath)!
+  expect(made.vmOptions).toEqual(['-Xmx4G', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED'])
+  expect(made.prependCommand).toBeUndefined()
+})
+
+test('a modpack that was opened before is known at once, wherever its file lies now', async () => {
+  const { service, root, modrinth } = await start()
+  const content = await createArchive({ 'modrinth.index.json': index(), 'overrides/a': 'a' })
+  writeFiles(root, { 'old.mrpack': content, 'new/moved.mrpack': content })
+  modrinth.getProjectVersionsByHash.mockResolvedValue({ [digest(content)]: { project_id: 'p', id: 'v', files: [] } })
+
+  const first = await service.openModpack(join(root, 'old.mrpack'))
+  await vi.waitFor(() => expect(first.ready).toBe(true))
+  const upstream = { type: 'modrinth-modpack', projectId: 'p', versionId: 'v', sha1: digest(content) }
+  expect(first.config).toMatchObject({ name: 'Pack-1', upstream })
+  await vi.waitFor(async () => {
+    const second = await service.openModpack(join(root, 'new/moved.mrpack'))
+    expect(second).toMatchObject({ ready: true, config: { upstream } })
+    expect(parseZipUri(second.files[0]!.downloads![0]!)?.path).toBe(join(root, 'new/moved.mrpack'))
+  })
+  expect(readFileSync(join(root, 'old.mrpack'))).toEqual(content)
+})

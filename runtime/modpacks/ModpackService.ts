@@ -1,0 +1,245 @@
+import { mkdir, rm, stat } from 'node:fs/promises'
+import { basename, dirname, extname, resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { ModpackException } from '#shared/exceptions/Exception'
+import type { Instance } from '#shared/instances/Instance'
+import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import type { MarketRequest } from '#shared/market/MarketRequest'
+import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
+import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
+import { ModpackServiceKey } from '#shared/services/keys'
+import type { ExportModpackOptions, ImportedModpack, ModpackServiceMethods } from '#shared/services/ModpackService'
+import { ModpackState } from '#shared/state/ModpackState'
+import type { ResourceState } from '#shared/state/ResourceState'
+import { findMatchedVersion } from '#shared/versions/loaderVersions'
+import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { Inject } from '../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
+import { AbstractService } from '../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
+import { requireObject, requireString } from '../core/services/requireArgument.ts'
+import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
+import { VersionService } from '../game/versions/VersionService.ts'
+import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
+import { ZipManager, type SharedZip } from '../instances/install/ZipManager.ts'
+import { InstanceService } from '../instances/InstanceService.ts'
+import { kMarketProvider } from '../market/MarketProvider.ts'
+import { ResourceManager } from '../resources/ResourceManager.ts'
+import { kResourceWorker, type ResourceWorker } from '../resources/ResourceWorker.ts'
+import { exportModpack } from './exportModpack.ts'
+import { getContentHash } from './getContentHash.ts'
+import { moveArchiveFiles } from './modpackFiles.ts'
+import type { ModpackHandler, ModpackIdentity, ModpackType } from './ModpackHandler.ts'
+import { findModpackHandler, listModpackFiles, type ReadModpack } from './readModpack.ts'
+
+/** How long the first look at a modpack waits for the market to say which one it is. Without that there are no updates. */
+const MARKET_TIMEOUT = 3000
+
+@ExposeServiceKey(ModpackServiceKey)
+export class ModpackService extends AbstractService implements ModpackServiceMethods {
+  readonly #handlers = new Map<ModpackType, ModpackHandler>()
+  /** The contents of the downloaded files that have been looked at since the start. */
+  readonly #seen = new Set<string>()
+
+  // A property, so that pages cannot call it.
+  /** Lets the service read one more format. */
+  readonly registerHandler = (type: ModpackType, handler: ModpackHandler) => void this.#handlers.set(type, handler)
+
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ResourceManager) private readonly resources: ResourceManager,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+    @Inject(InstanceInstallService) private readonly installer: InstanceInstallService,
+    @Inject(VersionService) private readonly versions: VersionService,
+    @Inject(ZipManager) private readonly zips: ZipManager,
+    @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+    @Inject(kResourceWorker) private readonly worker: ResourceWorker,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+  ) {
+    super(app)
+    resources.context.eventBus.on('resourceParsed', (sha1, domain) => {
+      if (domain === 'modpacks') this.#rememberManifest(sha1).catch((error) => this.warn(`Fail to read the modpack ${sha1}`, error))
+    })
+  }
+
+  async openModpack(path: string) {
+    requireString(path)
+    this.log(`Open modpack profile ${path}`)
+    return this.states.registerOrGet<ModpackState>(`modpack-file://${path}`, async () => {
+      const sha1 = await this.#hash(path)
+      const known = await this.resources.getMetadataByHash(sha1)
+      const state = Object.assign(new ModpackState(), { modpackPath: path })
+      if (known?.instance) {
+        this.log(`Use cached modpack profile ${path}`)
+        const config = { ...known.instance.instance, upstream: getUpstream(known, sha1) }
+        return [Object.assign(state, { config, files: moveArchiveFiles(known.instance.files, path, sha1), ready: true }), () => {}]
+      }
+
+      const zip = await this.zips.open(path)
+      try {
+        const modpack = await this.#read(path, sha1, zip)
+        const identity = known && getUpstream(known, sha1) ? known : await this.#askMarket(modpack)
+        state.config = { ...getOptions(modpack), upstream: identity && getUpstream(identity, sha1) } as Partial<Instance>
+        void this.#listFiles(state, modpack)
+        return [state, zip.dispose]
+      } catch (error) {
+        zip.dispose()
+        throw error
+      }
+    })
+  }
+
+  async importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack> {
+    requireString(path)
+    this.log(`Import modpack ${path}`)
+    const sha1 = await this.#hash(path)
+    const zip = await this.zips.open(path)
+    try {
+      const modpack = await this.#read(path, sha1, zip)
+      const options = getOptions(modpack)
+      const files = await listModpackFiles(modpack, this.getPath())
+      const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = options.runtime
+      const { local } = await this.versions.getLocalVersions()
+      const matched = findMatchedVersion(local, '', minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+      if (matched) this.log('Found matched version', matched.id)
+      const version = matched?.id ?? options.version
+      const source = upstream && withHash(upstream, sha1)
+      const instancePath = await this.instances.createInstance({ ...options, version, icon: iconUrl ?? options.icon, upstream: source })
+      // The instance is there, and shows what it still lacks: nobody has to wait for its files.
+      const origin = source ? { upstream: source } : { oldFiles: [] }
+      this.installer.installInstanceFiles({ path: instancePath, files, ...origin }).catch((error) => this.error(error as Error))
+      return { instancePath, version, runtime: options.runtime }
+    } finally {
+      zip.dispose()
+    }
+  }
+
+  async exportModpack(options: ExportModpackOptions) {
+    requireObject(options)
+    const { instancePath, destinationPath, gameVersion } = options
+    await this.instances.initialize()
+    const instance = this.instances.state.instances.find((each) => each.path === instancePath)
+    if (!instance) throw new AnyError('InstanceNotFoundError', `There is no instance in ${instancePath} to export.`)
+    const { local } = await this.versions.getLocalVersions()
+    const version = local.find((each) => each.id === gameVersion)
+    await exportModpack(
+      { instance, version, client: await this.app.registry.get(ModrinthV2Client), resources: this.resources, worker: this.worker },
+      options,
+      this.submit,
+    )
+    this.log(`Exported ${instancePath} to ${destinationPath}`)
+    this.app.shell.showItemInFolder(destinationPath)
+  }
+
+  async installModapckFromMarket(request: MarketRequest) {
+    requireObject(request)
+    const market = await this.app.registry.get(kMarketProvider)
+    const installed = await market.installFile({ ...request, directory: this.getPath('modpacks') })
+    return installed.map((file) => file.path)
+  }
+
+  async watchModpackFolder() {
+    return this.states.registerOrGet<ResourceState>('modpacks', async ({ doAsyncOperation }) => {
+      const folder = this.getPath('modpacks')
+      await mkdir(folder, { recursive: true })
+      const watcher = this.resources.watch(folder, 'modpacks', (job) => doAsyncOperation(job()))
+      await watcher.ready
+      return [watcher.state, watcher.dispose, watcher.revalidate]
+    })
+  }
+
+  async removeModpack(path: string) {
+    requireString(path)
+    if (dirname(resolve(path)) === resolve(this.getPath('modpacks'))) await rm(path, { force: true })
+  }
+
+  async showModpacksFolder() {
+    const folder = this.getPath('modpacks')
+    await mkdir(folder, { recursive: true })
+    await this.app.shell.openDirectory(folder)
+  }
+
+  async #hash(path: string): Promise<string> {
+    const stats = await stat(path)
+    if (!stats.isFile()) {
+      throw new ModpackException({ type: 'requireModpackAFile', path }, `Cannot import modpack ${path}, since it's not a file!`)
+    }
+    return getContentHash(path, this.resources, this.worker)
+  }
+
+  async #read(path: string, sha1: string, { file, entries }: SharedZip): Promise<ReadModpack> {
+    const [manifest, handler, errors] = await findModpackHandler(this.#handlers.values(), file, entries)
+    for (const error of errors) this.error(error)
+    if (!handler) throw new ModpackException({ type: 'invalidModpack', path }, errors[0]?.message ?? `${path} is no modpack.`)
+    await this.#storeManifest(sha1, handler, manifest as object)
+    return { path, sha1, entries, handler, manifest }
+  }
+
+  /** The games that can be made of downloaded modpacks are listed by what their manifests say; the files would fill the index. */
+  async #storeManifest(sha1: string, handler: ModpackHandler, manifest: object) {
+    const [type] = [...this.#handlers].find(([, each]) => each === handler)!
+    this.#seen.add(sha1)
+    await this.resources.updateMetadata([{ hash: sha1, metadata: { [`${type}-modpack`]: { ...manifest, files: undefined } } }])
+  }
+
+  /** Reads a downloaded file that nothing is known of. */
+  async #rememberManifest(sha1: string) {
+    if (this.#seen.has(sha1)) return
+    this.#seen.add(sha1)
+    const known = await this.resources.getMetadataByHash(sha1)
+    if (known && [...this.#handlers.keys()].some((type) => known[`${type}-modpack`])) return
+    const snapshot = await this.resources.getSnapshotByHash(sha1)
+    if (!snapshot) return
+    const zip = await this.zips.open(this.resources.getSnapshotPath(snapshot))
+    try {
+      const [manifest, handler] = await findModpackHandler(this.#handlers.values(), zip.file, zip.entries)
+      if (handler) await this.#storeManifest(sha1, handler, manifest as object)
+    } finally {
+      zip.dispose()
+    }
+  }
+
+  /** Which modpack of a market the file is, if the market says so in time. */
+  async #askMarket({ path, sha1, handler }: ReadModpack): Promise<ModpackIdentity | undefined> {
+    const asking = (async () => {
+      const identity = await handler.resolveModpackMarketMetadata?.(path, sha1)
+      if (identity) await this.resources.updateMetadata([{ hash: sha1, metadata: identity }])
+      return identity
+    })().catch((cause) => {
+      this.error(new AnyError('ModpackInstallProfileError', 'Fail to update resource', { cause }))
+      return undefined
+    })
+    return Promise.race([asking, sleep(MARKET_TIMEOUT, undefined, { ref: false })])
+  }
+
+  async #listFiles(state: ModpackState, modpack: ReadModpack) {
+    try {
+      const files = await listModpackFiles(modpack, this.getPath())
+      state.modpackFiles(files)
+      await this.resources.updateMetadata([{ hash: modpack.sha1, metadata: { instance: { instance: getOptions(modpack), files } } }])
+    } catch (cause) {
+      this.error(new AnyError('ModpackInstallProfileError', `Fail to list the files of ${modpack.path}`, { cause }))
+      if (!state.ready) state.modpackError(await getNormalizeException(cause))
+    }
+  }
+}
+
+/** What a modpack makes of an instance. One that does not say its name is known by that of its file. */
+function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
+  const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))
+  return { ...options, name: options.name?.trim() || basename(path, extname(path)) }
+}
+
+function getUpstream({ curseforge, modrinth }: ModpackIdentity, sha1: string): InstanceUpstream | undefined {
+  if (curseforge) return { type: 'curseforge-modpack', modId: curseforge.projectId, fileId: curseforge.fileId, sha1 }
+  if (modrinth) return { type: 'modrinth-modpack', projectId: modrinth.projectId, versionId: modrinth.versionId, sha1 }
+  return undefined
+}
+
+const withHash = (upstream: InstanceUpstream, sha1: string): InstanceUpstream =>
+  upstream.type === 'modrinth-modpack' || upstream.type === 'curseforge-modpack' ? { ...upstream, sha1 } : upstream

@@ -1,0 +1,139 @@
+import pLimit from 'p-limit'
+import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
+import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import {
+  getCurseforgeModpackFromInstance,
+  getMcbbsModpackFromInstance,
+  getModrinthModpackFromInstance,
+} from '#shared/modpacks/createManifests'
+import type { ModrinthModpackFile } from '#shared/modpacks/manifests'
+import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import type { ExportedModpackFile, ExportModpackOptions } from '#shared/services/ModpackService'
+import type { VersionHeader } from '#shared/versions/VersionHeader'
+import type { SubmitTask } from '../core/tasks/keys.ts'
+import { ZipTask } from '../core/tasks/ZipTask.ts'
+import { resolveInside } from '../files/resolveInside.ts'
+import { getFile } from '../resources/files.ts'
+import type { ResourceManager } from '../resources/ResourceManager.ts'
+import type { ResourceWorker } from '../resources/ResourceWorker.ts'
+import { getContentHash } from './getContentHash.ts'
+
+interface ExportContext {
+  instance: Instance
+  /** The installed version that players get; without it, they get what the instance asks for. */
+  version?: VersionHeader
+  client: ModrinthV2Client
+  resources: ResourceManager
+  worker: ResourceWorker
+}
+
+/** A file, and what is known of its content where that counts. */
+interface ExportedFile extends ExportedModpackFile {
+  realPath: string
+  sha1: string
+  metadata?: ResourceMetadata
+  modrinth?: ModrinthModpackFile
+}
+
+/** How many files are read at once. */
+const CONCURRENCY = 8
+
+const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(path)
+
+/** CurseForge's lists hold no paths: what is disabled, or lies deeper, would come back enabled or elsewhere. */
+const hasUsualPlace = (path: string) => path.split('/').length === 2 && !path.endsWith('.disabled')
+
+/** Writes an instance as a modpack. Files that the manifests can name are left to be downloaded; the archive holds the others. */
+export async function exportModpack(context: ExportContext, options: ExportModpackOptions, submit: SubmitTask) {
+  const { emitCurseforge, emitMcbbs, emitModrinth } = options
+  const instance = describeInstance(context, options)
+  const curseforge = emitCurseforge ? getCurseforgeModpackFromInstance(instance) : undefined
+  const mcbbs = emitMcbbs ? getMcbbsModpackFromInstance(instance) : undefined
+  const modrinth = emitModrinth ? getModrinthModpackFromInstance(instance) : undefined
+
+  const limit = pLimit(CONCURRENCY)
+  const files = await Promise.all(options.files.map((file) => limit(() => readFile(context, options, file))))
+  if (modrinth) await findAddresses(context, files)
+
+  const task = new ZipTask(options.destinationPath)
+  task.setName('modpack.export')
+  task.addEmptyDirectory('overrides')
+  for (const file of files) {
+    const { path, sha1, metadata, override } = file
+    const identity = !override && hasUsualPlace(path) ? metadata?.curseforge : undefined
+    const isAtModrinth = !override && !!file.modrinth?.downloads.length
+    if (identity) {
+      curseforge?.files!.push({ projectID: identity.projectId, fileID: identity.fileId, required: true })
+      mcbbs?.files!.push({ projectID: identity.projectId, fileID: identity.fileId, type: 'curse', force: false })
+    }
+    if (isAtModrinth) modrinth?.files.push(file.modrinth!)
+
+    const isNamed = (!(curseforge || mcbbs) || identity) && (!modrinth || isAtModrinth)
+    if (isNamed && (curseforge || mcbbs || modrinth)) continue
+    task.addFile(file.realPath, `overrides/${path}`)
+    if (!identity) mcbbs?.files!.push({ type: 'addon', force: false, path, hash: sha1 })
+  }
+
+  const manifests = { 'manifest.json': curseforge, 'mcbbs.packmeta': mcbbs, 'modrinth.index.json': modrinth }
+  for (const [name, manifest] of Object.entries(manifests)) {
+    if (manifest) task.addBuffer(Buffer.from(JSON.stringify(manifest, null, 4)), name)
+  }
+  await submit(task)
+}
+
+/** The instance as its manifests describe it: with the name, author and versions that the user gave the modpack. */
+function describeInstance({ instance, version }: ExportContext, options: ExportModpackOptions): Instance {
+  return {
+    ...instance,
+    name: options.name || instance.name,
+    author: options.author || instance.author,
+    modpackVersion: options.version || instance.modpackVersion,
+    runtime: version ? getRuntime(version) : instance.runtime,
+  }
+}
+
+const getRuntime = ({ minecraft, forge, neoForged, fabric, quilt, optifine }: VersionHeader): RuntimeVersions => ({
+  ...{ minecraft, forge, neoForged, optifine },
+  ...{ fabricLoader: fabric, quiltLoader: quilt },
+})
+
+async function readFile(
+  { instance, resources, worker }: ExportContext,
+  { emitMcbbs, emitModrinth, strictModeInModrinth }: ExportModpackOptions,
+  file: ExportedModpackFile,
+): Promise<ExportedFile> {
+  const realPath = resolveInside(instance.path, file.path)
+  // The digest of other files stands in MCBBS manifests alone.
+  if (!isContent(file.path) && !emitMcbbs) return { ...file, realPath, sha1: '' }
+  const sha1 = await getContentHash(realPath, resources, worker)
+  if (!isContent(file.path) || file.override) return { ...file, realPath, sha1 }
+
+  const metadata = await resources.getMetadataByHash(sha1)
+  if (!emitModrinth || !metadata) return { ...file, realPath, sha1, metadata }
+  const addresses = await resources.getUriByHash(sha1)
+  const { client, server } = file.env ?? {}
+  const modrinth: ModrinthModpackFile = {
+    path: file.path,
+    hashes: { sha1, sha512: (await worker.checksum(realPath, 'sha512'))! },
+    downloads: addresses.filter((address) => URL.canParse(address) && isAllowInModrinthModpack(address, strictModeInModrinth)),
+    fileSize: (await getFile(realPath))!.size,
+    ...((client || server) && { env: { ...(client && { client }), ...(server && { server }) } }),
+  }
+  return { ...file, realPath, sha1, metadata, modrinth }
+}
+
+/** Asks Modrinth once for all files that it may know, but whose addresses the launcher has not met. */
+async function findAddresses({ client, resources }: ExportContext, files: ExportedFile[]) {
+  const waiting = files.filter(({ modrinth }) => modrinth?.downloads.length === 0)
+  if (waiting.length === 0) return
+  const versions = await client.getProjectVersionsByHash(waiting.map((file) => file.sha1))
+  const updates = waiting.flatMap(({ sha1, modrinth }) => {
+    const version = versions[sha1]
+    const url = version?.files.find((file) => file.hashes.sha1 === sha1)?.url
+    if (!version || !url) return []
+    modrinth!.downloads.push(url)
+    return [{ hash: sha1, uris: [url], metadata: { modrinth: { projectId: version.project_id, versionId: version.id } } }]
+  })
+  await resources.updateMetadata(updates)
+}

@@ -1,0 +1,56 @@
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
+import { CurseforgeApiError, type CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { getCurseforgeInstanceFile } from '#shared/market/marketFiles'
+import type { Logger } from '../../core/logs/Logger.ts'
+
+type Range = [first: number, last?: number]
+
+/** CurseForge's categories, by the folder that their files belong into. */
+const CATEGORIES: Record<string, Range[]> = {
+  resourcepacks: [[12], [393, 405], [4465], [5193], [5244], [6945, 6953]],
+  mods: [
+    ...[[6], [406, 436], [4485], [4545], [4558], [4671, 4672], [4773], [4843], [4906], [5191], [5232], [5299], [5314], [6145]],
+    ...[[6484], [6814], [6821], [6954]],
+  ] as Range[],
+  shaderpacks: [[6552, 6555]],
+}
+
+function getFolder(file: CurseforgeFile, project: CurseforgeMod | undefined): string {
+  const category = project?.primaryCategoryId ?? -1
+  const known = Object.keys(CATEGORIES).find((folder) =>
+    CATEGORIES[folder]!.some(([first, last = first]) => category >= first && category <= last),
+  )
+  const isMod = file.fileName.endsWith('.jar') || file.modules?.some(({ name }) => name === 'META-INF')
+  return known ?? (isMod ? 'mods' : 'resourcepacks')
+}
+
+/** Asks for records by their ids. CurseForge refuses a whole list for one id that it does not like, so lists are halved. */
+async function fetchByIds<Item>(fetch: (ids: number[]) => Promise<Item[]>, ids: number[]): Promise<Item[]> {
+  if (ids.length === 0) return []
+  try {
+    return await fetch(ids)
+  } catch (error) {
+    if (!(error instanceof CurseforgeApiError) || error.status !== 400) throw error
+    if (ids.length === 1) return []
+    const middle = Math.floor(ids.length / 2)
+    return (await Promise.all([ids.slice(0, middle), ids.slice(middle)].map((half) => fetchByIds(fetch, half)))).flat()
+  }
+}
+
+export const getCurseforgeFiles = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getFiles(some), ids)
+
+export const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
+
+/** The files of these ids, in their order. What CurseForge no longer has is left out. */
+export async function resolveCurseforgeFiles(client: CurseforgeV1Client, ids: number[], logger: Logger): Promise<InstanceFile[]> {
+  const found = await getCurseforgeFiles(client, ids)
+  const projects = await getCurseforgeProjects(client, [...new Set(found.map((file) => file.modId))])
+  const fileOf = new Map(found.map((file) => [file.id, file]))
+  const projectOf = new Map(projects.map((project) => [project.id, project]))
+  return ids.flatMap((id) => {
+    const file = fileOf.get(id)
+    if (!file) logger.warn(`Skip file ${id} because it is not found in curseforge API`)
+    return file ? [getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))] : []
+  })
+}

@@ -1,0 +1,35 @@
+import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { getInstanceConfigFromCurseforgeModpack } from '#shared/modpacks/instanceConfigs'
+import type { CurseforgeModpackManifest } from '#shared/modpacks/manifests'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { kResourceWorker } from '../../resources/ResourceWorker.ts'
+import type { ModpackHandler } from '../ModpackHandler.ts'
+import { resolveCurseforgeFiles } from './curseforgeFiles.ts'
+import { getPathBelow, readJsonManifest } from './readManifest.ts'
+import { registerModpackHandler } from './registerModpackHandler.ts'
+
+/** The game's number at CurseForge. */
+const MINECRAFT = 432
+
+export function pluginCurseforgeModpackHandler(app: LauncherApp) {
+  const getClient = () => app.registry.get(CurseforgeV1Client)
+  const handler: ModpackHandler<CurseforgeModpackManifest> = {
+    readManifest: (zip, entries) => readJsonManifest(zip, entries, 'manifest.json'),
+    resolveInstanceOptions: getInstanceConfigFromCurseforgeModpack,
+
+    async resolveModpackMarketMetadata(path) {
+      const [client, worker] = await Promise.all([getClient(), app.registry.get(kResourceWorker)])
+      const { exactMatches } = await client.getFingerprintsMatchesByGameId(MINECRAFT, [await worker.fingerprint(path)])
+      const file = exactMatches[0]?.file
+      return file && { curseforge: { projectId: file.modId, fileId: file.id } }
+    },
+
+    async resolveInstanceFiles({ files = [] }) {
+      const ids = files.map((file) => file.fileID).filter((id) => typeof id === 'number')
+      return ids.length ? resolveCurseforgeFiles(await getClient(), ids, app.getLogger('CurseforgeModpack')) : []
+    },
+
+    resolveUnpackPath: ({ overrides = 'overrides' }, entry) => getPathBelow(entry, overrides.endsWith('/') ? overrides : `${overrides}/`),
+  }
+  return registerModpackHandler(app, 'curseforge', handler)
+}

@@ -1,0 +1,23 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import { readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
+import type { ArchiveEntries } from '../ModpackHandler.ts'
+
+/** The largest manifests of real modpacks have some hundred kilobytes. One that unpacks to gigabytes would end the launcher. */
+const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
+
+/** The text of a manifest. */
+export async function readManifestText(zip: ZipFile, entry: Entry): Promise<string> {
+  if (entry.uncompressedSize > MAX_MANIFEST_SIZE) {
+    throw new AnyError('ModpackManifestTooLargeError', `${entry.fileName} has ${entry.uncompressedSize} bytes: too many for a manifest.`)
+  }
+  return (await readEntry(zip, entry)).toString('utf8')
+}
+
+/** Reads the manifest of that name at the root of the archive. */
+export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveEntries, name: string): Promise<Manifest | undefined> {
+  const entry = entries.get(name)
+  return entry && JSON.parse(await readManifestText(zip, entry))
+}
+
+/** What is left of a name without its prefix; nothing when it has another, or only that. */
+export const getPathBelow = (name: string, prefix: string) => (name.startsWith(prefix) && name.slice(prefix.length)) || undefined

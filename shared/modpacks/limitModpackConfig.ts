@@ -1,0 +1,43 @@
+import type { InstanceData } from '../instances/Instance.ts'
+import type { ModpackInstanceConfig } from './instanceConfigs.ts'
+
+/** What somebody else's modpack may say of an instance. The rest, such as commands and variables, is the player's alone. */
+const FIELDS = [
+  'name',
+  'author',
+  'description',
+  'url',
+  'icon',
+  'runtime',
+  'version',
+  'modpackVersion',
+  'minMemory',
+  'maxMemory',
+  'assignMemory',
+  'mcOptions',
+  'upstream',
+] as const satisfies (keyof InstanceData)[]
+
+/** Arguments that tune Java. Others could have it run programs or load code. */
+const HARMLESS_ARGUMENT =
+  /^(-Xm[sxn]\d+[kmgt]?|-Xss\d+[kmgt]?|-XX:[+-]\w+|-XX:\w+=\d+[kmgt]?|--add-(opens|exports)(=\S+)?|-D[^=\s]+(=.*)?)$/i
+
+function isHarmless(argument: string, position: number, all: string[]): boolean {
+  // "--add-opens" may have its value as a word of its own.
+  const belongsToLast = /^--add-(opens|exports)$/.test(all[position - 1] ?? '')
+  return belongsToLast ? /^[\w.]+\/[\w.]+=[\w.,-]+$/.test(argument) : HARMLESS_ARGUMENT.test(argument)
+}
+
+/**
+ * Leaves of a modpack's options what a stranger may decide.
+ * @param javas the paths of the Java runtimes that the launcher knows
+ */
+export function limitModpackConfig(config: Partial<InstanceData> & ModpackInstanceConfig, javas: string[] = []): ModpackInstanceConfig {
+  const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, config[field]]))
+  const vmOptions = config.vmOptions?.filter(isHarmless)
+  return {
+    ...(limited as unknown as ModpackInstanceConfig),
+    ...(vmOptions && { vmOptions }),
+    ...(config.java && javas.includes(config.java) && { java: config.java }),
+  }
+}
