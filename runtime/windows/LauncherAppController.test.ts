@@ -98,7 +98,7 @@ test('the next main page, and only that, hears of a finished move', async () => 
   await controller.activate(manifest)
   expect(quit).not.toHaveBeenCalled()
   expect(host.all.map(({ options }) => options.url.split('/').at(-1))).toEqual([
-    'migration.html',
+    'migration.html?locale=en',
     'index.html?bootstrap=true&from=%2Fa+b&to=%2Fc',
     'index.html',
   ])

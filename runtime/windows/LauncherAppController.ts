@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { Mutex } from 'async-mutex'
 import type { ConsoleMessage, DesktopWindow, Tray, WindowOpenRequest, WindowOptions } from '#host/DesktopHost'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
@@ -212,7 +213,7 @@ export class LauncherAppController implements Windows {
     this.migrationRef = await this.app.host.createWindow({
       ...this.getPageOptions(),
       title: 'TARQ Launcher Migrate',
-      url: getInternalPageUrl('migration.html'),
+      url: getInternalPageUrl(`migration.html?locale=${this.i18n.locale}`),
       bridge: 'migration',
       width: 600,
       height: 400,
@@ -220,10 +221,12 @@ export class LauncherAppController implements Windows {
     })
   }
 
-  /** @param result the folders of the move; nothing when it failed */
-  endMigrate(result?: { from: string; to: string }) {
+  /** @param result the folders of the move; nothing when it failed. The user then reads why, and closes the window. */
+  async endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
-    void this.migrationRef?.close()
+    const window = this.migrationRef
+    if (result) void window?.close()
+    else if (window && !window.isDestroyed()) await once(window, 'closed')
   }
 
   getLoggerWindow(): DesktopWindow | undefined {

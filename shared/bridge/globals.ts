@@ -108,8 +108,7 @@ export interface GameMonitor {
 /** The move of the game data folder to another place. */
 export interface Migration {
   getProgress(): Promise<MigrationProgress>
-  on(event: 'progress', listener: (progress: MigrationProgress) => void): void
-  on(event: 'error', listener: (failure: { from: string; to: string; error: unknown }) => void): void
+  on(event: 'progress' | 'error', listener: (progress: MigrationProgress) => void): void
 }
 
 declare global {

@@ -36,4 +36,6 @@ export interface MigrationProgress {
   to: string
   progress: number
   total: number
+  /** Why the move has failed; then everything goes back to where it was. */
+  error?: unknown
 }

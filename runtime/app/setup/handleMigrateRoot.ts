@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, readdir, rename } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { MigrationProgress } from '#shared/setup/gameDataFolder'
@@ -7,8 +7,8 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
-import { move, repointLinks } from './move.ts'
-import { writeRoot } from './rootFile.ts'
+import { move, remove, repointLinks } from './move.ts'
+import { forgetMove, readMove, writeMove, writeRoot } from './rootFile.ts'
 
 /** What a move of the game data takes along. The rest can be made again, or is not the launcher's. */
 const migrationCandidates = [
@@ -35,8 +35,8 @@ export async function findMigrationCandidates(folder: string): Promise<string[]>
 }
 
 /**
- * Moves the game data when this start was asked to by "--migrate <folder>". When an entry cannot be moved, those
- * before it go back, and the program goes on with the old folder.
+ * Moves the game data when this start was asked to by "--migrate <folder>", or ends a move that the last end of the
+ * program has cut off. When an entry cannot be moved, those before it go back, and the program goes on with the old folder.
  * @returns the folder to use
  */
 export async function handleMigrateRoot(
@@ -45,58 +45,77 @@ export async function handleMigrateRoot(
   app: LauncherApp,
   controller: LauncherAppController,
 ): Promise<string> {
+  const begun = await readMove(app)
   const option = process.argv.indexOf('--migrate')
-  const argument = option < 0 ? undefined : process.argv[option + 1]
+  const argument = begun ?? (option < 0 ? undefined : process.argv[option + 1])
   if (!argument) return source
 
   const destination = resolve(argument)
+  // Only the note of the move was left to remove.
+  if (destination === resolve(source)) {
+    await forgetMove(app)
+    return source
+  }
   logger.log(`Try to use rename to migrate the files: ${source} -> ${destination}`)
   const windowOpened = controller.startMigrate().catch((error) => logger.warn('Fail to open the migration window', error))
-  const succeeded = await migrate(source, destination, logger, app)
+  const succeeded = await migrate(source, destination, !!begun, logger, app)
   // A window that opens after the end would never be closed.
   await windowOpened
-  controller.endMigrate(succeeded ? { from: source, to: destination } : undefined)
+  await controller.endMigrate(succeeded ? { from: source, to: destination } : undefined)
   return succeeded ? destination : source
 }
 
-async function migrate(source: string, destination: string, logger: Logger, app: LauncherApp): Promise<boolean> {
+async function migrate(source: string, destination: string, isBegun: boolean, logger: Logger, app: LauncherApp): Promise<boolean> {
   const current: MigrationProgress = { from: source, to: destination, progress: 0, total: migrationCandidates.length }
   app.controller.handle('migration-get-progress', () => ({ ...current }))
   const send = (event: string, payload: object) => app.controller.broadcast('migration-event', { event, payload })
 
   const done: { from: string; to: string; undo: () => Promise<void> }[] = []
   try {
-    await mkdir(destination, { recursive: true })
-    const names = await findMigrationCandidates(source)
-    current.total = names.length
-    const [occupied] = await findMigrationCandidates(destination)
-    if (occupied) throw new AnyError('MigrationConflictError', `${join(destination, occupied)} already exists`)
+    if (!isBegun) await mkdir(destination, { recursive: true })
+    const [names, moved] = [await findMigrationCandidates(source), await findMigrationCandidates(destination)]
+    if (!isBegun) {
+      if (moved[0]) throw new AnyError('MigrationConflictError', `${join(destination, moved[0])} already exists`)
+      await writeMove(app, destination)
+    } else if ((await readdir(destination)).length === 0) {
+      // Its disk may be away, with an empty folder in its place.
+      throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`)
+    }
+    for (const name of moved) {
+      const [from, to] = [join(source, name), join(destination, name)]
+      done.push({ from, to, undo: names.includes(name) ? () => remove(to) : () => rename(to, from) })
+    }
+    current.total = new Set([...names, ...moved]).size
+    current.progress = moved.length
 
-    for (const name of names) {
+    for (const name of names.filter((name) => !moved.includes(name))) {
       const from = join(source, name)
       const to = join(destination, name)
       Object.assign(current, { from, to })
       logger.log(`Move ${from} -> ${to}`)
       send('progress', { ...current })
-      try {
-        done.push({ from, to, undo: await move(from, to) })
-      } catch (error) {
-        logger.warn(`Fail to move ${from} -> ${to}`, error)
-        send('error', { from, to, error: await getSerializedError(error) })
-        throw error
-      }
+      done.push({ from, to, undo: await move(from, to) })
       current.progress++
       send('progress', { ...current })
     }
     await writeRoot(app, destination)
   } catch (error) {
-    logger.warn('Fail to migrate, rollback', error)
+    logger.warn(`Fail to move ${current.from} -> ${current.to}, rollback`, error)
+    current.error = await getSerializedError(error)
+    send('error', { ...current })
+    let isWhole = true
     for (const { from, to, undo } of done) {
       logger.log(`Rollback ${to} -> ${from}`)
-      await undo().catch((failure) => logger.warn(`Fail to rollback ${to} -> ${from}`, failure))
+      await undo().catch((failure) => {
+        isWhole = false
+        logger.warn(`Fail to rollback ${to} -> ${from}`, failure)
+      })
     }
+    // What could not go back is found again by the next start, which tries to move the rest after it.
+    if (isWhole) await forgetMove(app)
     return false
   }
   await repointLinks(destination, source, destination).catch((error) => logger.warn('Fail to repair the links', error))
+  await forgetMove(app)
   return true
 }

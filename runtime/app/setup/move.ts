@@ -1,5 +1,5 @@
 import { copyFile, lstat, mkdir, readdir, readlink, rename, rm, symlink, unlink, utimes } from 'node:fs/promises'
-import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import pLimit from 'p-limit'
 import { linkDirectory } from '../../files/links.ts'
 import { isDirectory, isSystemError } from '../../files/presence.ts'
@@ -16,15 +16,20 @@ export async function move(from: string, to: string): Promise<() => Promise<void
   } catch (error) {
     if (!isSystemError(error, 'EXDEV')) throw error
   }
-  const removeCopy = () => rm(to, { recursive: true, force: true })
+  // Under its own name it is whole, even after a crash.
+  const unfinished = join(dirname(to), `.moving-${basename(to)}`)
+  await remove(unfinished)
   try {
-    await copy(from, to)
+    await copy(from, unfinished)
+    await rename(unfinished, to)
   } catch (error) {
-    await removeCopy()
+    await remove(unfinished)
     throw error
   }
-  return removeCopy
+  return () => remove(to)
 }
+
+export const remove = (path: string) => rm(path, { recursive: true, force: true })
 
 /** How many files are copied at once: enough to keep a disk busy. */
 const limit = pLimit(8)

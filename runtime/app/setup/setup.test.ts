@@ -86,7 +86,25 @@ test('a move stops before it begins when the new place holds such data already',
   const { app, readRoot, openWindow } = await createApp(source)
   const window = openWindow()
   expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
-  expect([await readRoot(), window.pushes]).toEqual([source, []])
+  expect(await readRoot()).toBe(source)
+  expect(window.pushes).toEqual([['migration-event', expect.objectContaining({ event: 'error' })]])
+})
+
+test.each(disks)('a move to %s that the end of the program has cut off goes on at the next start', async (_disk, isSame, createFolder) => {
+  const source = await makeGameData()
+  const destination = createFolder()
+  const { app, readRoot } = await createApp(source)
+  await writeFile(join(app.appDataPath, 'root-moving'), destination)
+  await mkdir(join(destination, 'instances/one/saves'), { recursive: true })
+  if (isSame) rmSync(join(source, 'instances'), { recursive: true })
+  await mkdir(join(destination, '.moving-saves/world'), { recursive: true })
+
+  const find = () => findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())
+  expect([await find(), await readRoot()]).toEqual([destination, destination])
+  const all = ['instances', 'options.txt', 'saves', 'versions']
+  expect((await readdir(destination)).filter((name) => !name.startsWith('.')).sort()).toEqual(all)
+  expect(await readFile(join(destination, 'saves/world/level.dat'), 'utf8')).toBe('level')
+  expect(await readdir(app.appDataPath)).toEqual(['root'])
 })
 
 test('the first start waits for the user to choose, and remembers the choice', async () => {
