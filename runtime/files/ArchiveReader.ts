@@ -1,5 +1,5 @@
 import { close, createReadStream, fstat, read } from 'node:fs'
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { RandomAccessReader } from 'yauzl'
 
@@ -36,7 +36,8 @@ export class ArchiveReader extends RandomAccessReader {
     const { start, bytes } = this.#window
     if (position >= start && position + length <= start + bytes.length) {
       bytes.copy(buffer, offset, position - start, position - start + length)
-      process.nextTick(callback, null, length)
+      // At once, although the library would wait: to come back to each entry later takes longer than all else about it.
+      callback(null, length)
     } else if (length > WINDOW_SIZE) {
       read(this.fd, buffer, offset, length, position, callback)
     } else {
@@ -54,5 +55,20 @@ export class ArchiveReader extends RandomAccessReader {
       if (!error) this.#window = { start: position, bytes }
       callback(error, bytes)
     })
+  }
+}
+
+/** An archive in memory. The library's own reader comes back later for each few bytes. */
+export class MemoryReader extends RandomAccessReader {
+  constructor(private readonly bytes: Buffer) {
+    super()
+  }
+
+  override _readStreamForRange(start: number, end: number): Readable {
+    return Readable.from([this.bytes.subarray(start, end)])
+  }
+
+  override read(buffer: Buffer, offset: number, length: number, position: number, callback: ReadCallback) {
+    callback(null, this.bytes.copy(buffer, offset, position, position + length))
   }
 }

@@ -3,9 +3,8 @@ import { open as openFile } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
-import { inflateRawSync } from 'node:zlib'
+import { inflateRaw, inflateRawSync, type ZlibOptions } from 'node:zlib'
 import {
-  fromBufferPromise,
   fromRandomAccessReaderPromise,
   getFileNameLowLevel,
   type Entry,
@@ -14,7 +13,7 @@ import {
   type ZipFileOptions,
 } from 'yauzl'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { ArchiveReader } from './ArchiveReader.ts'
+import { ArchiveReader, MemoryReader } from './ArchiveReader.ts'
 
 export type { Entry, ZipFile }
 
@@ -26,7 +25,9 @@ export type EntryQuery = string | ((entry: Entry) => boolean)
  * Fails with an "InvalidZipFile" error when it is no zip archive.
  */
 export async function open(target: string | Buffer | number, options: Options = { autoClose: false }): Promise<ZipFile> {
-  if (Buffer.isBuffer(target)) return fromBufferPromise(target, { ...options }).catch(explainFailure)
+  if (Buffer.isBuffer(target)) {
+    return fromRandomAccessReaderPromise(new MemoryReader(target), target.length, { ...options }).catch(explainFailure)
+  }
   const reader = new ArchiveReader(typeof target === 'string' ? await promisify(openFile)(target, 'r') : target)
   try {
     return await fromRandomAccessReaderPromise(reader, await reader.getSize(), { ...options })
@@ -71,10 +72,33 @@ export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promis
   return found
 }
 
-export async function readAllEntries(zip: ZipFile): Promise<Entry[]> {
-  const entries: Entry[] = []
-  for await (const entry of walkEntriesGenerator(zip)) entries.push(entry)
-  return entries
+/** Like a walk to the end, in a fraction of the time: an archive can have thousands of entries. */
+export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
+  return new Promise((resolve, reject) => {
+    const entries: Entry[] = []
+    let isAsking = false
+    let isAnswered = false
+
+    function readOn() {
+      isAsking = true
+      do {
+        isAnswered = false
+        zip.readEntry()
+      } while (isAnswered)
+      isAsking = false
+    }
+
+    zip.on('entry', (entry: Entry) => {
+      entry.fileName = getName(entry)
+      entries.push(entry)
+      isAnswered = true
+      // Most answers come before the question has returned. Only after those that had to wait for the disk, it goes on here.
+      if (!isAsking) readOn()
+    })
+    zip.on('end', () => resolve(entries))
+    zip.on('error', reject)
+    readOn()
+  })
 }
 
 /** The entries by name; the last one where several have the same. */
@@ -86,13 +110,18 @@ export function openEntryReadStream(zip: ZipFile, entry: Entry, options?: ZipFil
   return zip.openReadStreamPromise(entry, options)
 }
 
-/** So little is unpacked faster than a stream is made for it, which counts for the thousands of classes in a mod. */
+/** So little is unpacked at once, without even leaving the thread, which counts for the thousands of classes in a mod. */
 const SMALL_ENTRY = 64 * 1024
+
+/** So much is unpacked in one piece, which takes less time than a stream. */
+const LARGE_ENTRY = 16 * 1024 * 1024
+
+const inflateAside = promisify<Buffer, ZlibOptions, Buffer>(inflateRaw)
 
 /** The whole content of an entry at once: for manifests and the like. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
-  const isSmall = entry.compressedSize <= SMALL_ENTRY && entry.uncompressedSize <= SMALL_ENTRY
-  if (!isSmall || options || !zip.isOpen || !entry.canDecodeFileData()) {
+  const largestSize = Math.max(entry.compressedSize, entry.uncompressedSize)
+  if (largestSize > LARGE_ENTRY || options || !zip.isOpen || !entry.canDecodeFileData()) {
     return buffer(await openEntryReadStream(zip, entry, options))
   }
 
@@ -100,7 +129,8 @@ export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOpt
   if (entry.compressionMethod === 0) return data
   const size = entry.uncompressedSize
   // With room for one byte more, all of it comes in one piece, and what is longer than it says is noticed.
-  const content = inflateRawSync(data, { chunkSize: Math.max(size + 1, 64), maxOutputLength: size + 1 })
+  const limits = { chunkSize: Math.max(size + 1, 64), maxOutputLength: size + 1 }
+  const content = largestSize <= SMALL_ENTRY ? inflateRawSync(data, limits) : await inflateAside(data, limits)
   if (content.length !== size) throw new Error(`${entry.fileName} has ${content.length} bytes in the archive, not ${size}.`)
   return content
 }

@@ -3,7 +3,11 @@ import { closeSync, openSync, readSync } from 'node:fs'
 import { crc32 } from 'node:zlib'
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
 
-const chunk = Buffer.allocUnsafe(1024 * 1024)
+/** Files up to this size are read at once. */
+export const THREASHOLD = 65536 * 20
+
+/** Kept, since to get new memory for each file takes several times as long as to compute its digest. */
+const chunk = Buffer.allocUnsafeSlow(THREASHOLD)
 
 /**
  * The digest of a file; nothing when it cannot be read. Over thousands of files this takes far less time than streams,

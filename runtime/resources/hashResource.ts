@@ -4,21 +4,17 @@ import { join } from 'node:path'
 import murmurhash from 'murmurhash'
 import { readChunks } from './checksumSync.ts'
 
-/** Files up to this size are read whole. */
-export const THREASHOLD = 65536 * 20
-
 /** The SHA-1 of a file. It holds up the thread: only workers may use it. */
-export function hashResource(path: string, size = 0): string {
+export function hashResource(path: string): string {
   const hash = createHash('sha1')
-  if (size > THREASHOLD) for (const bytes of readChunks(path)) hash.update(bytes)
-  else hash.update(readFileSync(path))
+  for (const bytes of readChunks(path)) hash.update(bytes)
   return hash.digest('hex')
 }
 
 /** The SHA-1 of a file or a folder, and what kind of content it is. */
-export async function hashAndFiletypeResource(path: string, size = 0, isDirectory = false): Promise<[sha1: string, fileType: string]> {
+export async function hashAndFiletypeResource(path: string, _size?: number, isDirectory = false): Promise<[sha1: string, fileType: string]> {
   if (isDirectory) return [hashFolder(path), 'directory']
-  return [hashResource(path, size), await getFileType(path)]
+  return [hashResource(path), await getFileType(path)]
 }
 
 /** So many bytes tell the type of nearly every file. */

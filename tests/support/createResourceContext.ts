@@ -20,7 +20,7 @@ export async function createResourceContext(root = createTestFolder(), data = cr
   return {
     db,
     image: new ImageStorage(join(data, 'images')),
-    hash: vi.fn(async (path: string, size: number) => hashResource(path, size)),
+    hash: vi.fn(async (path: string) => hashResource(path)),
     hashAndFileType: vi.fn(hashAndFiletypeResource),
     parse: vi.fn((request: Parameters<ResourceParser['parse']>[0]) => parser.parse(request)),
     logger,

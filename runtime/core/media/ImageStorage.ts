@@ -1,11 +1,10 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { checksumFromStream } from '../../files/checksum.ts'
-import { linkOrCopyFile } from '../../files/links.ts'
+import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
 import { exists } from '../../files/presence.ts'
-import { replaceFile } from '../../files/replaceFile.ts'
 
 /** Keeps the icons of mods, packs and instances, each once, named by the digest of its content. */
 export class ImageStorage {
@@ -31,7 +30,9 @@ export class ImageStorage {
       if (!(await exists(this.getPath(sha1)))) await linkOrCopyFile(source, this.getPath(sha1))
     } else {
       sha1 = createHash('sha1').update(pathOrData).digest('hex')
-      if (!(await exists(this.getPath(sha1)))) await replaceFile(this.getPath(sha1), pathOrData)
+      // A new folder of mods brings hundreds, and nothing is lost if one does not outlive a power failure: so nobody waits
+      // until they are on the disk.
+      if (!(await exists(this.getPath(sha1)))) await replaceBy(this.getPath(sha1), (beside) => writeFile(beside, pathOrData))
     }
     return `http://launcher/image/${sha1}`
   }

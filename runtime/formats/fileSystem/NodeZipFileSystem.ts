@@ -1,5 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
-import { open, readEntry, walkEntriesGenerator, type Entry, type ZipFile } from '../../files/zip.ts'
+import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
 /** Larger files are not read whole. A small archive could otherwise unpack to more than there is memory. */
@@ -150,7 +150,7 @@ function listFolders(paths: Iterable<string>): Folders {
 /** The entries by name; of several with one name, the last. */
 async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
-  for await (const entry of walkEntriesGenerator(zip)) {
+  for (const entry of await readAllEntries(zip)) {
     entry.fileName = entry.fileName.replace(/^[a-z]:/i, '').replace(/^\//, '')
     if (!entry.fileName.split('/').includes('..')) entries.set(entry.fileName, entry)
   }
