@@ -20,6 +20,8 @@ export interface ModrinthProject {
   id: string
   slug: string
   project_type: ModrinthProjectType
+  /** "approved", "archived" … */
+  status?: string
   title: string
   /** One or two sentences. */
   description: string

@@ -26,14 +26,14 @@ export const useCurseforgeProject = (modId: MaybeRefOrGetter<number | undefined>
 
 /** The files that run on a version of the game, the newest first. */
 export const useCurseforgeProjectFiles = (
-  modId: MaybeRefOrGetter<number>,
+  modId: MaybeRefOrGetter<number | undefined>,
   gameVersion: MaybeRefOrGetter<string | undefined>,
   loaderType: MaybeRefOrGetter<ModLoaderType | undefined>,
 ): CachedFetch<CurseforgePage<CurseforgeFile>> => ({
-  key: () => getQueryKey(`/curseforge/${toValue(modId)}/files`, { gameVersion, modLoaderType: loaderType }),
+  key: () => (toValue(modId) ? getQueryKey(`/curseforge/${toValue(modId)}/files`, { gameVersion, modLoaderType: loaderType }) : undefined),
   fetcher: (signal) =>
     curseforgeClient.getModFiles(
-      { modId: toValue(modId), gameVersion: toValue(gameVersion), modLoaderType: toValue(loaderType) || undefined },
+      { modId: toValue(modId)!, gameVersion: toValue(gameVersion), modLoaderType: toValue(loaderType) || undefined },
       signal,
     ),
 })

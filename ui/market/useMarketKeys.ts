@@ -6,6 +6,8 @@ import { kEnvironment } from '../shell/models/useEnvironment.ts'
 export function useMarketKeys(environment = injection(kEnvironment)) {
   return {
     hasCurseforge: computed(() => !!environment.value?.keys.curseforge),
+    /** Whether the user must be told that the key is missing. */
+    lacksCurseforge: computed(() => environment.value?.keys.curseforge === false),
     canSignInToModrinth: computed(() => !!environment.value?.keys.modrinthSignIn),
   }
 }

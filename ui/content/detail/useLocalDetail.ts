@@ -4,6 +4,7 @@ import { getFileSize } from '../../kit/getFileSize.ts'
 import { basename } from '../../shell/basename.ts'
 import type { ProjectEntry } from '../ProjectEntry.ts'
 import type { ProjectFile } from '../ProjectFile.ts'
+import { describeEntry } from './describeEntry.ts'
 import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVersion } from './ProjectDetail.ts'
 
 /**
@@ -48,15 +49,8 @@ export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
     ]
   })
   const detail = computed((): ProjectDetail => {
-    const { id, icon, title, description, descriptionTextComponent, author } = getEntry()
     const more = getMore(file.value)
-    return {
-      ...{ id, icon, title, description, descriptionTextComponent, author },
-      ...{ url: '', downloadCount: 0, follows: 0, htmlContent: '' },
-      ...{ categories: [], modLoaders: [], externals: [], galleries: [] },
-      ...more,
-      info: [...(more.info ?? []), ...info.value],
-    }
+    return { ...describeEntry(getEntry()), ...more, info: [...(more.info ?? []), ...info.value] }
   })
 
   return { versions, selectedVersion, file, detail }

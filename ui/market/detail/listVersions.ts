@@ -1,0 +1,41 @@
+import type { ProjectVersion } from '../../content/detail/ProjectDetail.ts'
+import type { ProjectFile } from '../../content/ProjectFile.ts'
+import { getMinecraftDependencyRange } from '../../mods/compatibility/getModDependencies.ts'
+import type { ModFile } from '../../mods/ModFile.ts'
+import { basename } from '../../shell/basename.ts'
+
+/**
+ * What a market offers of a project, and after it the installed files of other versions.
+ * @param getVersionId how the market names the version that a file is
+ */
+export function listVersions<File extends ProjectFile>(
+  offered: Omit<ProjectVersion, 'installed' | 'changelogLoading'>[],
+  installed: File[],
+  getVersionId: (file: File) => string | undefined,
+): ProjectVersion[] {
+  const left = new Set(installed)
+  const take = (id: string) => {
+    const file = [...left].find((each) => getVersionId(each) === id)
+    return !!file && left.delete(file)
+  }
+  return [
+    ...offered.map((version) => ({ ...version, installed: take(version.id), changelogLoading: false })),
+    ...[...left].map((file) => describeFile(file, getVersionId(file) ?? file.path)),
+  ]
+}
+
+function describeFile(file: ProjectFile & Partial<Pick<ModFile, 'modLoaders' | 'dependencies'>>, id: string): ProjectVersion {
+  const { path, version, modLoaders = [], dependencies } = file
+  return {
+    id,
+    name: basename(path),
+    version,
+    type: 'release',
+    installed: true,
+    downloadCount: 0,
+    loaders: modLoaders,
+    minecraftVersion: (dependencies && getMinecraftDependencyRange({ dependencies })) ?? '',
+    createdDate: '',
+    changelogLoading: false,
+  }
+}
