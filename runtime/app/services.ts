@@ -22,6 +22,7 @@ import { ResourcePackPreviewService } from '../instances/ResourcePackPreviewServ
 import { InstanceSavesService } from '../instances/saves/InstanceSavesService.ts'
 import { ServerStatusService } from '../instances/ServerStatusService.ts'
 import { ProjectMappingService } from '../market/names/ProjectMappingService.ts'
+import { InstanceManifestService } from '../modpacks/export/InstanceManifestService.ts'
 import { ModpackService } from '../modpacks/ModpackService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
@@ -52,7 +53,7 @@ export const definedServices: Class<AbstractService>[] = [
   ModpackService,
   InstanceServerInfoService,
   ResourcePackPreviewService,
-  // InstanceManifestService
+  InstanceManifestService,
   ServerStatusService,
   // OfficialUserService
   UserService,

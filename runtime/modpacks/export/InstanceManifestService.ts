@@ -1,0 +1,118 @@
+import type { Stats } from 'node:fs'
+import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { InstanceIOException } from '#shared/exceptions/Exception'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import type {
+  InstanceManifest,
+  InstanceManifestOptions,
+  InstanceManifestServiceMethods,
+} from '#shared/services/InstanceManifestService'
+import { InstanceManifestServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { Inject } from '../../core/registry/Inject.ts'
+import { LauncherAppKey } from '../../core/registry/keys.ts'
+import { AbstractService } from '../../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { requireObject } from '../../core/services/requireArgument.ts'
+import { Singleton } from '../../core/services/Singleton.ts'
+import { task } from '../../core/tasks/TaskRoutine.ts'
+import { ResolveInstanceFileTask } from '../../instances/install/ResolveInstanceFileTask.ts'
+import { InstanceService } from '../../instances/InstanceService.ts'
+import { ResourceManager } from '../../resources/ResourceManager.ts'
+import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { decorateInstanceFiles } from './decorateInstanceFiles.ts'
+import { discover } from './discoverFiles.ts'
+
+const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
+
+const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
+
+/** What lies in an instance without belonging to it, or could only run on this system. */
+const isForeign = (path: string, stats: Stats) =>
+  isSystemFile(path) ||
+  isGameFile(path) ||
+  path === 'instance.json' ||
+  (path === 'server' && stats.isDirectory()) ||
+  path.startsWith('.backups') ||
+  // Earlier versions of the launcher kept an icon and a record beside each pack.
+  /^(resourcepacks|shaderpacks)\/[^/]*\.(json|png)$/.test(path) ||
+  /\.(dll|so|exe)$/.test(path)
+
+@ExposeServiceKey(InstanceManifestServiceKey)
+export class InstanceManifestService extends AbstractService implements InstanceManifestServiceMethods {
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+    @Inject(ResourceManager) private readonly resources: ResourceManager,
+    @Inject(kResourceWorker) private readonly worker: ResourceWorker,
+    @Inject(CurseforgeV1Client) private readonly curseforge: CurseforgeV1Client,
+    @Inject(ModrinthV2Client) private readonly modrinth: ModrinthV2Client,
+  ) {
+    super(app)
+  }
+
+  @Singleton(JSON.stringify)
+  async getInstanceManifest(options: InstanceManifestOptions): Promise<InstanceManifest> {
+    requireObject(options)
+    const { name, description, mcOptions, vmOptions, runtime, maxMemory, minMemory } = await this.#find(options.path)
+    const { resources, worker, curseforge, modrinth, logger } = this
+    const getPath = (file: InstanceFile) => join(options.path, file.path)
+
+    // Nobody follows this task: it only lets its steps be what they are elsewhere.
+    const files = await task('getInstanceManifest', async function () {
+      const discovered = await discover(options.path, logger, isForeign)
+      const files = discovered.map(([file]) => file)
+      const unaddressed = await decorateInstanceFiles(discovered, getPath, worker, resources).catch((cause) => {
+        logger.error(new AnyError('InstanceManifestResolveResourceError', 'Fail to get manifest data for instance file', { cause }))
+        return []
+      })
+      await addDigests(files, options.hashes ?? [], (file, algorithm) => worker.checksum(getPath(file), algorithm))
+      if (unaddressed.length === 0) return files
+      await this.yield(new ResolveInstanceFileTask(unaddressed, curseforge, modrinth)).catch(() => {})
+      resources.updateMetadata(unaddressed.map(toUpdate)).catch((error) => logger.warn('Fail to update the resources', error))
+      return files
+    }).startAndWait()
+    return { files, name, description, mcOptions, vmOptions, runtime, maxMemory, minMemory }
+  }
+
+  @Singleton(JSON.stringify)
+  async getInstanceServerManifest(options: { path: string }): Promise<InstanceFile[]> {
+    requireObject(options)
+    await this.#find(options.path)
+    const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path)
+    return (await discover(join(options.path, 'server'), this.logger, isLeftOut)).map(([file]) => file)
+  }
+
+  async #find(instancePath: string) {
+    await this.instances.initialize()
+    const instance = this.instances.state.instances.find(({ path }) => path === instancePath)
+    if (!instance) throw new InstanceIOException({ type: 'instanceNotFound', instancePath })
+    return instance
+  }
+}
+
+async function addDigests(
+  files: InstanceFile[],
+  algorithms: string[],
+  getDigest: (file: InstanceFile, algorithm: string) => Promise<string | undefined>,
+) {
+  await Promise.all(
+    files.flatMap((file) =>
+      algorithms
+        .filter((algorithm) => !file.hashes[algorithm])
+        .map(async (algorithm) => {
+          const digest = await getDigest(file, algorithm)
+          if (digest) file.hashes[algorithm] = `${digest}`
+        }),
+    ),
+  )
+}
+
+const toUpdate = ({ hashes, modrinth, curseforge, downloads }: InstanceFile) => ({
+  hash: hashes.sha1!,
+  metadata: { ...(modrinth && { modrinth }), ...(curseforge && { curseforge }) },
+  uris: downloads,
+})

@@ -1,0 +1,46 @@
+import type { Stats } from 'node:fs'
+import { readdir, realpath, stat } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { Logger } from '../../core/logs/Logger.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+
+/** A file, and what the file system says of it. */
+export type DiscoveredFile = [file: InstanceFile, stats: Stats]
+
+/**
+ * Lists the files of a folder at any depth. What cannot be read is left out.
+ * @param isLeftOut is asked about files and folders by their paths in the folder, with "/" on every system
+ */
+export async function discover(
+  folder: string,
+  logger: Pick<Logger, 'warn'>,
+  isLeftOut: (path: string, stats: Stats) => boolean = () => false,
+): Promise<DiscoveredFile[]> {
+  const files: DiscoveredFile[] = []
+
+  /** @param parents the real paths of the folders that this one lies in */
+  async function visit(path: string, parents: string[]): Promise<void> {
+    const stats = await stat(path).catch(handleOnlyNotFound)
+    if (!stats) return
+    const name = relative(folder, path).replaceAll(sep, '/')
+    if (name && isLeftOut(name, stats)) return
+    if (!stats.isDirectory()) return void files.push([{ path: name, size: stats.size, hashes: {} }, stats])
+
+    const real = await realpath(path)
+    // A link that leads back to a folder above it would never end.
+    if (parents.includes(real)) return
+    const names = (await readdir(path).catch(handleOnlyNotFound)) ?? []
+    await Promise.all(
+      names.map((child) =>
+        visit(join(path, child), [...parents, real]).catch((cause) =>
+          logger.warn(new AnyError('InstanceManifestError', 'Fail to get manifest data for instance file', { cause })),
+        ),
+      ),
+    )
+  }
+
+  await visit(folder, [])
+  return files
+}
