@@ -1,3 +1,5 @@
+import type { CurseforgeMod } from '#shared/market/curseforge'
+import type { ModrinthProject, ModrinthSearchHit } from '#shared/market/modrinth'
 import type { ProjectFile } from './ProjectFile.ts'
 
 /** One row of the mods page and its siblings: a project with the files of it that are on the disk. */
@@ -17,6 +19,9 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   /** Counted by the markets; 0 for what is known only from the disk. */
   downloadCount: number
   followerCount: number
+  /** What the market itself has told, when the entry comes from there. */
+  modrinth?: ModrinthSearchHit | ModrinthProject
+  curseforge?: CurseforgeMod
   modrinthProjectId?: string
   curseforgeProjectId?: number
   /** The files in this instance. */

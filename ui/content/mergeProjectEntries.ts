@@ -37,6 +37,8 @@ function addTo<File extends ProjectFile>(entry: ProjectEntry<File>, other: Proje
     description: other.description || entry.description,
     downloadCount: other.downloadCount || entry.downloadCount,
     followerCount: other.followerCount || entry.followerCount,
+    modrinth: other.modrinth ?? entry.modrinth,
+    curseforge: other.curseforge ?? entry.curseforge,
     files: unite(entry.files, other.files),
     installed: unite(entry.installed, other.installed),
     curseforgeProjectId: entry.curseforgeProjectId ?? other.curseforgeProjectId,

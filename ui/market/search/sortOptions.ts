@@ -1,0 +1,14 @@
+import { computed } from 'vue'
+import { useI18n } from 'vue-i18n'
+
+/** How the markets can sort what they find. The search model knows each by its place here. */
+export function useModrinthSortOptions() {
+  const { t } = useI18n()
+  return computed(() => [
+    { text: t('modrinth.sort.relevance'), icon: 'tarq:sortByAlpha', value: 'relevance' },
+    { text: t('modrinth.sort.downloads'), icon: 'tarq:download', value: 'downloads' },
+    { text: t('modrinth.sort.follows'), icon: 'tarq:star', value: 'popularity' },
+    { text: t('modrinth.sort.updated'), icon: 'tarq:updated', value: 'updated' },
+    { text: t('modrinth.sort.newest'), icon: 'tarq:created', value: 'created' },
+  ])
+}

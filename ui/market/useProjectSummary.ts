@@ -1,0 +1,44 @@
+import { inject, shallowRef, watch } from 'vue'
+import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import { type FetchCacheConfig, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
+import { useCachedModrinthProject, useCurseforgeProject } from './projects.ts'
+import { useMarketKeys } from './useMarketKeys.ts'
+
+type Summary = Pick<ProjectEntry, 'icon' | 'title' | 'description' | 'downloadCount' | 'followerCount'>
+
+/**
+ * What a market says of a project of which the list only knows that it has it. Empty until it is there, and when nothing
+ * can be had.
+ */
+export function useProjectSummary(getEntry: () => ProjectEntry) {
+  const config = inject(kFetchCacheConfig, undefined)
+  const { hasCurseforge } = useMarketKeys()
+  const summary = shallowRef<Summary>()
+
+  watch(
+    [() => getEntry().id, hasCurseforge],
+    async ([id]) => {
+      summary.value = undefined
+      const entry = getEntry()
+      if (!config || entry.modrinth || entry.curseforge) return
+      const found = await fetchSummary(entry, hasCurseforge.value, config).catch(() => undefined)
+      if (getEntry().id === id) summary.value = found
+    },
+    { immediate: true },
+  )
+  return summary
+}
+
+async function fetchSummary(
+  { modrinthProjectId, curseforgeProjectId }: ProjectEntry,
+  hasCurseforge: boolean,
+  config: FetchCacheConfig,
+): Promise<Summary | undefined> {
+  if (modrinthProjectId) {
+    const { icon_url: icon, title, description, downloads, followers } = await getCached(useCachedModrinthProject(modrinthProjectId), config)
+    return { icon: icon ?? '', title, description, downloadCount: downloads, followerCount: followers }
+  }
+  if (!curseforgeProjectId || !hasCurseforge) return undefined
+  const { logo, name, summary, downloadCount, thumbsUpCount = 0 } = await getCached(useCurseforgeProject(curseforgeProjectId), config)
+  return { icon: logo?.url ?? '', title: name, description: summary, downloadCount, followerCount: thumbsUpCount }
+}
