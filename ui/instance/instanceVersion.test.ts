@@ -51,7 +51,7 @@ function setUp() {
       resolveLocalVersion: record('resolve', async (id: string) => {
         await gate.resolve
         const header = versions.value.find((version) => version.id === id)
-        if (!header) throw Object.assign(new Error(id), { name: 'MissingVersionJson' })
+        if (!header) throw Object.assign(new Error(id), { name: 'CorruptedVersionJson' })
         const libraries = header.fabric ? [{ groupId: 'net.fabricmc', artifactId: 'fabric-loader', version: header.fabric }] : []
         const javaVersion = { component: 'java-runtime-gamma', majorVersion: 17 }
         const { minecraft: minecraftVersion } = header

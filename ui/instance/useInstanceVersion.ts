@@ -42,14 +42,11 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
   const getServerHeader = (runtime: RuntimeVersions) => servers.value.find((server) => isServerOf(server, runtime))
   const serverVersionHeader = computed(() => getServerHeader(instance.value.runtime))
 
-  /** Gives nothing when the version is not installed. */
+  /** Gives nothing when the version is not installed, or its files are damaged: both are mended by installing it. */
   async function getResolvedVersion(header: VersionHeader | undefined, versionId: string): Promise<ResolvedVersion | undefined> {
     const id = header?.id || versionId
     if (!id) return undefined
-    return resolveLocalVersion(id).catch((error) => {
-      if (error.name === 'MissingVersionJson') return undefined
-      throw error
-    })
+    return resolveLocalVersion(id).catch((error) => void console.warn(`Cannot use the version ${id}`, error))
   }
 
   /** The path of the instance whose version was looked up last. */

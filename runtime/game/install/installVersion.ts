@@ -1,14 +1,23 @@
+import { readFile } from 'node:fs/promises'
 import type { MinecraftVersionEntry } from '#shared/services/InstallService'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { getDownloadBaseOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
-import { JsonValidator } from '../../network/download/validators.ts'
+import { ValidationError, type DownloadValidator } from '../../network/download/validators.ts'
 import { getGameJar } from '../versions/getGameJar.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
+
+/** Without a published digest, a version file must at least say how to start the game. */
+const versionValidator: DownloadValidator = {
+  async validate(path) {
+    const { mainClass } = JSON.parse(await readFile(path, 'utf8')) ?? {}
+    if (!mainClass) throw new ValidationError('BadVersionJson', `${path} does not describe a version`)
+  },
+}
 
 /** Fetches the file that describes a version. */
 export class InstallJsonTask extends DownloadTask {
@@ -19,7 +28,7 @@ export class InstallJsonTask extends DownloadTask {
       ...getDownloadBaseOptions(options),
       url: options.json?.(version) ?? version.url,
       destination: folder.getVersionJson(version.id),
-      validator: hash ? { algorithm: 'sha1', hash } : new JsonValidator(),
+      validator: hash ? { algorithm: 'sha1', hash } : versionValidator,
     })
     this.setName('json', { id: version.id })
   }
