@@ -32,10 +32,12 @@ export class InstanceFolders {
     return names.filter((name) => !name.startsWith('.')).map((name) => this.getPathUnder(name))
   }
 
-  /** What was being copied or deleted when the launcher last ended. */
+  /** What was being copied or deleted when the launcher last ended, and what was to be installed into instances that are gone. */
   async listUnfinished(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
-    return names.filter((name) => name.startsWith(UNFINISHED)).map((name) => this.getPathUnder(name))
+    const hasInstance = (workspace: string) => names.some((name) => workspace.startsWith(getWorkspacePrefix(name)))
+    const isOrphan = (name: string) => /^\..*-install-/.test(name) && !hasInstance(name)
+    return names.filter((name) => name.startsWith(UNFINISHED) || isOrphan(name)).map((name) => this.getPathUnder(name))
   }
 
   /**
@@ -94,6 +96,9 @@ export class InstanceFolders {
     }
   }
 }
+
+/** How the folders beside an instance begin in which new files for it gather. */
+export const getWorkspacePrefix = (instanceName: string) => `.${instanceName}-install-`
 
 export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 1 })
 

@@ -193,9 +193,9 @@ test('a copy for which there is no room leaves nothing, and the next start ends 
   await expect(service.duplicateInstance(path)).rejects.toMatchObject({ code: 'ENOSPC' })
   expect(readdirSync(managed())).toEqual(['Pack'])
 
-  for (const name of ['.unfinished-1/saves/a', '.mine/a', 'other/a']) write(managed(name))
+  for (const name of ['.unfinished-1/saves/a', '.Gone-install-1/a', '.Pack-install-1/a', '.mine/a', 'other/a']) write(managed(name))
   expect(getNames(await start())).toEqual([['Pack', path]])
-  await vi.waitFor(() => expect(readdirSync(managed()).sort()).toEqual(['.mine', 'Pack', 'other']))
+  await vi.waitFor(() => expect(readdirSync(managed()).sort()).toEqual(['.Pack-install-1', '.mine', 'Pack', 'other']))
 })
 
 test('an icon that the user picks from their files is kept', async () => {

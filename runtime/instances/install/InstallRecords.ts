@@ -6,6 +6,7 @@ import { toFileName } from '../../files/fileNames.ts'
 import { isTaken } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO } from '../../files/safeFile.ts'
+import { getWorkspacePrefix } from '../InstanceFolders.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 
 export const PROFILES = ['.install-profile', '.install-profile-market']
@@ -86,7 +87,7 @@ export class InstallRecords {
   }
 
   get #workspacePrefix() {
-    return `.${basename(this.instancePath)}-install-`
+    return getWorkspacePrefix(basename(this.instancePath))
   }
 
   #getProfilePath({ oldFiles }: InstanceInstallLock) {
