@@ -157,11 +157,14 @@ export class ResourceManager {
   async updateMetadata(updates: ResourceMetadataUpdate[]): Promise<[]> {
     if (updates.length === 0) return []
     const { eventBus } = this.context
-    for (const update of updates) {
-      const { hash, metadata, uris, icons } = update
-      if (hash) await upsertMetadata(hash, this.context, metadata, uris, icons, metadata?.name)
-      else eventBus.emit('resourceUpdateMetadataError', update, new AnyError('UpdateMetadataError', 'No hash provided'))
-    }
+    // Together, since the disk takes far longer for each of hundreds.
+    await this.#db.transaction().execute(async (db) => {
+      for (const update of updates) {
+        const { hash, metadata, uris, icons } = update
+        if (hash) await upsertMetadata(hash, { db }, metadata, uris, icons, metadata?.name)
+        else eventBus.emit('resourceUpdateMetadataError', update, new AnyError('UpdateMetadataError', 'No hash provided'))
+      }
+    })
     eventBus.emit('resourceUpdate', updates)
     return []
   }

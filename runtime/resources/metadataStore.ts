@@ -2,7 +2,7 @@ import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { ParseException, type ParseExceptions } from '#shared/exceptions/Exception'
 import { inSlices } from './database/inSlices.ts'
-import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
+import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
 import type { ResourceJob } from './folders/ResourceWatcher.ts'
 import { metadataKinds, pickMetadata } from './metadataKinds.ts'
 import type { ResourceContext } from './ResourceContext.ts'
@@ -98,13 +98,13 @@ const isEmpty = (metadata: StoredMetadata) => !metadata.icons?.length && !metada
 /** Adds to what is stored of a content. Nothing that is known is lost this way. */
 export async function upsertMetadata(
   sha1: string,
-  { db }: ResourceContext,
+  { db }: Pick<ResourceContext, 'db'>,
   metadata?: StoredMetadata,
   uris: string[] = [],
   icons: string[] = [],
   name?: string,
 ): Promise<void> {
-  await db.transaction().execute(async (transaction) => {
+  const write = async (transaction: ResourceDatabase) => {
     if (metadata) {
       const known = Object.entries(pickMetadata(metadata)).filter(([, value]) => value !== undefined && value !== null)
       const columns = Object.fromEntries(name ? [...known, ['name', name]] : known)
@@ -128,5 +128,6 @@ export async function upsertMetadata(
       const rows = icons.map((icon) => ({ sha1, icon }))
       await transaction.insertInto('icons').values(rows).onConflict((conflict) => conflict.doNothing()).execute()
     }
-  })
+  }
+  await (db.isTransaction ? write(db) : db.transaction().execute(write))
 }
