@@ -1,4 +1,4 @@
-import { watchDebounced } from '@vueuse/core'
+import { watchThrottled } from '@vueuse/core'
 import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { RuntimeVersions } from '#shared/instances/Instance'
@@ -40,9 +40,9 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
 
   const mods = shallowRef(noMods)
   const show = () => (mods.value = allMods.value)
-  // What is there at first shows at once. While many files change, the page would do little else than draw them.
   watch([state, readMod], show, { flush: 'sync' })
-  watchDebounced(allMods, show, { debounce: 500, maxWait: 1000 })
+  // A single change shows at once. While many files change, the page would do little else than draw them.
+  watchThrottled(allMods, show, { throttle: 500 })
 
   const enabledMods = computed(() => mods.value.filter(({ enabled }) => enabled))
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))

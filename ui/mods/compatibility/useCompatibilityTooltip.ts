@@ -1,20 +1,14 @@
 import { useI18n } from 'vue-i18n'
 import type { DependencyCheck } from './checkDependencies.ts'
 
-/** One character that tells whether a need is met. */
-export function getCompatibilityMark(check?: DependencyCheck): string {
-  if (!check || check.compatible === 'maybe') return '❔'
-  return check.compatible ? '✔️' : '❌'
-}
-
-/** Says in words what a mod needs, and what there is. */
+/** Says what a mod needs, and what there is. */
 export function useCompatibilityTooltip() {
   const { t } = useI18n()
   return {
     getTooltip({ compatible, requirements, version }: DependencyCheck): string {
       const judgement = t(compatible === 'maybe' ? 'mod.maybeCompatible' : compatible ? 'mod.compatible' : 'mod.incompatible')
       const accepted = t('mod.acceptVersion', { version: [requirements].flat().join(' || ') })
-      return `${judgement} ${accepted}, ${t('mod.currentVersion', { current: version || '⭕' })}.`
+      return `${judgement} ${accepted}, ${t('mod.currentVersion', { current: version || '–' })}.`
     },
   }
 }

@@ -1,0 +1,67 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { chooseForRow, listRows } from '../driver/rows.ts'
+import { createArchive } from '../support/createArchive.ts'
+
+const createMod = (name: string, depends = {}) =>
+  createArchive({ 'fabric.mod.json': { id: name.toLowerCase().replace(' ', '-'), version: '1.0.0', name, depends } })
+
+journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ home, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  const path = await launcher.call('InstanceService', 'createInstance', { name: 'Modded', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
+  const folder = join(path, 'mods')
+  mkdirSync(folder)
+  for (let number = 1; number <= 297; number++) writeFileSync(join(folder, `mod${number}.jar`), await createMod(`Mod ${number}`))
+  for (const name of ['Golden Bees', 'Silent Bees', 'Tall Bees']) {
+    writeFileSync(join(folder, `${name.split(' ')[0]}.jar`), await createMod(name, { minecraft: '>=1.20', honey: '*' }))
+  }
+
+  // A game with a mod loader opens at its mods.
+  await page.click('nav [aria-label="Modded"]')
+  await launcher.see('300 mods installed')
+
+  await page.keyboard.down('Control')
+  await page.keyboard.press('f')
+  await page.keyboard.up('Control')
+  await page.keyboard.type('bees')
+  const getBees = async () => (await listRows(page)).toSorted()
+  await expect.poll(getBees).toEqual(['Golden Bees', 'Silent Bees', 'Tall Bees'])
+
+  await page.keyboard.press('ArrowDown')
+  const first = await page.evaluate(() => document.activeElement!.getAttribute('aria-label')!)
+  const [name] = first.split(' ')
+  await page.keyboard.press('ContextMenu')
+  await page.waitForSelector('.v-menu .v-list-item')
+  await page.locator(`.v-menu ::-p-text(Disable ${name}.jar)`).wait()
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  await expect.poll(() => existsSync(join(folder, `${name}.jar.disabled`))).toBe(true)
+  await page.waitForSelector(`[aria-label="${first}"].off`)
+
+  await page.keyboard.down('Control')
+  await page.keyboard.press('a')
+  await page.keyboard.up('Control')
+  await chooseForRow(page, 'Tall Bees', 'Group up')
+  const group = await page.waitForSelector('[aria-expanded][aria-label*="Tall.jar"]')
+  await group!.click({ button: 'right' })
+  await page.locator('.v-menu ::-p-text(Folder Settings)').click()
+  await launcher.fill('Name', 'Insects')
+  await page.keyboard.press('Enter')
+  await page.click('[aria-expanded=true][aria-label="Insects"]')
+  await expect.poll(getBees).toEqual([])
+  await page.click('[aria-expanded=false][aria-label="Insects"]')
+
+  writeFileSync(home.path('honey.jar'), await createMod('Honey of Bees'))
+  await launcher.drop(home.path('honey.jar'))
+  await expect.poll(getBees).toContain('Honey of Bees')
+
+  await chooseForRow(page, 'Honey of Bees', 'Delete 3 Mods')
+  await launcher.see('You will lose these mods')
+  await page.locator('.v-dialog .v-card-actions ::-p-text(Delete)').click()
+  await expect.poll(getBees).toEqual(['Honey of Bees'])
+  expect(readdirSync(folder)).toHaveLength(298)
+})
