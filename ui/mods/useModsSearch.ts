@@ -3,6 +3,7 @@ import { computed, ref, type InjectionKey, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
+import { useLocalizedEntries } from '../market/search/useNamedProjects.ts'
 import type { ModFile } from './ModFile.ts'
 import type { ModFilter } from './listMods.ts'
 import type { InstanceMods } from './useInstanceMods.ts'
@@ -18,18 +19,21 @@ export function useModsSearch(
   { mods, isValidating }: InstanceMods,
   model: SearchModel,
   market?: MarketSearch<ModFile>,
+  locale: () => string | undefined = () => undefined,
 ) {
   const local = useLocalModsSearch(path, runtime, mods, model)
   const search = useProjectSearch<ModFile>(model, {
     found: local.instances,
     all: computed(() => [...local.cached.value, ...local.instancesAll.value]),
-    market,
+    // What other instances have can be had without a market.
+    market: market && { ...market, results: computed(() => [...market.results.value, ...local.cached.value]) },
     sortKey: 'modSort',
   })
   const localFilter = ref<ModFilter>()
 
   return {
     ...search,
+    items: useLocalizedEntries(search.items, locale),
     loading: computed(() => search.loading.value || local.loadingCached.value || isValidating.value),
     localFilter,
     denseView: useLocalStorage('mod-dense-view', false),

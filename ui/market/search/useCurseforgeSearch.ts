@@ -1,0 +1,43 @@
+import { computed, watch, type Ref } from 'vue'
+import { ModLoaderType, ModsSearchSortField, type CurseforgeClassId } from '#shared/market/curseforge'
+import type { SearchModel } from '../../content/useSearchModel.ts'
+import { curseforgeClient } from '../clients.ts'
+import { getLoaderTypes } from '../loaders.ts'
+import { createCurseforgeEntry } from './marketEntries.ts'
+import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
+
+const { TotalDownloads, Popularity, LastUpdated } = ModsSearchSortField
+/** By the places of the orders in the menu. The first is CurseForge's own. */
+const ORDERS = [undefined, TotalDownloads, Popularity, LastUpdated, LastUpdated]
+
+/** @param hasCurseforge whether this build may ask CurseForge at all */
+export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchModel, hasCurseforge: Ref<boolean>) {
+  const { keyword, modLoader, gameVersion, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
+  const isEnabled = computed(() => currentView.value === 'remote' && isCurseforgeActive.value && hasCurseforge.value)
+  const order = computed(() => ORDERS[sort.value ?? 0])
+
+  const search = usePagedSearch(async (index, signal) => {
+    const types = getLoaderTypes(modLoader.value)
+    const options = {
+      classId,
+      sortField: order.value,
+      modLoaderType: types.length === 1 ? types[0] : undefined,
+      modLoaderTypes: types.length > 1 ? types.map((type) => ModLoaderType[type]) : undefined,
+      gameVersion: gameVersion.value,
+      searchFilter: keyword.value,
+      categoryId: curseforgeCategory.value,
+      pageSize: PAGE_SIZE,
+      index,
+    }
+    const { data, pagination } = await curseforgeClient.searchMods(options, signal)
+    return { data, total: pagination.totalCount, offset: pagination.index, limit: pagination.resultCount }
+  }, () => isEnabled.value)
+
+  return {
+    ...search,
+    entries: computed(() => search.result.value?.data.map(createCurseforgeEntry) ?? []),
+    /** Searches whenever something changes that is looked for, for as long as the page that calls it is open. */
+    effect: () =>
+      watch([keyword, modLoader, curseforgeCategory, order, gameVersion, isEnabled], search.onSearch, { immediate: true }),
+  }
+}

@@ -1,0 +1,66 @@
+import { computed, type Ref } from 'vue'
+import { CurseforgeClassId } from '#shared/market/curseforge'
+import type { ModrinthProjectType } from '#shared/market/modrinth'
+import type { ProjectFile } from '../../content/ProjectFile.ts'
+import type { MarketSearch } from '../../content/useProjectSearch.ts'
+import type { SearchModel } from '../../content/useSearchModel.ts'
+import type { SaveFile } from '../../instance/useInstanceSave.ts'
+import type { ModFile } from '../../mods/ModFile.ts'
+import type { ResourcePackFile } from '../../resourcePacks/ResourcePackFile.ts'
+import type { ModrinthAuthenticatedApi } from '../account/useModrinthAuthenticatedApi.ts'
+import { useCurseforgeSearch } from './useCurseforgeSearch.ts'
+import { useFavoriteSearch } from './useFavoriteSearch.ts'
+import { useModrinthSearch } from './useModrinthSearch.ts'
+import { useNamedProjects } from './useNamedProjects.ts'
+
+interface Sources {
+  model: SearchModel
+  account: ModrinthAuthenticatedApi
+  hasCurseforge: Ref<boolean>
+}
+
+/** What the markets have of one kind. */
+interface Kind {
+  /** Modrinth has no worlds. */
+  modrinth?: ModrinthProjectType
+  curseforge: CurseforgeClassId
+  /** The loaders that run all of this kind, whatever the instance has. */
+  loaders?: string[]
+  /** Whether projects are known by names in other languages. */
+  isNamed?: boolean
+}
+
+/** The searches of all pages. Each begins when its page opens. */
+export const useMarketSearches = (sources: Sources) => ({
+  mods: useMarketSearch<ModFile>({ modrinth: 'mod', curseforge: CurseforgeClassId.mod, isNamed: true }, sources),
+  resourcePacks: useMarketSearch<ResourcePackFile>({ modrinth: 'resourcepack', curseforge: CurseforgeClassId.resourcePack }, sources),
+  shaderPacks: useMarketSearch<ProjectFile>(
+    { modrinth: 'shader', curseforge: CurseforgeClassId.shaderPack, loaders: ['optifine', 'iris'] },
+    sources,
+  ),
+  saves: useMarketSearch<SaveFile>({ curseforge: CurseforgeClassId.world }, sources),
+})
+
+/** Searches both markets as one. A market that fails takes nothing from what the other one finds. */
+function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account, hasCurseforge }: Sources): MarketSearch<File> {
+  const modrinth = kind.modrinth && useModrinthSearch(kind.modrinth, model, kind.loaders)
+  const curseforge = useCurseforgeSearch(kind.curseforge, model, hasCurseforge)
+  const named = kind.isNamed ? useNamedProjects(model, hasCurseforge) : undefined
+  const favorites = kind.modrinth && useFavoriteSearch(kind.modrinth, model, account)
+
+  return {
+    results: computed(() => [...(modrinth?.entries.value ?? []), ...curseforge.entries.value, ...(named?.entries.value ?? [])]),
+    favorites: favorites?.entries,
+    loading: computed(() => !!modrinth?.loading.value || curseforge.loading.value || !!favorites?.loading.value),
+    error: computed(() => modrinth?.error.value ?? curseforge.error.value),
+    loadMore() {
+      modrinth?.loadMore()
+      curseforge.loadMore()
+    },
+    effect() {
+      modrinth?.effect()
+      curseforge.effect()
+      named?.effect()
+    },
+  }
+}

@@ -1,0 +1,31 @@
+import { computed, watch } from 'vue'
+import type { ModrinthProjectType } from '#shared/market/modrinth'
+import type { SearchModel } from '../../content/useSearchModel.ts'
+import { createModrinthSearch } from '../createModrinthSearch.ts'
+import { createModrinthEntry } from './marketEntries.ts'
+import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
+
+/** By the places of the orders in the menu. The first is Modrinth's own. */
+const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
+
+/** @param fixedLoaders take the place of the loader that is looked for */
+export function useModrinthSearch(projectType: ModrinthProjectType, model: SearchModel, fixedLoaders?: string[]) {
+  const { keyword, gameVersion, modrinthCategories: categories, sort, isModrinthActive, currentView } = model
+  const loaders = computed(() => fixedLoaders ?? model.modLoaders.value)
+  const isEnabled = computed(() => currentView.value === 'remote' && isModrinthActive.value)
+  const order = computed(() => ORDERS[sort.value ?? 0])
+
+  const fetchHits = createModrinthSearch({ keyword, gameVersion, categories, loaders, projectType, sort: order, pageSize: PAGE_SIZE })
+  const search = usePagedSearch(async (offset, signal) => {
+    const { hits: data, limit, total_hits: total, offset: start } = await fetchHits(offset, signal)
+    return { data, limit, total, offset: start }
+  }, () => isEnabled.value)
+
+  return {
+    ...search,
+    entries: computed(() => search.result.value?.data.map(createModrinthEntry) ?? []),
+    /** Searches whenever something changes that is looked for, for as long as the page that calls it is open. */
+    effect: () =>
+      watch([keyword, loaders, categories, order, gameVersion, isEnabled], search.onSearch, { deep: true, immediate: true }),
+  }
+}

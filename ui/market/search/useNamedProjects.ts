@@ -1,0 +1,83 @@
+import { computed, onScopeDispose, ref, type Ref } from 'vue'
+import { ProjectMappingServiceKey } from '#shared/services/keys'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import type { ProjectFile } from '../../content/ProjectFile.ts'
+import type { SearchModel } from '../../content/useSearchModel.ts'
+import { useService } from '../../shell/services/useService.ts'
+import { useAnswer } from '../../shell/useAnswer.ts'
+import { curseforgeClient, modrinthClient } from '../clients.ts'
+import { getLoaderTypes } from '../loaders.ts'
+import { createNamedEntry } from './marketEntries.ts'
+
+/** Finds projects by their names in the user's language, which the markets do not know. */
+export function useNamedProjects({ keyword, modLoader, gameVersion, currentView }: SearchModel, hasCurseforge: Ref<boolean>) {
+  const { lookupByKeyword } = useService(ProjectMappingServiceKey)
+  const isOpen = ref(false)
+
+  const { answer } = useAnswer(
+    () => (isOpen.value && currentView.value === 'remote' ? keyword.value : ''),
+    async () => {
+      if (!isOpen.value || currentView.value !== 'remote' || !keyword.value) return []
+      const rows = await lookupByKeyword(keyword.value)
+      const modrinthIds = rows.map(({ modrinthId }) => modrinthId).filter(Boolean)
+      const curseforgeIds = hasCurseforge.value ? rows.map(({ curseforgeId }) => Number(curseforgeId)).filter(Boolean) : []
+      const [projects, mods] = await Promise.all([
+        modrinthIds.length ? modrinthClient.getProjects(modrinthIds).catch(() => []) : [],
+        curseforgeIds.length ? curseforgeClient.getMods(curseforgeIds).catch(() => []) : [],
+      ])
+      return rows.map((row) => ({
+        row,
+        project: projects.find(({ id }) => id === row.modrinthId),
+        mod: mods.find(({ id }) => id === Number(row.curseforgeId)),
+      }))
+    },
+    { delay: 500 },
+  )
+
+  const entries = computed(() =>
+    (answer.value ?? []).map(({ row, project, mod }) => {
+      const types = getLoaderTypes(modLoader.value)
+      const files = mod?.latestFilesIndexes.filter((file) => !gameVersion.value || file.gameVersion === gameVersion.value)
+      const isUnsupported =
+        (project && modLoader.value && !project.loaders.includes(modLoader.value)) ||
+        (project && gameVersion.value && !project.game_versions.includes(gameVersion.value)) ||
+        (files && !files.some((file) => !modLoader.value || types.includes(file.modLoader!)))
+      return { ...createNamedEntry(row, project, mod), unsupported: !!isUnsupported }
+    }))
+
+  function effect() {
+    isOpen.value = true
+    onScopeDispose(() => (isOpen.value = false))
+  }
+  return { entries, effect }
+}
+
+/** Adds to the entries of a list what they are called in the user's language. */
+export function useLocalizedEntries<File extends ProjectFile>(entries: Ref<ProjectEntry<File>[]>, locale: () => string | undefined) {
+  const { lookupBatch } = useService(ProjectMappingServiceKey)
+  const ids = computed(() => ({
+    modrinth: entries.value.flatMap(({ modrinthProjectId }) => modrinthProjectId ?? []),
+    curseforge: entries.value.flatMap(({ curseforgeProjectId }) => curseforgeProjectId ?? []),
+  }))
+  const { answer } = useAnswer(
+    () => JSON.stringify([ids.value, locale()]),
+    async () => (ids.value.modrinth.length || ids.value.curseforge.length ? lookupBatch(ids.value.modrinth, ids.value.curseforge) : []),
+    { delay: 200 },
+  )
+  const names = computed(() => new Map(answer.value?.flatMap((row) => [row.modrinthId, String(row.curseforgeId)].map((id) => [id, row]))))
+
+  return computed(() => {
+    if (!names.value.size) return entries.value
+    return entries.value.map((entry) => {
+      const row = names.value.get(entry.modrinthProjectId || String(entry.curseforgeProjectId ?? '-'))
+      if (!row) return entry
+      return {
+        ...entry,
+        localizedTitle: row.name,
+        localizedDescription: row.description,
+        modrinthProjectId: entry.modrinthProjectId ?? (row.modrinthId || undefined),
+        curseforgeProjectId: entry.curseforgeProjectId ?? (Number(row.curseforgeId) || undefined),
+      }
+    })
+  })
+}

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { usePagedSearch, type ResultPage } from './usePagedSearch.ts'
+
+vi.useFakeTimers()
+const page = (offset: number, total = 45): ResultPage<number> => ({ data: [offset], total, offset, limit: 20 })
+
+test('adds page to page, and asks once for many changes', async () => {
+  const fetchPage = vi.fn(async (offset: number) => page(offset))
+  const { result, hasMore, loading, onSearch, loadMore } = usePagedSearch(fetchPage, () => true)
+  for (let change = 0; change < 5; change++) onSearch()
+  await vi.advanceTimersByTimeAsync(500)
+  expect([fetchPage.mock.calls.length, result.value?.data, hasMore.value]).toEqual([1, [0], true])
+
+  for (let scroll = 0; scroll < 5; scroll++) loadMore()
+  await vi.advanceTimersByTimeAsync(500)
+  loadMore()
+  await vi.advanceTimersByTimeAsync(500)
+  loadMore()
+  expect([result.value?.data, hasMore.value, loading.value]).toEqual([[0, 20, 40], false, false])
+})
+
+test('shows what the newest search has found, however late an older one answers', async () => {
+  const answers = [createPromiseSignal<ResultPage<number>>(), createPromiseSignal<ResultPage<number>>()]
+  const waiting = [...answers]
+  let isEnabled = true
+  const { result, error, loading, onSearch } = usePagedSearch(() => waiting.shift()!.promise, () => isEnabled)
+  onSearch()
+  await vi.advanceTimersByTimeAsync(500)
+  onSearch()
+  await vi.advanceTimersByTimeAsync(500)
+  answers[1]!.resolve(page(2))
+  answers[0]!.reject(new Error('late'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([result.value?.data, error.value, loading.value]).toEqual([[2], undefined, false])
+
+  isEnabled = false
+  onSearch()
+  expect([result.value, loading.value]).toEqual([undefined, false])
+})
