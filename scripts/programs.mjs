@@ -24,6 +24,8 @@ const needs = {
     { anyOf: ['zenity'], package: 'zenity' },
     { anyOf: ['openssl'], package: 'openssl' },
     { anyOf: ['curl'], package: 'curl' },
+    // Not meant to be called by users, so it lies beside the search path.
+    { anyOf: ['../lib/openssh/sftp-server'], package: 'openssh-sftp-server' },
   ],
 }
 

@@ -23,6 +23,7 @@ import { InstanceSavesService } from '../instances/saves/InstanceSavesService.ts
 import { ServerStatusService } from '../instances/ServerStatusService.ts'
 import { ProjectMappingService } from '../market/names/ProjectMappingService.ts'
 import { InstanceManifestService } from '../modpacks/export/InstanceManifestService.ts'
+import { InstanceIOService } from '../modpacks/InstanceIOService.ts'
 import { ModpackService } from '../modpacks/ModpackService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
@@ -35,7 +36,7 @@ export const definedServices: Class<AbstractService>[] = [
   // ImportService
   InstallService,
   ProjectMappingService,
-  // InstanceIOService
+  InstanceIOService,
   InstanceLogService,
   // ElyByService
   InstanceModsService,

@@ -116,7 +116,8 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     this.env = parts.env
     const systemAppData = parts.host.getPath('appData')
     this.appDataPath = join(systemAppData, LAUNCHER_NAME)
-    this.minecraftDataPath = join(systemAppData, this.platform.os === 'osx' ? 'minecraft' : '.minecraft')
+    const { os } = this.platform
+    this.minecraftDataPath = join(os === 'linux' ? parts.host.getPath('home') : systemAppData, os === 'osx' ? 'minecraft' : '.minecraft')
   }
 
   get version() {

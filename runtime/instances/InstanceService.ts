@@ -60,6 +60,17 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#removeHandlers.set(path, [...(this.#removeHandlers.get(path) ?? []), new WeakRef(handler)])
   }
 
+  /** Makes an instance that appears with all its files, or not at all. */
+  readonly createFilledInstance = async (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => {
+    await this.initialize()
+    let instance!: Instance
+    const name = options.name.trim()
+    await this.#folders.createWhole(name, fill, async (folder, path) => {
+      instance = await this.#write(createInstanceRecord({ ...options, name }, path), folder)
+    })
+    return this.#add(instance)
+  }
+
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(ServiceStateManager) states: ServiceStateManager,

@@ -12,16 +12,9 @@ export function Lock(keys: LockKeys) {
     descriptor.value = async function lock(this: AbstractService, ...args: unknown[]) {
       const wanted = typeof keys === 'function' ? keys.apply(this, args) : keys
       const keyList = typeof wanted === 'string' ? [wanted] : wanted
-      // All locks are asked for in one step: asking one after another could deadlock with another call.
-      const granted = Promise.all(keyList.map((key) => this.mutex.of(key).acquire()))
+      const result = this.mutex.runExclusive(keyList, () => method.apply(this, args))
       this.log(`Acquire locks: ${keyList.join(', ')}`)
-      const releases = await granted
-      try {
-        return await method.apply(this, args)
-      } finally {
-        this.log(`Release locks: ${keyList.join(', ')}`)
-        for (const release of releases) release()
-      }
+      return result.finally(() => this.log(`Release locks: ${keyList.join(', ')}`))
     }
     Object.defineProperty(descriptor.value, 'name', { value: `${name}$Lock` })
   }

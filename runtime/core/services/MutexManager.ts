@@ -9,4 +9,14 @@ export class MutexManager {
     if (!mutex) this.all.set(key, (mutex = new Mutex()))
     return mutex
   }
+
+  /** Runs the work while it holds all of these locks. They are asked for in one step: one after another could deadlock. */
+  async runExclusive<Result>(keys: string[], work: () => Promise<Result>): Promise<Result> {
+    const releases = await Promise.all(keys.map((key) => this.of(key).acquire()))
+    try {
+      return await work()
+    } finally {
+      for (const release of releases) release()
+    }
+  }
 }

@@ -1,0 +1,102 @@
+import { join } from 'node:path'
+import type {
+  ExportInstanceOptions,
+  ExportServerOptions,
+  InstanceIOServiceMethods,
+  OtherLauncher,
+  OtherLauncherData,
+} from '#shared/services/InstanceIOService'
+import { InstanceIOServiceKey } from '#shared/services/keys'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { Inject } from '../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
+import { AbstractService } from '../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
+import { requireObject, requireString } from '../core/services/requireArgument.ts'
+import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
+import { LockKey } from '../game/versions/LockKey.ts'
+import { MinecraftFolder } from '../game/versions/MinecraftFolder.ts'
+import { VersionMetadataService } from '../game/versions/VersionMetadataService.ts'
+import { VersionService } from '../game/versions/VersionService.ts'
+import { InstanceService } from '../instances/InstanceService.ts'
+import { createInstanceArchive } from './export/createInstanceArchive.ts'
+import { FSInstanceExporter } from './export/server/FSInstanceExporter.ts'
+import { SSHInstanceExporter } from './export/ssh/SSHInstanceExporter.ts'
+import { SSHManager } from './export/ssh/SSHManager.ts'
+import { UploadSSHTask } from './export/ssh/UploadSSHTask.ts'
+import { ImportLauncherTask } from './otherLaunchers/ImportLauncherTask.ts'
+import { listInstanceFiles } from './otherLaunchers/listInstanceFiles.ts'
+import { readLauncherData } from './otherLaunchers/readLauncherData.ts'
+
+@ExposeServiceKey(InstanceIOServiceKey)
+export class InstanceIOService extends AbstractService implements InstanceIOServiceMethods {
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(InstanceService) private readonly instances: InstanceService,
+    @Inject(VersionService) private readonly versions: VersionService,
+    @Inject(VersionMetadataService) private readonly newestVersions: VersionMetadataService,
+    @Inject(SSHManager) private readonly ssh: SSHManager,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
+  ) {
+    super(app)
+  }
+
+  async getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances') {
+    const { host, minecraftDataPath } = this.app
+    const modrinth = join(host.getPath('appData'), 'com.modrinth.theseus')
+    if (type === 'modrinth') return modrinth
+    if (type === 'modrinth-instances') return join(modrinth, 'profiles')
+    return type === 'curseforge' ? join(host.getPath('home'), 'curseforge', 'minecraft') : minecraftDataPath
+  }
+
+  async parseLauncherData(path: string, type: OtherLauncher) {
+    requireString(path)
+    return readLauncherData(path, type, this.newestVersions)
+  }
+
+  async importLauncherData(data: OtherLauncherData) {
+    requireObject(data)
+    return this.submit(new ImportLauncherTask(data, this.getPath, this.instances.createFilledInstance, this.logger))
+  }
+
+  async parseInstanceFiles(path: string, type: OtherLauncher) {
+    requireString(path)
+    return listInstanceFiles(path, type, this.logger)
+  }
+
+  async exportInstance(options: ExportInstanceOptions) {
+    requireObject(options)
+    const version = await this.versions.resolveLocalVersion(options.version)
+    const { includeAssets = true, includeLibraries = true } = options
+    const locks = [
+      ...(includeAssets ? [LockKey.assets] : []),
+      ...version.inheritances.map(LockKey.version),
+      ...(includeLibraries ? [LockKey.libraries] : []),
+    ]
+    // What an installation is writing would be half there.
+    await this.mutex.runExclusive(locks, async () => {
+      await this.submit(await createInstanceArchive(new MinecraftFolder(this.getPath()), version, options))
+    })
+  }
+
+  async exportInstanceAsServer({ output, options, files }: ExportServerOptions) {
+    requireObject(output)
+    if (output.type === 'folder') {
+      await new FSInstanceExporter(this.app, this.getPath(), output.path).exportInstance(options, files)
+      return
+    }
+    const connection = await this.ssh.open(output)
+    try {
+      await this.submit(
+        new UploadSSHTask(connection, this.ssh.openSFTP, async (channel, onProgress) => {
+          const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
+          exporter.onProgress = onProgress
+          await exporter.exportInstance(options, files)
+        }),
+      )
+    } finally {
+      this.ssh.close(output)
+    }
+  }
+}

@@ -1,0 +1,106 @@
+import { execFile } from 'node:child_process'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { expect, test, vi } from 'vitest'
+import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createTestFolder } from '#tests/support/folders'
+import { startSshServer } from '#tests/support/startSshServer'
+import type { BaseTask } from '../../core/tasks/BaseTask.ts'
+import { kTaskExecutor } from '../../core/tasks/keys.ts'
+import { createServerLaunchOption } from '../../game/launch/createLaunchOptions.ts'
+import { LaunchService } from '../../game/launch/LaunchService.ts'
+import { VersionService } from '../../game/versions/VersionService.ts'
+import { InstanceIOService } from '../InstanceIOService.ts'
+
+const library = { isNative: false, download: { path: 'org/a/a.jar' } }
+const version = { minecraftVersion: '1.20.1', mainClass: 'Main', libraries: [library], arguments: { jvm: ['-Da=b "c" 100%'], game: [] } }
+
+async function start() {
+  const { app, root, getPath, path } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/big': 'x'.repeat(5e6) })
+  const tasks: BaseTask[] = []
+  Object.assign(app, { appDataPath: root })
+  writeFiles(getPath(), { 'libraries/org/a/a.jar': 'a', 'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar': 'server' })
+  app.registry
+    .register(VersionService, { resolveServerVersion: async () => version } as never)
+    .register(LaunchService, { generateServerOptions: createServerLaunchOption } as never)
+    .register(kTaskExecutor, (task) => {
+      tasks.push(task)
+      return task.startAndWait()
+    })
+  const service = await app.registry.getOrCreate(InstanceIOService)
+  const options: LaunchRequest = { version: '1.20.1', gameDirectory: path, maxMemory: 1024, nogui: true }
+  const files = ['world/level.dat', 'big'].map((name) => ({ path: name, hashes: {} }))
+  return { service, options, files, root, tasks }
+}
+
+const listFiles = (folder: string) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1)).sort()
+
+const SERVER_FILES = [
+  'big',
+  'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar',
+  'libraries/org/a/a.jar',
+  'server.bat',
+  'server.sh',
+  'world/level.dat',
+]
+
+test('an exported server starts from anywhere, with exactly its arguments', async () => {
+  const { service, options, files } = await start()
+  const folder = join(createTestFolder(), `it's a server`)
+  await service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files })
+  expect(listFiles(folder)).toEqual(SERVER_FILES)
+
+  const programs = createTestFolder()
+  writeFileSync(join(programs, 'java'), '#!/bin/sh\npwd\nfor word; do echo "$word"; done\n')
+  chmodSync(join(programs, 'java'), 0o755)
+  const { stdout } = await promisify(execFile)(join(folder, 'server.sh'), { cwd: '/', env: { PATH: `${programs}:${process.env.PATH}` } })
+  const classPath = 'libraries/org/a/a.jar:libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar'
+  expect(stdout.trim().split('\n')).toEqual([folder, '-Xmx1024M', '-Da=b "c" 100%', '-cp', classPath, 'Main', 'nogui'])
+  expect(readFileSync(join(folder, 'server.bat'), 'utf8')).toContain('100%%')
+})
+
+test('an upload goes on where it was cut off, and sends nothing twice', async () => {
+  const { service, options, files, tasks } = await start()
+  const { port, traffic, clients } = await startSshServer()
+  const folder = join(createTestFolder(), 'my "server"')
+  const output = { type: 'ssh' as const, host: '127.0.0.1', port, username: 'me', credentials: { password: 'secret' }, path: folder }
+  const upload = () => service.exportInstanceAsServer({ output, options, files })
+
+  const first = upload()
+  await vi.waitFor(() => expect(traffic.received).toBeGreaterThan(1e6), { interval: 1, timeout: 30_000 })
+  clients[0]!.end()
+  await expect(first).rejects.toThrow()
+
+  await upload()
+  expect(listFiles(folder)).toEqual(SERVER_FILES)
+  expect(readFileSync(join(folder, 'big'), 'utf8')).toBe('x'.repeat(5e6))
+  expect(tasks.at(-1)!.progress).toBeGreaterThan(5e6)
+
+  traffic.received = 0
+  await upload()
+  expect(traffic.received).toBeLessThan(5000)
+})
+
+test('a machine that is not the one of last time gets no password', async () => {
+  const { service, options, root } = await start()
+  const { port, close } = await startSshServer()
+  const connect = (password: string) => {
+    const output = { type: 'ssh' as const, host: '127.0.0.1', port, username: 'me', credentials: { password }, path: createTestFolder() }
+    return service.exportInstanceAsServer({ output, options, files: [] })
+  }
+  await expect(connect('wrong')).rejects.toMatchObject({ level: 'client-authentication' })
+  await connect('secret')
+  await close()
+  await startSshServer(port)
+  await expect(connect('secret')).rejects.toThrow(`remove line 1 of ${join(root, 'known_hosts')}`)
+})
+
+test('a disk that cannot take the server fails the export', async () => {
+  const { service, options } = await start()
+  const folder = createTestFolder()
+  mkdirSync(join(folder, 'server.sh'))
+  await expect(service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: [] })).rejects.toThrow('server.sh')
+})

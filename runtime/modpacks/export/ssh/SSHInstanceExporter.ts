@@ -1,0 +1,107 @@
+import { stat } from 'node:fs/promises'
+import { posix } from 'node:path'
+import pLimit from 'p-limit'
+import type { SFTPWrapper, Stats } from 'ssh2'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { InstanceExporter } from '../server/InstanceExporter.ts'
+
+type QueueItem = { to: string } & ({ from: string } | { content: string })
+
+/** More transfers at once would only take memory. */
+const CONCURRENCY = 64
+
+/** Writes a server into a folder of another machine, and passes over what is there already. */
+export class SSHInstanceExporter extends InstanceExporter {
+  readonly #queue: QueueItem[] = []
+  #progress = 0
+  #total = 0
+
+  constructor(
+    app: LauncherApp,
+    dataRoot: string,
+    private readonly remoteFolder: string,
+    private readonly sftp: SFTPWrapper,
+  ) {
+    super(app, dataRoot)
+  }
+
+  protected override copyFile(from: string, to: string) {
+    this.#queue.push({ from, to: this.#getRemotePath(to) })
+  }
+
+  protected override emitFile(path: string, content: string) {
+    this.#queue.push({ content, to: this.#getRemotePath(path) })
+  }
+
+  protected override async end() {
+    const limit = pLimit(CONCURRENCY)
+    const needed = await Promise.all(this.#queue.map((item) => limit(async () => ((await this.#isThere(item)) ? [] : [item]))))
+    const items = needed.flat()
+    await this.#makeFolders(items.map((item) => posix.dirname(item.to)))
+    await Promise.all(
+      items.map((item) => limit(() => ('from' in item ? this.fastPut(item.from, item.to) : this.#writeScript(item.to, item.content)))),
+    )
+  }
+
+  /** What is known of a remote file; nothing when there is none. */
+  stat(path: string): Promise<Stats | undefined> {
+    return new Promise((resolve) => this.sftp.stat(path, (error, stats) => resolve(error ? undefined : stats)))
+  }
+
+  async fastPut(localPath: string, remotePath: string): Promise<void> {
+    const { size, mtimeMs } = await stat(localPath)
+    this.#total += size
+    let sent = 0
+    const step = (total: number) => {
+      const chunk = total - sent
+      sent = total
+      this.#progress += chunk
+      this.onProgress(chunk, this.#progress, this.#total)
+    }
+    await this.#call((done) => this.sftp.fastPut(localPath, remotePath, { step }, done)).catch((cause) => {
+      throw new AnyError('UploadError', `Fail to upload ${localPath} to ${remotePath}: ${(cause as Error).message}`, { cause })
+    })
+    // Only a whole file gets its time, by which the next upload knows that it is whole.
+    const time = Math.floor(mtimeMs / 1000)
+    await this.#call((done) => this.sftp.utimes(remotePath, time, time, done))
+  }
+
+  async #isThere(item: QueueItem): Promise<boolean> {
+    const remote = await this.stat(item.to)
+    if (!remote) return false
+    if ('content' in item) {
+      if (remote.size !== Buffer.byteLength(item.content)) return false
+      const content = await new Promise((resolve) => this.sftp.readFile(item.to, (error, data) => resolve(error ? '' : `${data}`)))
+      return content === item.content
+    }
+    const local = await stat(item.from)
+    return remote.size === local.size && remote.mtime === Math.floor(local.mtimeMs / 1000)
+  }
+
+  /** Parents come first. Many rented servers let nobody run a command that would do it at once. */
+  async #makeFolders(folders: string[]) {
+    const all = new Set<string>()
+    for (let folder of folders) {
+      for (; !all.has(folder) && folder !== '.' && folder !== '/'; folder = posix.dirname(folder)) all.add(folder)
+    }
+    for (const folder of [...all].sort((a, b) => a.length - b.length)) {
+      if (await this.stat(folder)) continue
+      await this.#call((done) => this.sftp.mkdir(folder, done)).catch((cause) => {
+        throw new AnyError('UploadError', `Fail to make the folder ${folder}: ${(cause as Error).message}`, { cause })
+      })
+    }
+  }
+
+  #writeScript(path: string, content: string): Promise<void> {
+    return this.#call((done) => this.sftp.writeFile(path, content, { mode: 0o755 }, done))
+  }
+
+  #call(run: (done: (error?: Error | null) => void) => void): Promise<void> {
+    return new Promise((resolve, reject) => run((error) => (error ? reject(error) : resolve())))
+  }
+
+  #getRemotePath(path: string) {
+    return posix.join(this.remoteFolder, path.replaceAll('\\', '/'))
+  }
+}

@@ -1,0 +1,89 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Client, SFTPWrapper } from 'ssh2'
+import type { ServerOutput } from '#shared/services/InstanceIOService'
+import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { Inject } from '../../../core/registry/Inject.ts'
+import { LauncherAppKey } from '../../../core/registry/keys.ts'
+import { requireKnownHost } from './knownHosts.ts'
+
+export type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 'username' | 'credentials'>
+
+interface Connection {
+  client: Promise<Client>
+  users: number
+}
+
+/** Keeps the connections to other machines. Those who want the same account of the same machine share one. */
+export class SSHManager {
+  readonly #connections = new Map<string, Connection>()
+
+  constructor(@Inject(LauncherAppKey) private readonly app: LauncherApp) {
+    app.registryDisposer(() => {
+      for (const { client } of this.#connections.values()) client.then((open) => open.end()).catch(() => {})
+    })
+  }
+
+  /** Whoever opened a connection closes it, also after a failure. */
+  open(target: SSHTarget): Promise<Client> {
+    const key = getKey(target)
+    const existing = this.#connections.get(key)
+    if (existing) {
+      existing.users++
+      return existing.client
+    }
+    const forget = () => {
+      if (this.#connections.get(key) === connection) this.#connections.delete(key)
+    }
+    const connection: Connection = { client: this.#connect(target, forget), users: 1 }
+    this.#connections.set(key, connection)
+    connection.client.catch(forget)
+    return connection.client
+  }
+
+  /** Ends the connection once nobody uses it any more. */
+  close(target: SSHTarget) {
+    const connection = this.#connections.get(getKey(target))
+    if (!connection || --connection.users > 0) return
+    this.#connections.delete(getKey(target))
+    connection.client.then((client) => client.end()).catch(() => {})
+  }
+
+  /** A channel for files. Whoever opened it ends it. */
+  openSFTP(connection: Client): Promise<SFTPWrapper> {
+    return new Promise((resolve, reject) => connection.sftp((error, sftp) => (error ? reject(error) : resolve(sftp))))
+  }
+
+  async #connect({ host, port, username, credentials }: SSHTarget, onEnd: () => void): Promise<Client> {
+    const { password, privateKey, passphrase } = credentials
+    const key = privateKey ? await readFile(privateKey) : undefined
+    const { default: ssh } = await import('ssh2')
+    const client = new ssh.Client()
+    const file = join(this.app.appDataPath, 'known_hosts')
+    return new Promise((resolve, reject) => {
+      let refusal: unknown
+      client.on('ready', () => resolve(client))
+      client.on('error', (error) => reject(refusal ?? error))
+      const end = () => {
+        onEnd()
+        reject(refusal ?? new Error(`${host} has closed the connection.`))
+      }
+      client.on('timeout', end).on('end', end).on('close', end)
+      client.connect({
+        ...{ host, port, username, password, passphrase },
+        privateKey: key,
+        hostVerifier: (hostKey: Buffer, verify: (isKnown: boolean) => void) => {
+          requireKnownHost(file, host, port, hostKey).then(
+            () => verify(true),
+            (error) => {
+              refusal = error
+              verify(false)
+            },
+          )
+        },
+      })
+    })
+  }
+}
+
+const getKey = ({ host, port, username, credentials }: SSHTarget) => JSON.stringify([host, port, username, credentials])

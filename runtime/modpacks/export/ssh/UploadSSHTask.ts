@@ -1,0 +1,47 @@
+import type { Client, SFTPWrapper } from 'ssh2'
+import { AbortableTask } from '../../../core/tasks/AbortableTask.ts'
+import type { InstanceExporter } from '../server/InstanceExporter.ts'
+
+/** Uploads a server. After a pause it begins anew, and passes over what is there. */
+export class UploadSSHTask extends AbortableTask<void> {
+  #channel?: SFTPWrapper
+  #isStopped = false
+
+  constructor(
+    private readonly connection: Client,
+    private readonly openSFTP: (connection: Client) => Promise<SFTPWrapper>,
+    private readonly upload: (channel: SFTPWrapper, onProgress: InstanceExporter['onProgress']) => Promise<void>,
+  ) {
+    super()
+    this.setName('server.upload')
+  }
+
+  protected override async process() {
+    this.#isStopped = false
+    const channel = (this.#channel = await this.openSFTP(this.connection))
+    // An upload that waits for an answer would wait for ever once the line is cut.
+    const closed = new Promise<never>((_resolve, reject) => {
+      channel.on('close', () => reject(new Error('The connection was closed before everything was uploaded.')))
+    })
+    closed.catch(() => {})
+    try {
+      const onProgress: InstanceExporter['onProgress'] = (chunk, progress, total) => {
+        this.progress = progress
+        this.total = total
+        this.update(chunk)
+      }
+      await Promise.race([this.upload(channel, onProgress), closed])
+    } finally {
+      channel.end()
+    }
+  }
+
+  protected override abort() {
+    this.#isStopped = true
+    this.#channel?.end()
+  }
+
+  protected override isAbortedError(): boolean {
+    return this.#isStopped
+  }
+}

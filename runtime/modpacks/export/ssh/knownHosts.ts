@@ -1,0 +1,31 @@
+import { appendFile, mkdir, readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { handleOnlyNotFound } from '../../../files/presence.ts'
+
+/** As OpenSSH writes it: a port other than the usual one belongs to the name. */
+const getHostName = (host: string, port: number) => (port === 22 ? host : `[${host}]:${port}`)
+
+/** The key begins with the length and the name of its type. */
+const getKeyType = (key: Buffer) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
+
+/**
+ * Remembers the key of a host at the first contact. Fails when the host has another one later: somebody may have put
+ * themselves between the user and their server.
+ * @param file in the form of OpenSSH's own
+ */
+export async function requireKnownHost(file: string, host: string, port: number, key: Buffer): Promise<void> {
+  const name = getHostName(host, port)
+  const lines = ((await readFile(file, 'utf8').catch(handleOnlyNotFound)) ?? '').split('\n')
+  const known = lines.findIndex((line) => line.split(' ')[0] === name)
+  const entry = `${name} ${getKeyType(key)} ${key.toString('base64')}`
+  if (known === -1) {
+    await mkdir(dirname(file), { recursive: true })
+    await appendFile(file, `${entry}\n`)
+  } else if (lines[known]!.trim() !== entry) {
+    throw new AnyError(
+      'HostKeyChangedError',
+      `The key of ${name} has changed since the last connection. If you know why, remove line ${known + 1} of ${file} and try again.`,
+    )
+  }
+}

@@ -1,0 +1,94 @@
+import { readdir } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
+import type { CreateInstanceOptions } from '#shared/services/InstanceService'
+import type { Logger } from '../../core/logs/Logger.ts'
+import type { PathResolver } from '../../core/registry/keys.ts'
+import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { copyPassively } from '../../files/copyPassively.ts'
+import { exists } from '../../files/presence.ts'
+import { isInside } from '../../files/resolveInside.ts'
+
+type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
+
+/** What games share is copied on its own. */
+const SHARED_FOLDERS = ['libraries', 'assets', 'versions', 'java_versions', 'jre']
+
+/** What the game itself leaves in the launcher's folder, beside the launcher's own files: those hold sign-ins. */
+const GAME_FILES =
+  /^(saves|mods|config|resourcepacks|texturepacks|shaderpacks|screenshots|options.*\.txt|servers\.dat)$/
+
+/** Copies the games of another launcher. Answers with the names of those that could not be copied. */
+export class ImportLauncherTask extends AbortableTask<string[]> {
+  #stop = new AbortController()
+  /** Those that are there already when the work goes on after a pause. */
+  readonly #finished = new Set<OtherInstance>()
+
+  constructor(
+    private readonly data: OtherLauncherData,
+    private readonly getPath: PathResolver,
+    private readonly createInstance: CreateFilledInstance,
+    private readonly logger: Logger,
+  ) {
+    super()
+    this.setName('setting.migrateFromOther')
+    this.total = data.instances.length
+  }
+
+  protected override async process(): Promise<string[]> {
+    const { signal } = (this.#stop = new AbortController())
+    const { assets, libraries, versions, jre } = this.data.folder
+    for (const [name, folder] of Object.entries({ assets, libraries, versions, jre })) {
+      if (folder) await this.#copy(folder, this.getPath(name), signal)
+    }
+    const failed: string[] = []
+    // One after the other: together they would only fight for the disk.
+    for (const instance of this.data.instances) {
+      if (this.#finished.has(instance)) continue
+      const name = instance.options.name?.trim() || basename(instance.path)
+      try {
+        await this.createInstance({ ...instance.options, name }, (folder) => this.#fill(instance, folder, signal))
+      } catch (error) {
+        signal.throwIfAborted()
+        this.logger.warn(`Fail to import ${instance.path}`, error)
+        failed.push(name)
+      }
+      this.#finished.add(instance)
+      this.progress = this.#finished.size
+      this.update(0)
+    }
+    return failed
+  }
+
+  async #fill({ path, gameDirectory }: OtherInstance, target: string, signal: AbortSignal) {
+    // Where the game's folder lies inside, all else around it belongs to the launcher.
+    const folders = gameDirectory && isInside(path, gameDirectory) ? [gameDirectory] : [gameDirectory ?? '', path]
+    for (const folder of folders) {
+      if (!folder || !(await exists(folder))) continue
+      const isLauncherFolder = await exists(join(folder, 'launcher_profiles.json'))
+      const names = (await readdir(folder)).filter((name) =>
+        isLauncherFolder ? GAME_FILES.test(name) : !isLeftBehind(name, basename(folder)),
+      )
+      for (const name of names) await this.#copy(join(folder, name), join(target, name), signal)
+    }
+  }
+
+  #copy(from: string, to: string, signal: AbortSignal) {
+    return copyPassively(from, to, () => {
+      signal.throwIfAborted()
+      return true
+    })
+  }
+
+  protected override abort() {
+    this.#stop.abort()
+  }
+
+  protected override isAbortedError(error: unknown): boolean {
+    return error === this.#stop.signal.reason
+  }
+}
+
+/** The folder of a version also holds the version, and what launchers keep beside it. */
+const isLeftBehind = (name: string, folder: string) =>
+  SHARED_FOLDERS.includes(name) || name.startsWith('launcher_') || name === 'PCL' || [`${folder}.json`, `${folder}.jar`].includes(name)

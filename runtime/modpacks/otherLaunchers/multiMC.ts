@@ -1,0 +1,62 @@
+import { readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import splitWords from 'string-argv'
+import type { MMCModpackManifest } from '#shared/modpacks/manifests'
+import { parseCFG } from '#shared/modpacks/parseCFG'
+import type { OtherInstance } from '#shared/services/InstanceIOService'
+import { exists, isDirectory } from '../../files/presence.ts'
+import { parseServerAddress } from './parseServerAddress.ts'
+
+/** Users pick the launcher's folder, the one with its instances, or an instance. */
+export async function detectMMCRoot(path: string): Promise<string> {
+  for (const folder of [path, dirname(path), dirname(dirname(path))]) {
+    if (await exists(join(folder, 'instances'))) return folder
+  }
+  return path
+}
+
+/** The game's own files lie one folder deeper than the settings of an instance. */
+export async function findGameFolder(path: string): Promise<string | undefined> {
+  for (const name of ['.minecraft', 'minecraft']) {
+    if (await isDirectory(join(path, name))) return join(path, name)
+  }
+  return undefined
+}
+
+/** The settings of an instance do not name all of its loaders the way modpacks do. */
+const COMPONENTS = {
+  minecraft: ['net.minecraft'],
+  forge: ['net.minecraftforge'],
+  neoForged: ['net.neoforged', 'net.neoforge'],
+  fabricLoader: ['net.fabricmc.fabric-loader'],
+  quiltLoader: ['org.quiltmc.quilt-loader', 'net.quiltmc.quilt-loader'],
+  optifine: ['optifine.Optifine'],
+}
+
+export async function parseMultiMCInstance(path: string): Promise<OtherInstance> {
+  const settings = parseCFG(await readFile(join(path, 'instance.cfg'), 'utf8'))
+  const pack: MMCModpackManifest['json'] = JSON.parse(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
+  const getNumber = (key: string) => (settings[key] ? Number.parseInt(settings[key]) : undefined)
+  const [width, height] = [getNumber('MinecraftWinWidth'), getNumber('MinecraftWinHeight')]
+  const getVersion = (uids: string[]) => pack.components.find(({ uid }) => uids.includes(uid))?.version ?? ''
+  const runtime = Object.fromEntries(Object.entries(COMPONENTS).map(([name, uids]) => [name, getVersion(uids)]))
+
+  return {
+    path,
+    gameDirectory: await findGameFolder(path),
+    options: {
+      name: settings.name,
+      java: settings.JavaPath,
+      server: settings.JoinServerOnLaunch === 'true' ? parseServerAddress(settings.JoinServerOnLaunchAddress) : undefined,
+      minMemory: getNumber('MinMemAlloc'),
+      maxMemory: getNumber('MaxMemAlloc'),
+      showLog: settings.ShowConsole ? settings.ShowConsole === 'true' : undefined,
+      description: settings.notes,
+      vmOptions: settings.JvmArgs ? splitWords(settings.JvmArgs) : undefined,
+      lastPlayedDate: getNumber('lastTimePlayed'),
+      playtime: getNumber('totalTimePlayed'),
+      resolution: width && height ? { width, height, fullscreen: false } : undefined,
+      ...(pack.formatVersion === 1 && { runtime }),
+    },
+  }
+}

@@ -1,0 +1,114 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { OtherLauncher } from '#shared/services/InstanceIOService'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createTestFolder } from '#tests/support/folders'
+import { kTaskExecutor } from '../../core/tasks/keys.ts'
+import { VersionService } from '../../game/versions/VersionService.ts'
+import { InstanceIOService } from '../InstanceIOService.ts'
+import { getRamFromPCLRamRange } from './pcl.ts'
+
+async function start() {
+  const testApp = await createInstanceApp()
+  const { app, instances, getPath } = testApp
+  app.registry.register(VersionService, {} as never).register(kTaskExecutor, (task) => task.startAndWait())
+  const service = await app.registry.getOrCreate(InstanceIOService)
+  return {
+    service,
+    getPath,
+    /** Takes over everything, and gives the new instances with their files. */
+    async importAll(folder: string, type: OtherLauncher) {
+      const data = await service.parseLauncherData(folder, type)
+      expect(await service.importLauncherData(data)).toEqual([])
+      return instances.state.instances
+        .filter(({ name }) => name !== 'Pack')
+        .map(({ path, ...instance }) => {
+          const files = readdirSync(path, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
+          const names = files.map((entry) => join(entry.parentPath, entry.name).slice(path.length + 1))
+          return { ...instance, files: names.filter((name) => name !== 'instance.json').sort() }
+        })
+    },
+  }
+}
+
+const json = (value: object) => JSON.stringify(value)
+const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: json({ id, mainClass: 'Main', libraries: [], ...more }), [`versions/${id}/${id}.jar`]: id })
+
+test('games of MultiMC come with their settings, mods and worlds', async () => {
+  const root = createTestFolder()
+  const settings = ['name="Island"', 'JvmArgs=-Dfoo=bar -Xss1M', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'MaxMemAlloc=2048']
+  const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
+  writeFiles(root, {
+    'instances/one/instance.cfg': settings.join('\n'),
+    'instances/one/mmc-pack.json': json({ formatVersion: 1, components }),
+    'instances/one/.minecraft/mods/a.jar': 'a',
+    'instances/one/.minecraft/saves/World/level.dat': 'level',
+    'instances/instgroups.json': '',
+    'assets/objects/aa/aa': 'asset',
+  })
+  const { importAll, getPath } = await start()
+  expect(await importAll(join(root, 'instances/one'), 'mmc')).toMatchObject([
+    {
+      name: 'Island',
+      runtime: { minecraft: '1.20.1', quiltLoader: '0.20.0' },
+      vmOptions: ['-Dfoo=bar', '-Xss1M'],
+      server: { host: 'a.example', port: 25566 },
+      maxMemory: 2048,
+      files: ['mods/a.jar', 'saves/World/level.dat'],
+    },
+  ])
+  expect(readFileSync(getPath('assets/objects/aa/aa'), 'utf8')).toBe('asset')
+})
+
+test('the apps of the two markets know where their games came from', async () => {
+  const root = createTestFolder()
+  const metadata = { name: 'Castle', game_version: '1.20.4', loader: 'neoforge', loader_version: { id: '20.4.1' }, linked_data: { project_id: 'p', version_id: 'v' } }
+  const manifest = { name: 'x', version: '1', author: 'me', minecraft: { version: '1.19.2', modLoaders: [{ id: 'forge-43.2.0' }] } }
+  writeFiles(root, {
+    'modrinth/profiles/one/profile.json': json({ metadata }),
+    'modrinth/profiles/one/config/a.txt': '',
+    'curseforge/Instances/one/minecraftinstance.json': json({ name: 'Village', manifest, projectID: 1, fileID: 2, allocatedMemory: 4096 }),
+    'curseforge/Instances/broken/minecraftinstance.json': '{',
+  })
+  const { service, importAll } = await start()
+  await importAll(join(root, 'modrinth'), 'modrinth')
+  expect(await importAll(join(root, 'curseforge'), 'curseforge')).toMatchObject([
+    { name: 'Castle', runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
+    { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
+  ])
+  await expect(service.parseLauncherData(root, 'modrinth')).rejects.toMatchObject({ name: 'BadInstance', path: root })
+})
+
+test("the game's own launcher keeps worlds in a profile's folder, in its own, or beside a version", async () => {
+  const root = createTestFolder()
+  const other = createTestFolder()
+  const profiles = {
+    a: { type: 'latest-release', lastUsed: '2020' },
+    b: { type: 'custom', name: 'Mine', lastVersionId: '1.12.2', lastUsed: '2024' },
+    c: { type: 'custom', name: 'Elsewhere', lastVersionId: '1.8.9', gameDir: other },
+    d: { type: 'custom', name: 'Gone', lastVersionId: 'gone' },
+  }
+  writeFiles(other, { 'saves/There/level.dat': '' })
+  writeFiles(root, {
+    'launcher_profiles.json': json({ profiles }),
+    'launcher_accounts.json': 'token',
+    'saves/Here/level.dat': '',
+    'options.txt': '',
+    ...version('1.12.2'),
+    ...version('1.8.9'),
+    ...version('modded'),
+    'versions/modded/PCL/Setup.ini': 'VersionOriginal:1.16.5\nVersionRamType:1\nVersionRamCustom:13\nVersionAdvanceGame:--demo "a b"',
+    'versions/modded/mods/a.jar': '',
+  })
+  const { importAll } = await start()
+  const games = await importAll(root, 'vanilla')
+  expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({
+    Minecraft: [],
+    Mine: ['options.txt', 'saves/Here/level.dat'],
+    Elsewhere: ['saves/There/level.dat'],
+    modded: ['mods/a.jar'],
+  })
+  expect(games.find(({ name }) => name === 'modded')).toMatchObject({ assignMemory: true, minMemory: 210, mcOptions: ['--demo', 'a b'] })
+  expect([0, 12, 13, 25, 26, 33, 34].map(getRamFromPCLRamRange)).toEqual([30, 150, 210, 930, 900, 1600, 1800])
+})

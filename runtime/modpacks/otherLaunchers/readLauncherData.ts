@@ -1,0 +1,59 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { OtherInstance, OtherLauncher, OtherLauncherData, OtherLauncherFolders } from '#shared/services/InstanceIOService'
+import { exists, ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
+import { parseCurseforgeInstance } from './curseforgeApp.ts'
+import { parseModrinthInstance } from './modrinthApp.ts'
+import { detectMMCRoot, parseMultiMCInstance } from './multiMC.ts'
+import { parseVanillaInstance } from './officialLauncher.ts'
+
+/** Where a launcher keeps its games, and what these share. */
+interface Layout {
+  instances: string
+  parse(path: string): Promise<OtherInstance>
+  folders: Partial<OtherLauncherFolders>
+}
+
+const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
+  mmc: { instances: 'instances', parse: parseMultiMCInstance, folders: { assets: 'assets', libraries: 'libraries' } },
+  modrinth: {
+    instances: 'profiles',
+    parse: parseModrinthInstance,
+    folders: { assets: 'meta/assets', libraries: 'meta/libraries', versions: 'meta/versions', jre: 'meta/java_versions' },
+  },
+  curseforge: {
+    instances: 'Instances',
+    parse: parseCurseforgeInstance,
+    folders: { assets: 'Install/assets', libraries: 'Install/libraries', versions: 'Install/versions' },
+  },
+}
+
+const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'libraries', versions: 'versions', jre: 'jre' }
+
+/** Reads which games another launcher has. Those that cannot be read are left out. */
+export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService): Promise<OtherLauncherData> {
+  const root = type === 'mmc' ? await detectMMCRoot(path) : path
+  const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
+  try {
+    const instances = layout ? await readInstances(root, layout) : await parseVanillaInstance(root, versions)
+    return { instances, folder: await findFolders(root, layout?.folders ?? OFFICIAL_FOLDERS) }
+  } catch (cause) {
+    if (!isSystemError(cause, ENOENT_ERROR)) throw cause
+    throw new AnyError('BadInstance', `${root} is no folder of such a launcher.`, { cause }, { path: root })
+  }
+}
+
+async function readInstances(root: string, { instances, parse }: Layout): Promise<OtherInstance[]> {
+  const entries = await readdir(join(root, instances), { withFileTypes: true })
+  const folders = entries.filter((entry) => !entry.isFile()).map(({ name }) => join(root, instances, name))
+  const read = await Promise.all(folders.map((folder) => parse(folder).catch(() => undefined)))
+  return read.filter((instance) => !!instance)
+}
+
+async function findFolders(root: string, folders: Partial<OtherLauncherFolders>): Promise<OtherLauncherFolders> {
+  const find = async (name: string | undefined) => (name && (await exists(join(root, name))) ? join(root, name) : '')
+  const [assets, libraries, versions, jre] = await Promise.all([folders.assets, folders.libraries, folders.versions, folders.jre].map(find))
+  return { assets: assets!, libraries: libraries!, versions: versions!, ...(jre && { jre }) }
+}
