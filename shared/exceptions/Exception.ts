@@ -29,6 +29,8 @@ export type LaunchExceptions =
   | { type: 'launchNoProperJava' | 'launchInvalidJavaPath' | 'launchJavaNoPermission'; javaPath: string }
   | { type: 'launchSpawnProcessFailed' }
   | { type: 'launchPreExecuteCommandFailed'; command: string; error: string }
+  /** The program that the user has put in front of the game. */
+  | { type: 'launchPrependCommandFailed'; program: string; error: string }
   | { type: 'launchBadVersion'; version: string }
 
 export type UserExceptions =

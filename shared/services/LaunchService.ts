@@ -56,6 +56,7 @@ export interface LaunchShortcutOptions {
 export interface LaunchServiceMethods {
   /** Starts a game and answers with its process id. */
   launch(request: LaunchRequest): Promise<number>
+  /** Ends a game, by force when it is asked for again or nothing helps. It counts as running until it has ended. */
   kill(pid: number): Promise<void>
   /** The process ids of the running games. */
   getProcesses(): Promise<number[]>

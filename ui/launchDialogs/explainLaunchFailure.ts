@@ -32,6 +32,8 @@ export function explainLaunchException(exception: LaunchExceptions): LaunchFailu
       return { reason, args: { version: exception.version }, isUnexpected: true, details: '' }
     case 'launchSpawnProcessFailed':
       return { reason, isUnexpected: false, details: '' }
+    case 'launchPrependCommandFailed':
+      return { reason, args: { program: exception.program }, isUnexpected: false, details: exception.error }
     case 'launchPreExecuteCommandFailed':
       return { reason: 'launchGeneralException', isUnexpected: false, details: `${exception.command}\n${exception.error}` }
   }

@@ -139,6 +139,7 @@ test('what keeps a game from starting is told in terms of the page', async () =>
     [{ java: '' }, { type: 'launchNoProperJava', javaPath: '' }],
     [{ java: join(root, 'no/java') }, { type: 'launchInvalidJavaPath', javaPath: join(root, 'no/java') }],
     [{ java: join(root, 'locked') }, { type: 'launchJavaNoPermission', javaPath: join(root, 'locked') }],
+    [{ prependCommand: 'no-such-program --fast' }, { type: 'launchPrependCommandFailed', program: 'no-such-program' }],
     [
       { preExecuteCommand: 'echo sorry >&2; exit 2' },
       { type: 'launchPreExecuteCommandFailed', error: 'Pre-launch command exited with code 2. Error: sorry\n' },
@@ -181,10 +182,22 @@ test('the hooks of the launcher run in their order, and a game starts although t
 test('a running game can be ended', async () => {
   const ended = once(service, 'minecraft-exit')
   await service.kill(await service.launch(request(['hang'])))
+  expect((await ended)[0]).toMatchObject({ signal: 'SIGTERM' })
   expect(await service.getProcesses()).toEqual([])
-  const [{ code, signal }] = await ended
-  // Java answers the signal itself once it is up.
-  expect([143, 'SIGTERM']).toContain(code ?? signal)
+})
+
+test('a game that hangs is ended by force with what was put in front of it, and runs until then', async () => {
+  const wrapper = join(root, 'wrapper')
+  await writeFile(wrapper, `#!/bin/sh\ntrap '' TERM\n"$@" &\necho $! > '${wrapper}.pid'\nwait\n`, { mode: 0o755 })
+  const ended = once(service, 'minecraft-exit')
+  const pid = await service.launch(request(['hang'], { prependCommand: wrapper }))
+  const game = await vi.waitFor(async () => Number(await readFile(`${wrapper}.pid`, 'utf8')) || Promise.reject(new Error('not yet')))
+  await service.kill(pid)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(await service.getProcesses()).toEqual([pid])
+  await service.kill(pid)
+  await ended
+  await vi.waitFor(() => expect(() => process.kill(game, 0)).toThrow('ESRCH'), 10_000)
 })
 
 test('a server that is ready is asked to stop', async () => {

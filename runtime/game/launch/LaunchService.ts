@@ -20,6 +20,7 @@ import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { VersionService } from '../versions/VersionService.ts'
 import { createLaunchOption, createServerLaunchOption } from './createLaunchOptions.ts'
+import { endGroup } from './endGroup.ts'
 import { generateArguments } from './generateArguments.ts'
 import { generateArgumentsServer } from './generateArgumentsServer.ts'
 import type { LaunchMiddleware, LaunchPayload, LaunchTarget } from './LaunchMiddleware.ts'
@@ -36,6 +37,8 @@ const MAX_ERROR_LOG = 1024 * 1024
 
 interface GameProcessRecord extends GameProcess {
   process: ChildProcess
+  /** Whether the user has asked it to end. */
+  isEnding: boolean
 }
 
 /** One launch, from the request to the end of the game. */
@@ -97,12 +100,14 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     }
   }
 
-  /** Ends a game at once. A server is asked to save its world first. */
+  /** Ends a game. A server is asked to save its world first. Whoever asks twice does not want to wait any longer. */
   async kill(pid: number) {
     const game = this.#games.get(pid)
-    this.#games.delete(pid)
-    if (game?.side === 'server' && game.ready) game.process.stdin?.write('/stop\n')
-    else game?.process.kill()
+    if (!game) return
+    const isForced = game.isEnding
+    game.isEnding = true
+    if (game.side === 'server' && game.ready && !isForced) game.process.stdin?.write('/stop\n')
+    else void endGroup(pid, isForced)
   }
 
   async getProcesses() {
@@ -114,7 +119,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   async getGameProcesses(): Promise<GameProcess[]> {
-    const games = [...this.#games.values()].map(({ process: _process, ...game }) => game)
+    const games = [...this.#games.values()].map(({ process: _process, isEnding: _isEnding, ...game }) => game)
     return games.sort((a, b) => a.pid - b.pid)
   }
 
@@ -173,7 +178,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   #follow(process: ChildProcess, { request, operationId, payload, context }: Launch, token: string | undefined) {
     const pid = process.pid!
     const startTime = Date.now()
-    const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false, startTime }
+    const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false, isEnding: false, startTime }
     let duration = 0
     let errorLog = ''
 
@@ -208,8 +213,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
         ...request,
         pid,
         operationId,
-        code: exit.code ?? undefined,
-        signal: exit.signal ?? undefined,
+        // Nobody is told of a crash who has ended the game, by whatever force.
+        ...(game.isEnding && exit.code !== 0 ? { signal: 'SIGTERM' } : { code: exit.code ?? undefined, signal: exit.signal ?? undefined }),
         crashReport: exit.crashReport,
         crashReportLocation: exit.crashReportLocation,
         duration,

@@ -22,6 +22,10 @@ export async function startProcess(payload: LaunchPayload): Promise<ChildProcess
   }
 
   if (!error) throw new LaunchException({ type: 'launchSpawnProcessFailed' })
+  const [program] = payload.options.prependCommand ?? []
+  if (program && error instanceof Error && (error as NodeJS.ErrnoException).syscall?.startsWith('spawn')) {
+    throw new LaunchException({ type: 'launchPrependCommandFailed', program, error: error.message }, undefined, { cause: error })
+  }
   if (isSystemError(error, 'EPERM', 'EACCES')) {
     throw new LaunchException({ type: 'launchJavaNoPermission', javaPath }, 'Fail to spawn process', { cause: error })
   }
