@@ -52,6 +52,11 @@ export interface LaunchShortcutOptions {
   userId: string
 }
 
+export interface ShortcutFailure {
+  instancePath: string
+  error: unknown
+}
+
 /** Starts games and follows them. */
 export interface LaunchServiceMethods {
   /** Starts a game and answers with its process id. */
@@ -68,6 +73,8 @@ export interface LaunchServiceMethods {
   generateArguments(request: LaunchRequest): Promise<string[]>
   reportOperation(operation: LaunchOperation): Promise<void>
   createLaunchShortcut(options: LaunchShortcutOptions): Promise<void>
+  /** Why a shortcut did not start its game, told once. */
+  takeShortcutFailure(): Promise<ShortcutFailure | undefined>
 }
 
 export interface LaunchServiceEvents {
@@ -75,6 +82,8 @@ export interface LaunchServiceEvents {
   'launch-performance-pre': [step: { id: string; name: string }]
   /** A step of a launch has ended. */
   'launch-performance': [step: { id: string; name: string; duration: number; success: boolean }]
+  /** A shortcut did not start its game. Who shows it takes the failure. */
+  'shortcut-failed': []
   /** The process of a game runs. */
   'minecraft-start': [game: GameStart]
   'minecraft-stdout': [output: { pid: number; stdout: string }]

@@ -14,7 +14,8 @@ export interface LaunchFailure {
 
 export function explainLaunchFailure(error: unknown): LaunchFailure {
   if (isExceptionOf(LaunchException, error)) return explainLaunchException(error.exception)
-  const { stack, message } = Object(error) as Partial<Error>
+  const { name, stack, message, reason } = Object(error) as Partial<Error> & { reason?: string }
+  if (name === 'DirectLaunchError' && reason) return { reason, isUnexpected: false, details: '' }
   return { reason: 'launchGeneralException', isUnexpected: true, details: stack || message || String(error) }
 }
 

@@ -20,6 +20,7 @@ test('every failed launch is explained, by its kind where it has one', () => {
   ])
   const failedCommand = new LaunchException({ type: 'launchPreExecuteCommandFailed', command: 'mount', error: 'No such disk' })
   expect(explain(failedCommand)).toEqual(['launchGeneralException', undefined, 'mount\nNo such disk'])
+  expect(explain({ name: 'DirectLaunchError', reason: 'shortcutWithoutVersion' })).toEqual(['shortcutWithoutVersion', undefined, ''])
   expect(explain({ name: 'Error', message: 'No memory' })).toEqual(['launchGeneralException', undefined, 'No memory'])
   expect(explain('No memory')).toEqual(['launchGeneralException', undefined, 'No memory'])
 })

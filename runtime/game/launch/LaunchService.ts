@@ -11,6 +11,7 @@ import type {
   LaunchOperation,
   LaunchServiceMethods,
   LaunchShortcutOptions,
+  ShortcutFailure,
 } from '#shared/services/LaunchService'
 import { kUserTokenStorage, type UserTokenStorage } from '../../accounts/keys.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
@@ -56,10 +57,16 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   /** The running games. They outlive the launcher; the next one does not know them. */
   readonly #games = new Map<number, GameProcessRecord>()
 
-  // These two are for the main process. They are properties, so that pages cannot call them.
+  // These are for the main process. They are properties, so that pages cannot call them.
   /** Adds a hook that runs before and after every launch. */
   readonly registerMiddleware = (middleware: LaunchMiddleware) => void this.#middlewares.push(middleware)
   readonly generateServerOptions = createServerLaunchOption
+  /** Keeps why a shortcut failed until a window can show it: it may still be opening. */
+  readonly reportShortcutFailure = (failure: ShortcutFailure) => {
+    this.#shortcutFailure = failure
+    this.emit('shortcut-failed')
+  }
+  #shortcutFailure?: ShortcutFailure
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -145,6 +152,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
   async createLaunchShortcut(options: LaunchShortcutOptions) {
     await createLaunchShortcut(this.app, options)
+  }
+
+  async takeShortcutFailure() {
+    const failure = this.#shortcutFailure
+    this.#shortcutFailure = undefined
+    return failure
   }
 
   async #resolveVersion(request: LaunchRequest): Promise<LaunchTarget> {

@@ -42,9 +42,11 @@ test('an instance starts with its version, a fitting Java and the global setting
         { ...EMPTY_VERSION, id: 'fabric', minecraft: '1.20.1', fabric: '0.15.0' },
       ],
     }),
-    resolveLocalVersion: async () => ({ javaVersion: { component: 'java-runtime-gamma', majorVersion: 17 } }),
+    resolveLocalVersion: async (id: string) => ({ id, javaVersion: { component: 'java-runtime-gamma', majorVersion: 17 } }),
     getJavaState: async () => ({ all: [java(21), java(17)] }),
     resolveJava: async () => undefined,
+    diagnoseAssets: async () => ({ assets: [{ type: 'missing' }] }),
+    installAssetsForVersion: vi.fn(),
     launch,
   }
   const { app } = createTestApp()
@@ -53,6 +55,7 @@ test('an instance starts with its version, a fitting Java and the global setting
 
   await directLaunch(app, 'somebody else', '/games/one')
   expect(services.refreshUser).toHaveBeenCalledWith('me')
+  expect(services.installAssetsForVersion).toHaveBeenCalledWith('fabric')
   expect(launch).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({
       version: 'fabric',

@@ -5,6 +5,8 @@ import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoi
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import {
   AuthlibInjectorServiceKey,
+  DiagnoseServiceKey,
+  InstallServiceKey,
   InstanceServiceKey,
   JavaServiceKey,
   LaunchServiceKey,
@@ -17,27 +19,46 @@ import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
 import { readdirIfPresent } from '../../../files/presence.ts'
 
-const DirectLaunchError = AnyError.make('DirectLaunchError')
+/** @param reason names the texts with which a page explains it */
+class DirectLaunchError extends AnyError {
+  constructor(
+    readonly reason: string,
+    message: string,
+  ) {
+    super('DirectLaunchError', message)
+  }
+}
 
-/** Starts an instance as the launch button does, without anybody touching a window. Nothing is installed for it. */
+/** Starts an instance as the launch button does, without anybody touching a window. */
 export async function directLaunch(app: LauncherApp, userId: string, instancePath: string): Promise<void> {
   const findService = await app.registry.get(kFindService)
-  const [userService, instanceService, versionService, launchService, javaService, authlibInjectorService] = await Promise.all([
+  const [
+    userService,
+    instanceService,
+    versionService,
+    launchService,
+    javaService,
+    authlibInjectorService,
+    diagnoseService,
+    installService,
+  ] = await Promise.all([
     findService(UserServiceKey),
     findService(InstanceServiceKey),
     findService(VersionServiceKey),
     findService(LaunchServiceKey),
     findService(JavaServiceKey),
     findService(AuthlibInjectorServiceKey),
+    findService(DiagnoseServiceKey),
+    findService(InstallServiceKey),
   ])
 
   const { users } = await userService.getUserState()
   const user = users[userId] ?? Object.values(users)[0]
-  if (!user) throw new DirectLaunchError(`User ${userId} not found`)
+  if (!user) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
   await userService.refreshUser(user.id)
 
   const instance = (await instanceService.getSharedInstancesState()).all[instancePath]
-  if (!instance) throw new DirectLaunchError('Instance not found')
+  if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')
 
   const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = instance.runtime
   const { local } = await versionService.getLocalVersions()
@@ -52,7 +73,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     quiltLoader,
     labyMod,
   )
-  if (!header) throw new DirectLaunchError('Version not found')
+  if (!header) throw new DirectLaunchError('shortcutWithoutVersion', 'Version not found')
   const version = await versionService.resolveLocalVersion(header.id)
 
   const { all: javas } = await javaService.getJavaState()
@@ -70,5 +91,9 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     track: (_token, work) => work,
     getOrInstallAuthlibInjector: () => authlibInjectorService.getOrInstallAuthlibInjector(),
   })
+  if (!request.skipAssetsCheck) {
+    const { index, assets } = await diagnoseService.diagnoseAssets(version)
+    if (index || assets.length) await installService.installAssetsForVersion(version.id)
+  }
   await launchService.launch(request)
 }

@@ -1,5 +1,7 @@
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { getSerializedError } from '../../../core/errors/getSerializedError.ts'
 import type { Logger } from '../../../core/logs/Logger.ts'
+import { LaunchService } from '../LaunchService.ts'
 import { directLaunch } from './directLaunch.ts'
 
 /** Lets shortcuts start a game: `launch <userId> <instancePath>` on the command line, also of a launcher that runs. */
@@ -26,5 +28,12 @@ async function handleDirectLaunch(app: LauncherApp, logger: Logger, args: string
   const [userId, instancePath] = getLaunchArguments(args)
   if (!userId) return
   logger.log(`Direct launch with userId: ${userId}, instancePath: ${instancePath}`)
-  await directLaunch(app, userId, instancePath).catch((error) => logger.error(error))
+  try {
+    await directLaunch(app, userId, instancePath)
+  } catch (error) {
+    logger.error(error as Error)
+    const { reportShortcutFailure } = await app.registry.get(LaunchService)
+    reportShortcutFailure({ instancePath, error: await getSerializedError(error) })
+    app.controller.requireFocus()
+  }
 }
