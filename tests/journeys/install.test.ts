@@ -1,3 +1,5 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { World } from '../world/World.ts'
@@ -42,6 +44,45 @@ journey('an install that was killed goes on where it stopped', async ({ home, st
     const missing = issues.map(({ asset }: any) => asset.hash)
     const fetched = world.requests.map((request) => request.url.pathname.split('/').at(-1))
     expect(missing).toEqual(expect.arrayContaining(fetched))
+  } finally {
+    await world.close()
+  }
+})
+
+journey('a modpack that was cut off is finished with the big button, and what the player had changed is kept', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const first = await start({ world })
+    const path = await first.call('InstanceService', 'createInstance', { name: 'Pack', runtime: { minecraft: '1.20.1' } })
+    await mkdir(join(path, 'config'))
+    await writeFile(join(path, 'config/0'), 'mine')
+    const files = Array.from({ length: 100 }, (_, index) => {
+      const { url, sha1, size } = world.offer((hash) => `https://cdn.example/${hash}`, `file ${index}`)
+      return { path: `config/${index}`, hashes: { sha1 }, downloads: [url], size }
+    })
+    world.disturb(/cdn/, { delay: 50 })
+    world.disturb(new RegExp(`/${files[99]!.hashes.sha1}`), { delay: 60_000 })
+    const upstream = { type: 'peer', id: 'friend' }
+    const install = first.call('InstanceInstallService', 'installInstanceFiles', { path, files, upstream }).catch(() => {})
+    await first.click('Pack')
+    await first.click('Minecraft')
+    await vi.waitFor(() => expect(world.requests.filter(({ url }) => url.host === 'cdn.example').length).toBeGreaterThan(50), { timeout: 30_000 })
+    await first.kill()
+    await install
+    expect(await readdir(join(path, 'config'))).toEqual(['0'])
+
+    world.calm()
+    const second = await start({ world })
+    await second.click('Pack')
+    await second.see('Incompleted instance installation')
+    await second.click('Install')
+    await vi.waitFor(async () => expect(await readdir(path)).toContain('instance-lock.json'), { timeout: 30_000 })
+    const contents = await Promise.all(files.map(({ path: name }) => readFile(join(path, name), 'utf8')))
+    expect(contents).toEqual(files.map((_, index) => `file ${index}`))
+    const [backup] = await readdir(join(path, '.backups'))
+    expect(await readFile(join(path, '.backups', backup!, 'config/0'), 'utf8')).toBe('mine')
+    expect(await readdir(join(path, '..'))).not.toContainEqual(expect.stringMatching(/^\./))
   } finally {
     await world.close()
   }
