@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { v2 as murmur2 } from 'murmurhash'
+import murmurhash from 'murmurhash'
 import type { World, WorldFile } from '../World.ts'
 
 export type Relation = 'required' | 'optional' | 'incompatible' | 'embedded'
@@ -125,7 +125,7 @@ export class Catalogue {
       sha1: digest('sha1', bytes),
       sha512: digest('sha512', bytes),
       md5: digest('md5', bytes),
-      fingerprint: murmur2(bytes.filter((byte) => ![9, 10, 13, 32].includes(byte)), 1),
+      fingerprint: murmurhash.v2(bytes.filter((byte) => ![9, 10, 13, 32].includes(byte)), 1),
       modrinthFile: this.world.offer(`https://cdn.modrinth.com/data/${project.modrinthId}/versions/${modrinthId}/${encodeURIComponent(name)}`, bytes),
       curseforgeFile: this.world.offer(`https://edge.forgecdn.net/files/${folder}/${encodeURIComponent(name)}`, bytes),
     }
