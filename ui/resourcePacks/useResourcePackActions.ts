@@ -7,7 +7,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 import type { ResourcePackFile } from './ResourcePackFile.ts'
 
-type Pack = ProjectEntry<ResourcePackFile>
+type Pack = Pick<ProjectEntry<ResourcePackFile>, 'title' | 'installed'>
 
 /** What the user can do with the resource packs of the selected instance. What fails is told. */
 export function useResourcePackActions() {

@@ -13,7 +13,7 @@ export function useShaderPackActions() {
   const watchAction = useFailureNotice()
 
   return {
-    remove: ({ title, installed }: ProjectEntry) =>
+    remove: ({ title, installed }: Pick<ProjectEntry, 'title' | 'installed'>) =>
       watchAction(title, uninstall({ path: path.value, files: installed.map(({ path }) => path) })),
     show: ({ installed }: ProjectEntry) => showItemInDirectory(installed[0].path),
   }

@@ -8,6 +8,8 @@ export const CURSEFORGE_KEY = '$2a$10$shop/key'
 
 const GAME_ID = 432
 const CLASSES: Record<ProjectKind, number> = { mod: 6, resourcepack: 12, world: 17, modpack: 4471, shader: 6552 }
+/** How addresses name the classes. */
+const SLUGS: Record<ProjectKind, string> = { mod: 'mc-mods', resourcepack: 'texture-packs', world: 'worlds', modpack: 'modpacks', shader: 'shaders' }
 const LOADERS: Record<string, [type: number, name: string]> = { forge: [1, 'Forge'], fabric: [4, 'Fabric'], quilt: [5, 'Quilt'], neoforge: [6, 'NeoForge'] }
 const RELATIONS: Record<Relation, number> = { embedded: 1, optional: 2, required: 3, incompatible: 5 }
 
@@ -145,6 +147,6 @@ function paginate(items: unknown[], query: URLSearchParams) {
 }
 
 const CATEGORIES = Object.entries(CLASSES).flatMap(([kind, classId]) => [
-  { id: classId, gameId: GAME_ID, slug: kind, name: kind, iconUrl: '', isClass: true },
+  { id: classId, gameId: GAME_ID, slug: SLUGS[kind as ProjectKind], name: kind, iconUrl: '', isClass: true },
   { id: 400 + classId, gameId: GAME_ID, slug: `${kind}-misc`, name: 'Miscellaneous', iconUrl: '', classId, parentCategoryId: classId },
 ])

@@ -17,7 +17,8 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   installed: Ref<File[]>
   /** Answers with the paths of the installed files. */
   installFromMarket(request: MarketRequest & { instancePath: string }): Promise<string[]>
-  uninstall(files: File[], instancePath: string): Promise<unknown>
+  /** @param successor the path of the new version that takes their place */
+  uninstall(files: File[], instancePath: string, successor: string): Promise<unknown>
   /** Gives an instance without a mod loader one that runs the files. */
   installRuntime: InstallModRuntime
 }
@@ -84,6 +85,6 @@ async function installReplacing<File extends ProjectFile>(
   const paths = await installFromMarket({ ...request, instancePath: path })
   // A new version may have the name of the old one, and has then replaced it.
   const replaced = oldFiles.filter((file) => !paths.includes(file.path))
-  if (replaced.length) await uninstall(replaced, path)
+  if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
   return true
 }

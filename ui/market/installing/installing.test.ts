@@ -39,7 +39,7 @@ test('a project comes with what it needs and does not have, and takes the place 
   expect(await installing).toBe(true)
   const version = [{ versionId: 'core-1', icon: undefined }, { versionId: 'lamp-2', icon: 'icon' }]
   expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.Modrinth, version, instancePath: '/a' })
-  expect(target.uninstall.mock.calls).toEqual([[[oldFiles[1]], '/a']])
+  expect(target.uninstall.mock.calls).toEqual([[[oldFiles[1]], '/a', '/a/mods/lamp.jar']])
   expect(target.installRuntime).not.toHaveBeenCalled()
 })
 
