@@ -66,8 +66,8 @@ export class MarketProvider {
     const resolved = await resolveMarketFiles(this.clients, request as MarketRequest, domain ?? '')
     const files = resolved.map(({ icon: _, ...file }) => file)
     const findService = await this.app.registry.get(kFindService)
-    const { installInstanceFiles } = await findService(InstanceInstallServiceKey)
-    await installInstanceFiles({ path: instancePath, files, oldFiles: [] })
+    const service = await findService(InstanceInstallServiceKey)
+    await service.installInstanceFiles({ path: instancePath, files, oldFiles: [] })
     return files.map((file) => ({ path: join(instancePath, file.path), uris: file.downloads ?? [], metadata: getIdentity(file) }))
   }
 

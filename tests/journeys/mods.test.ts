@@ -25,8 +25,9 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await page.click('nav [aria-label="Modded"]')
   await launcher.see('300 mods installed')
 
+  // The first leads to the market and its search, the second back to what is installed.
   await page.keyboard.down('Control')
-  await page.keyboard.press('f')
+  for (const key of ['f', 'd'] as const) await page.keyboard.press(key)
   await page.keyboard.up('Control')
   await page.keyboard.type('bees')
   const getBees = async () => (await listRows(page)).toSorted()

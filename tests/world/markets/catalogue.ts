@@ -67,10 +67,9 @@ export class Catalogue {
   readonly projects: StockedProject[] = []
 
   constructor(private readonly world: World) {
-    world.on('cdn.modrinth.com', ({ url }) => {
-      const project = this.projects.find(({ icon }) => icon === url.href)
-      return project && { headers: { 'content-type': 'image/svg+xml' }, body: drawIcon(project.slug) }
-    })
+    world.on('cdn.modrinth.com', ({ url: { pathname } }) =>
+      pathname.endsWith('/icon.svg') ? { headers: { 'content-type': 'image/svg+xml' }, body: drawIcon(pathname) } : undefined,
+    )
   }
 
   get versions(): StockedVersion[] {

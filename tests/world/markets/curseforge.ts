@@ -148,5 +148,5 @@ function paginate(items: unknown[], query: URLSearchParams) {
 
 const CATEGORIES = Object.entries(CLASSES).flatMap(([kind, classId]) => [
   { id: classId, gameId: GAME_ID, slug: SLUGS[kind as ProjectKind], name: kind, iconUrl: '', isClass: true },
-  { id: 400 + classId, gameId: GAME_ID, slug: `${kind}-misc`, name: 'Miscellaneous', iconUrl: '', classId, parentCategoryId: classId },
+  { id: 400 + classId, gameId: GAME_ID, slug: `${kind}-misc`, name: 'Miscellaneous', iconUrl: 'https://cdn.modrinth.com/data/miscellaneous/icon.svg', classId, parentCategoryId: classId },
 ])
