@@ -5,6 +5,9 @@ import { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
 import { PipeTransport } from 'puppeteer-core/internal/node/PipeTransport.js'
 import { askBrowser } from './askBrowser.ts'
 
+/** What the browser was started with tells whose it is. */
+export const PROFILE_FLAG = '--user-data-dir='
+
 export interface BrowserOptions {
   program: string
   /** The folder of the browser's own data. */
@@ -114,7 +117,7 @@ const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null |
 /** What every start with the same profile must say. */
 function getProfileFlags({ profile }: BrowserOptions): string[] {
   return [
-    `--user-data-dir=${profile}`,
+    PROFILE_FLAG + profile,
     '--remote-debugging-pipe',
     // Without this a bar above the page warns of the other flags.
     '--test-type',

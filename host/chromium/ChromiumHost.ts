@@ -164,6 +164,10 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     return join(this.getPath('appData'), this.options.name)
   }
 
+  private getProfile() {
+    return join(this.getDataFolder(), 'browser')
+  }
+
   /** Starts the browser when it does not run: at the beginning, or because it has ended while the launcher lives on. */
   private getEngine(): Promise<Engine> {
     if (this.engine && !this.engine.browser.isRunning) this.engine = this.starting = undefined
@@ -183,7 +187,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private async meetDesktop(): Promise<X11Desktop | undefined> {
     // Loaded only now, because the browser is to start before anything else.
     const { X11Desktop } = await import('../x11/X11Desktop.ts')
-    const [desktop, isDark] = await Promise.all([X11Desktop.connect(this.options.name), isSystemDark()])
+    const [desktop, isDark] = await Promise.all([X11Desktop.connect(this.options.name, this.getProfile()), isSystemDark()])
     this.theme.setSystemDark(isDark)
     return desktop
   }
@@ -194,7 +198,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     const [browser, desktop] = await Promise.all([
       Browser.start({
         program: findBrowser(),
-        profile: join(this.getDataFolder(), 'browser'),
+        profile: this.getProfile(),
         windowClass: name,
         trustedOrigins: [trustedOrigin],
         hosts: { [LASTING_HOST]: `127.0.0.1:${answers.port}` },

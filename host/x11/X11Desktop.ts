@@ -1,7 +1,9 @@
 import { EventEmitter, on, once } from 'node:events'
+import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import x11, { type Client, type Event } from 'x11'
+import { PROFILE_FLAG } from '../chromium/Browser.ts'
 import type { Rectangle } from '../DesktopHost.ts'
 
 /** What a window tells the window manager about its place and size; pixels as in the window's bounds. */
@@ -41,6 +43,7 @@ const WM_NORMAL_HINTS = 40
 const WM_SIZE_HINTS = 41
 const WM_CLASS = 67
 const ATOM = 4
+const CARDINAL = 6
 
 /**
  * What a browser cannot do with its windows, done with the X server: hide and show them, limit their size, ask for
@@ -59,6 +62,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     private readonly root: number,
     private readonly screen: Rectangle,
     private readonly windowClass: string,
+    private readonly profile: string,
   ) {
     super()
     client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify })
@@ -67,13 +71,16 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     client.on('error', () => {})
   }
 
-  /** @param windowClass the name by which the browser's windows are known to the desktop */
-  static async connect(windowClass: string): Promise<X11Desktop | undefined> {
+  /**
+   * @param windowClass the name by which the browser's windows are known to the desktop
+   * @param profile the folder that tells this browser from that of a launcher with another home
+   */
+  static async connect(windowClass: string, profile: string): Promise<X11Desktop | undefined> {
     if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined
     try {
       const { client, screen } = await promisify(x11.createClient)()
       const { root, pixel_width: width, pixel_height: height } = screen[0]
-      return new X11Desktop(client, root, { x: 0, y: 0, width, height }, windowClass)
+      return new X11Desktop(client, root, { x: 0, y: 0, width, height }, windowClass, profile)
     } catch {
       return undefined
     }
@@ -226,6 +233,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
       const role = await this.getText(window, await this.getAtom('WM_WINDOW_ROLE'))
       // Dialogs have other roles; the developer tools carry the profile's path in their name.
       if (windowClass !== this.windowClass || role !== 'pop-up' || name.includes('(')) return
+      if (await this.isOfOtherBrowser(window)) return
       if (this.framed.has(window)) this.hide(window)
       else {
         this.caught.set(window, { x, y })
@@ -240,6 +248,15 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     }
   }
 
+  /** Whether another launcher's browser has made the window. What cannot be found out, as for one in a container, counts as own. */
+  private async isOfOtherBrowser(window: number): Promise<boolean> {
+    const processId = await this.getProperty(window, await this.getAtom('_NET_WM_PID'), CARDINAL)
+    if (!processId?.length) return false
+    const command = await readFile(`/proc/${processId.readUInt32LE()}/cmdline`, 'utf8').catch(() => '')
+    const profile = command.split('\0').find((word) => word.startsWith(PROFILE_FLAG))
+    return !!profile && profile !== PROFILE_FLAG + this.profile
+  }
+
   /** How many pixels of the screen the browser takes for one of a page. */
   private async getScale(): Promise<number> {
     const resources = await this.getText(this.root, RESOURCE_MANAGER)
@@ -247,9 +264,13 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     return dotsPerInch / 96
   }
 
-  private getText(window: number, property: number): Promise<string> {
+  private async getText(window: number, property: number): Promise<string> {
+    return String((await this.getProperty(window, property, STRING)) ?? '')
+  }
+
+  private getProperty(window: number, property: number, type: number): Promise<Buffer | undefined> {
     return new Promise((resolve) => {
-      this.client.GetProperty(0, window, property, STRING, 0, 10_000, (error, value) => resolve(error ? '' : value.data.toString()))
+      this.client.GetProperty(0, window, property, type, 0, 10_000, (error, value) => resolve(error ? undefined : value.data))
     })
   }
 
