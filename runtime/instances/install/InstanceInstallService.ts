@@ -2,7 +2,6 @@ import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile, InstanceInstallLock } from '#shared/instances/InstanceFile'
-import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type {
@@ -27,18 +26,15 @@ import { task } from '../../core/tasks/TaskRoutine.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
-import { getDomainedPath } from '../../resources/files.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
-import { isSnapshotValid } from '../../resources/snapshots.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
-import { computeFileUpdates, type FileProbes } from './computeFileUpdates.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { isInstallable } from './isInstallable.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
+import { UpdateFinder } from './UpdateFinder.ts'
 
 @ExposeServiceKey(InstanceInstallServiceKey)
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
@@ -171,43 +167,13 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     }
   }
 
-  async #getUpdates(path: string, { files, upstream, oldFiles }: InstallPlan): Promise<InstanceFileUpdate[]> {
-    const lock = oldFiles ? { files: oldFiles, mtime: Date.now() } : await this.#getLock(path, upstream)
-    const updates = await computeFileUpdates(path, lock?.files ?? [], files, lock?.mtime, this.#probes)
-    return updates.filter(({ file }) => isInstallable(path, file.path))
-  }
-
-  /** What was installed before. Fails when it came from elsewhere. */
-  async #getLock(path: string, upstream: InstanceUpstream): Promise<{ files: InstanceFile[]; mtime?: number } | undefined> {
-    const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
-    if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock
-    throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
-  }
-
-  /** Instances from before there were locks have the files of the modpack that they came from. */
-  async #getLegacyLock(path: string) {
-    const { all } = await this.instances.getSharedInstancesState()
-    const upstream = all[path]?.upstream
-    const uri = upstream && getModpackUri(upstream)
-    if (!uri) return undefined
-    const resources = await this.#getResources()
-    const sha1 = ('sha1' in upstream && upstream.sha1) || (await resources.getHashByUri(uri))
-    const modpack = sha1 ? (await resources.getMetadataByHash(sha1))?.instance : undefined
-    return modpack && { upstream, files: modpack.files, mtime: undefined }
+  async #getUpdates(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
+    return new UpdateFinder(await this.#getResources(), this.worker, this.instances).find(path, plan)
   }
 
   /** Pages ask at once whether anything is left to install, and the index opens later. */
   #getResources() {
     return this.app.registry.getOrCreate(ResourceManager)
-  }
-
-  readonly #probes: FileProbes = {
-    getSha1: async (_instancePath, file) => {
-      const resources = await this.#getResources()
-      const known = await resources.getSnapshotByDomainedPath(getDomainedPath(file.path, resources.context.root))
-      return (known && isSnapshotValid(file, known) ? known : await resources.getSnapshot(file)).sha1
-    },
-    getCrc32: (_instancePath, file) => this.worker.checksum(file.path, 'crc32'),
   }
 }
 
@@ -215,12 +181,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
   const { files } = options
   if ('upstream' in options) return { files, upstream: options.upstream }
-  return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles }
-}
-
-function getModpackUri(upstream: InstanceUpstream): string | undefined {
-  if (upstream.type === 'modrinth-modpack') return `modrinth:${upstream.projectId}:${upstream.versionId}`
-  return upstream.type === 'curseforge-modpack' ? `curseforge:${upstream.modId}:${upstream.fileId}` : undefined
+  return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles ?? [] }
 }
 
 async function countPendingFiles(profile: string): Promise<number> {

@@ -1,4 +1,4 @@
-import { lstat, mkdir, rename, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
@@ -22,7 +22,7 @@ import { requireObject, requireString } from '../../core/services/requireArgumen
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { getLinkTarget, linkDirectory, replaceBy } from '../../files/links.ts'
-import { exists, handleOnlyNotFound, isDirectory, missing, readdirIfPresent } from '../../files/presence.ts'
+import { handleOnlyNotFound, isDirectory, missing, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
@@ -32,14 +32,12 @@ import { toFolderName } from '../InstanceFolders.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { packSave, unpackSave } from './archives.ts'
+import { deleteOldArchives } from './deleteOldArchives.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
-
-/** Three days. */
-const ARCHIVE_LIFETIME = 3 * 24 * 60 * 60 * 1000
+import { findServerWorld, getServerWorld, replaceServerWorld } from './serverWorld.ts'
 
 const getSaves = (instancePath: string) => new SaveFolder(join(instancePath, 'saves'))
-const getServerWorld = (instancePath: string) => join(instancePath, 'server', 'world')
 
 @ExposeServiceKey(InstanceSavesServiceKey)
 export class InstanceSavesService extends AbstractService implements InstanceSavesServiceMethods {
@@ -207,36 +205,21 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
 
   async linkSaveAsServerWorld({ instancePath, saveName }: { instancePath: string; saveName: string }) {
     requireString(saveName)
-    const link = `Link save ${saveName} as server world in instance ${instancePath}.`
-    this.log(link)
+    this.log(`Link save ${saveName} as server world in instance ${instancePath}.`)
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
 
-    const world = getServerWorld(instancePath)
-    const current = await this.getLinkedSaveWorld(instancePath)
-    if (current === save) {
+    if ((await findServerWorld(instancePath)) === save) {
       this.log(`The save ${saveName} is already linked as server world in instance ${instancePath}.`)
       return
     }
-    await this.#assertNotPlayed([save, world])
-    if (current === world) {
-      this.log(`Rename the world folder to world-backup in instance ${instancePath}.`)
-      let backup = join(instancePath, 'world-backup')
-      while (await exists(backup)) backup += '-backup'
-      await rename(world, backup)
-    } else if (current) {
-      this.log(`Remove the linked world in instance ${instancePath}.`)
-      await rm(world)
-    }
-    this.log(link)
-    await mkdir(dirname(world), { recursive: true })
-    await linkDirectory(save, world)
+    await this.#assertNotPlayed([save, getServerWorld(instancePath)])
+    await replaceServerWorld(instancePath, save)
   }
 
   async getLinkedSaveWorld(instancePath: string) {
     requireString(instancePath)
-    const world = getServerWorld(instancePath)
-    return (await getLinkTarget(world)) ?? ((await exists(world)) ? world : undefined)
+    return findServerWorld(instancePath)
   }
 
   async showDirectory(instancePath: string) {
@@ -254,19 +237,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     }
     await rmdir(formerFolder).catch(() => {})
     // The index opens later than the first page asks for worlds.
-    this.#deleteOldArchives().catch(this.error)
-  }
-
-  /** Worlds from the market stay in the shared folder as they came, until nobody has used them for some days. */
-  async #deleteOldArchives() {
-    const resources = await this.app.registry.getOrCreate(ResourceManager)
-    for (const snapshot of await resources.getSnapshotsUnderDomainedPath('saves')) {
-      if (dirname(resources.getSnapshotPath(snapshot)) !== this.#shared.path) continue
-      const file = await resources.validateSnapshotFile(snapshot)
-      if (!file || file.isDirectory || file.atime > Date.now() - ARCHIVE_LIFETIME) continue
-      // Any other archive is the player's.
-      if ((await resources.getMetadataByHash(snapshot.sha1))?.curseforge) await rm(file.path)
-    }
+    this.app.registry.getOrCreate(ResourceManager).then((resources) => deleteOldArchives(this.#shared.path, resources)).catch(this.error)
   }
 
   async #assertManaged(instancePath: string) {

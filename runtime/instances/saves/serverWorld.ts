@@ -1,0 +1,28 @@
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { getLinkTarget, linkDirectory } from '../../files/links.ts'
+import { exists } from '../../files/presence.ts'
+
+/** Where the server of an instance looks for its world. */
+export const getServerWorld = (instancePath: string) => join(instancePath, 'server', 'world')
+
+/** The world that the server runs: one that it was given, or its own; nothing when it has none. */
+export async function findServerWorld(instancePath: string): Promise<string | undefined> {
+  const world = getServerWorld(instancePath)
+  return (await getLinkTarget(world)) ?? ((await exists(world)) ? world : undefined)
+}
+
+/** Lets the server run another world. One of its own is kept beside the server. */
+export async function replaceServerWorld(instancePath: string, save: string): Promise<void> {
+  const world = getServerWorld(instancePath)
+  const current = await findServerWorld(instancePath)
+  if (current === world) {
+    let backup = join(instancePath, 'world-backup')
+    while (await exists(backup)) backup += '-backup'
+    await rename(world, backup)
+  } else if (current) {
+    await rm(world)
+  }
+  await mkdir(dirname(world), { recursive: true })
+  await linkDirectory(save, world)
+}
