@@ -44,18 +44,18 @@ export async function findSnapshots(files: ResourceFile[], context: ResourceCont
   return found
 }
 
-/**
- * Archives give one time to all of their files, to the second, so such times tell nothing. Nor do inode numbers that are
- * too large to be exact, as they are on Windows: neighbours have the same.
- */
+/** Archives give one time to all of their files, to the second. So such times tell nothing. */
+export const isTellingTime = (mtime: number) => mtime % 1000 !== 0
+
+/** On Windows, the numbers are often too large to be exact: neighbours have the same. */
+const isTellingInode = (ino: number) => Number.isSafeInteger(ino)
+
+/** Whether a file seems to have a content that was read, maybe under another name or on another disk. */
 function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domainedPath: string): boolean {
   if (snapshot.mtime !== file.mtime) return false
   if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isTellingTime(file.mtime)
   return snapshot.ino === file.ino && isTellingInode(file.ino) && isTellingTime(file.mtime)
 }
-
-const isTellingTime = (mtime: number) => mtime % 1000 !== 0
-const isTellingInode = (ino: number) => Number.isSafeInteger(ino)
 
 /** Reads a file and keeps what was found. */
 export async function takeSnapshot(file: ResourceFile, context: ResourceContext): Promise<ResourceSnapshot> {

@@ -8,36 +8,14 @@ import { AggregateExecutor } from './AggregateExecutor.ts'
 const BATCH_DELAY = 500
 const BATCH_LIMIT = 1000
 
-/** What a state shows of a folder, or will show in a moment. */
+/** Shows the files of a folder in a state. */
 export class FolderMirror {
-  /** Everything that is shown or being read, by path, as it was then. */
-  readonly #seen = new Map<string, ResourceFile>()
   readonly #changes: AggregateExecutor<ResourceOperation, ResourceOperation[]>
   readonly #updates: ResourceUpdate[] = []
 
-  constructor(readonly state: ResourceState) {
+  constructor(state: ResourceState) {
     const commit = (operations: ResourceOperation[]) => void (operations.length > 0 && state.filesUpdates(operations))
     this.#changes = new AggregateExecutor((operations) => operations, commit, BATCH_DELAY, BATCH_LIMIT)
-    for (const file of state.files) this.#seen.set(file.path, file)
-  }
-
-  get paths(): string[] {
-    return [...this.#seen.keys()]
-  }
-
-  /** Whether a file is shown or being read already, and has not changed since. */
-  hasSeen(file: ResourceFile): boolean {
-    const seen = this.#seen.get(file.path)
-    return !!seen && isUnchanged(seen, file)
-  }
-
-  see(file: ResourceFile) {
-    this.#seen.set(file.path, file)
-  }
-
-  /** Lets the next look at the folder take a file for new. */
-  forget(path: string) {
-    this.#seen.delete(path)
   }
 
   /**
@@ -54,7 +32,6 @@ export class FolderMirror {
   }
 
   remove(path: string) {
-    this.#seen.delete(path)
     this.#changes.push([path, ResourceUpdateKind.Remove])
   }
 
@@ -68,6 +45,3 @@ export class FolderMirror {
     this.#changes.flush()
   }
 }
-
-/** Whether two looks at a path found the same. */
-export const isUnchanged = (a: ResourceFile, b: ResourceFile) => a.ino === b.ino && a.mtime === b.mtime && a.size === b.size

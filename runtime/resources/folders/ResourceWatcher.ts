@@ -9,6 +9,8 @@ export interface ResourceJob {
   uris?: string[]
   /** Addresses of pictures. */
   icons?: string[]
+  /** Whether the content may be new, although the place and the time of the file are not. */
+  isRewritten?: boolean
 }
 
 /** Runs the work on one file. The owner of a folder can let it wait here, and show that something goes on. */
@@ -23,6 +25,5 @@ export interface ResourceWatcher {
   enqueue(job: ResourceJob): void
   /** Compares the state with the disk. What has changed follows as it is read. */
   revalidate(): Promise<void>
-  /** Resolves once the system has let go of the folder. */
   dispose(): Promise<void>
 }

@@ -1,5 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
-
 export interface WorkerQueueOptions<Job> {
   /** How often a job that failed may be tried again. */
   retryCount: number
@@ -83,7 +81,7 @@ export class WorkerQueue<Job> {
     if (this.#isDisposed) return
     const { retryCount, shouldRetry, retryAwait } = this.#options
     if (retry >= retryCount || !shouldRetry(error)) return this.onerror(job, error)
-    await wait(retryAwait(retry))
+    await new Promise((resolve) => setTimeout(resolve, retryAwait(retry)))
     if (!this.#isDisposed) this.#waiting.push({ job, retry: retry + 1 })
   }
 }

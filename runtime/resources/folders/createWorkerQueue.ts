@@ -19,6 +19,7 @@ export function createWorkerQueue(readFile: (job: ResourceJob) => Promise<void>,
       metadata: mergeIfAny(waiting.metadata, added.metadata, (a, b) => ({ ...a, ...b })),
       uris: mergeIfAny(waiting.uris, added.uris, union),
       icons: mergeIfAny(waiting.icons, added.icons, union),
+      isRewritten: waiting.isRewritten || added.isRewritten,
     }),
   })
 }

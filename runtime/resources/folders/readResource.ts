@@ -14,8 +14,7 @@ export async function readResource(
   context: ResourceContext,
   job: ResourceJob,
 ): Promise<[ResourceSnapshot, StoredMetadata]> {
-  // A folder's own time says nothing of what lies deeper in it.
-  const known = file.isDirectory ? undefined : await findSnapshots([file], context).catch(() => undefined)
+  const known = job.isRewritten ? undefined : await findSnapshots([file], context).catch(() => undefined)
   const snapshot = known?.get(file.path) ?? (await takeSnapshot(file, context))
   const metadata = await getOrParseMetadata(file, snapshot, domain, context, job)
   if (metadata) context.eventBus.emit('resourceParsed', snapshot.sha1, domain, pickMetadata(metadata))

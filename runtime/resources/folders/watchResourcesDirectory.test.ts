@@ -1,39 +1,129 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { cp, link, mkdir, rename, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import { createFabricMod } from '#tests/support/createArchive'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ResourceDomain } from '#shared/resources/Resource'
+import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { ResourceManager } from '../ResourceManager.ts'
 
-async function watchMods(context: Awaited<ReturnType<typeof createResourceContext>>, domain: 'mods' | 'resourcepacks' = 'mods') {
+type Context = Awaited<ReturnType<typeof createResourceContext>>
+
+async function watchFolder(context: Context, domain: ResourceDomain = 'mods') {
   const folder = join(context.root, domain)
   await mkdir(folder, { recursive: true })
-  const watcher = new ResourceManager(context).watch(folder, domain, (job) => job())
+  const manager = new ResourceManager(context)
+  const watcher = manager.watch(folder, domain, (job) => job())
   onTestFinished(() => watcher.dispose())
   await watcher.ready
-  const show = () => Object.fromEntries(watcher.state.files.map(({ fileName, metadata }) => [fileName, (metadata.fabric as any)?.id]).sort())
-  return { folder, watcher, show }
+  /** For each file, what it says of itself. */
+  const show = () => {
+    const describe = ({ fabric, resourcepack }: any) => [fabric].flat()[0]?.id ?? resourcepack?.description
+    return Object.fromEntries(watcher.state.files.map(({ fileName, metadata }) => [fileName, describe(metadata)]))
+  }
+  const write = async (name: string, mod: string | Buffer) =>
+    writeFile(join(folder, name), typeof mod === 'string' ? await createFabricMod(mod) : mod)
+  return { folder, manager, watcher, show, write }
 }
 
 test('what happens in a folder shows, and is read only once', async () => {
   const context = await createResourceContext()
-  const { folder, watcher, show } = await watchMods(context)
-  expect(watcher.state.files).toEqual([])
-
-  for (const id of ['a', 'b', 'c']) await writeFile(join(folder, `${id}.jar`), await createFabricMod(id))
-  await writeFile(join(folder, 'notes.txt'), '')
+  const { folder, watcher, show, write } = await watchFolder(context)
+  for (const id of ['a', 'b', 'c']) await write(`${id}.jar`, id)
+  await write('notes.txt', 'd')
   await expect.poll(show).toEqual({ 'a.jar': 'a', 'b.jar': 'b', 'c.jar': 'c' })
 
   await rename(join(folder, 'a.jar'), join(folder, 'a.jar.disabled'))
-  await writeFile(join(folder, '.d.jar'), await createFabricMod('d'))
+  await link(join(folder, 'a.jar.disabled'), join(folder, 'same.jar'))
+  await write('.d.jar', 'd')
   await rename(join(folder, '.d.jar'), join(folder, 'b.jar'))
   await rm(join(folder, 'c.jar'))
-  await expect.poll(show).toEqual({ 'a.jar.disabled': 'a', 'b.jar': 'd' })
+  const changed = { 'a.jar.disabled': 'a', 'same.jar': 'a', 'b.jar': 'd' }
+  await expect.poll(show).toEqual(changed)
   expect(context.hashAndFileType).toHaveBeenCalledTimes(4)
 
   await watcher.dispose()
-  const next = await watchMods(context)
-  expect(next.show()).toEqual({ 'a.jar.disabled': 'a', 'b.jar': 'd' })
+  await rename(join(folder, 'b.jar'), join(folder, 'd.jar'))
+  const next = await watchFolder(context)
+  expect(next.show()).toEqual({ 'a.jar.disabled': 'a', 'same.jar': 'a', 'd.jar': 'd' })
   expect(context.hashAndFileType).toHaveBeenCalledTimes(4)
+  const listStored = async () => (await next.manager.getSnapshotsUnderDomainedPath('mods')).map((snapshot) => snapshot.domainedPath).sort()
+  await expect.poll(listStored).toEqual(['mods/a.jar.disabled', 'mods/d.jar', 'mods/same.jar'])
   expect(context.logger.error).not.toHaveBeenCalled()
+})
+
+test('files out of an archive are told apart, though they all have one time', async () => {
+  const context = await createResourceContext()
+  const { folder, show, write } = await watchFolder(context)
+  for (const mods of [['a', 'b'], ['c', 'd']]) {
+    for (const [index, id] of mods.entries()) {
+      await rm(join(folder, `${index}.jar`), { force: true })
+      await write(`${index}.jar`, id)
+      await utimes(join(folder, `${index}.jar`), 1e9, 1e9)
+    }
+    await expect.poll(show).toEqual({ '0.jar': mods[0], '1.jar': mods[1] })
+  }
+})
+
+test('an unpacked pack shows once it is there, and again when something in it has changed', async () => {
+  const context = await createResourceContext()
+  const { folder, show } = await watchFolder(context, 'resourcepacks')
+  const write = (description: string) => writeFile(join(folder, 'pack/pack.mcmeta'), JSON.stringify({ pack: { pack_format: 8, description } }))
+  await mkdir(join(folder, 'pack/assets'), { recursive: true })
+  await expect.poll(show).toEqual({ pack: undefined })
+  await write('first')
+  await expect.poll(show).toEqual({ pack: 'first' })
+  await write('other')
+  await expect.poll(show).toEqual({ pack: 'other' })
+  await cp(join(folder, 'pack'), join(folder, 'copy'), { recursive: true })
+  await rm(join(folder, 'pack'), { recursive: true })
+  await expect.poll(show).toEqual({ copy: 'other' })
+})
+
+test('a bad file costs itself alone, until it is mended', async () => {
+  const context = await createResourceContext()
+  const { watcher, show, write } = await watchFolder(context)
+  const mod = await createFabricMod('good')
+  const hostile = { id: 'x', version: '1', '__proto__': { id: 'y' }, icon: '../secret.png', jars: [{ file: 'none' }, 7] }
+  await write('good.jar', mod)
+  await write('cut.jar', mod.subarray(0, -30))
+  await write('text.jar', Buffer.from('hello'))
+  await write('hostile.jar', await createArchive({ 'fabric.mod.json': JSON.stringify(hostile).replace('{', '{"__proto__":{"id":"z"},') }))
+  await expect.poll(show).toEqual({ 'good.jar': 'good', 'hostile.jar': 'x' })
+  const error = { exception: { type: 'parseResourceException', code: 'InvalidZipFileError' } }
+  await expect.poll(() => context.logger.error.mock.calls.flat()).toEqual([expect.objectContaining(error), expect.objectContaining(error)])
+  expect(watcher.state.files.every(({ metadata }) => !JSON.stringify(metadata).includes('__proto__'))).toBe(true)
+
+  await write('cut.jar', mod)
+  await write('good.jar', mod.subarray(0, -30))
+  await expect.poll(show).toEqual({ 'cut.jar': 'good', 'hostile.jar': 'x' })
+})
+
+test('news about a content reaches its files, also those that are being read', async () => {
+  const context = await createResourceContext()
+  const { manager, watcher, write } = await watchFolder(context)
+  const { parse } = context
+  const modrinth = { projectId: 'p', versionId: 'v' }
+  context.parse = vi.fn(async (request) => {
+    const result = await parse(request)
+    const hash = (await context.hashAndFileType(request.path))[0]
+    await manager.updateMetadata([{ hash, metadata: { modrinth }, uris: ['modrinth:p:v:a.jar'] }])
+    return result
+  })
+  await write('a.jar', 'a')
+  await expect.poll(() => watcher.state.files).toMatchObject([{ metadata: { modrinth, fabric: { id: 'a' } } }])
+  expect(await manager.getMetadataByHashes([(await manager.getHashByUri('modrinth:p:v:a.jar'))!])).toMatchObject([{ modrinth, fabric: { id: 'a' } }])
+})
+
+test('a folder that is away and comes back is not read again', async () => {
+  const context = await createResourceContext()
+  const { folder, show, write } = await watchFolder(context)
+  await write('a.jar', 'a')
+  await expect.poll(show).toEqual({ 'a.jar': 'a' })
+  await rename(folder, `${folder}-away`)
+  await expect.poll(show).toEqual({})
+  await rename(`${folder}-away`, folder)
+  await expect.poll(show).toEqual({ 'a.jar': 'a' })
+  expect(context.hashAndFileType).toHaveBeenCalledOnce()
+  await write('b.jar', 'b')
+  await expect.poll(show).toEqual({ 'a.jar': 'a', 'b.jar': 'b' })
 })
