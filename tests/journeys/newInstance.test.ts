@@ -1,20 +1,9 @@
-import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { choose, click } from '../driver/versionPickers.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
-
-const click = (page: Page, role: string, name: string) => page.locator(`::-p-aria([role="${role}"][name="${name}"])`).click()
-
-/** Opens the list of versions of the game or of a loader, and takes the first one that has the text. */
-async function choose(page: Page, name: string, text = '') {
-  await click(page, 'textbox', name)
-  await page.waitForFunction(() => document.activeElement?.getAttribute('aria-label') === 'Filter')
-  await page.waitForSelector('.v-menu .v-virtual-scroll .v-list-item')
-  await page.keyboard.type(text)
-  await page.keyboard.press('Enter')
-}
 
 journey('another game takes two clicks, and a few more with Fabric', async ({ home, start }) => {
   const world = await World.start()
