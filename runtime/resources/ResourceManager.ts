@@ -1,10 +1,11 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { ResourceState } from '#shared/state/ResourceState'
-import { AnyError } from '#shared/exceptions/AnyError'
 import { Inject } from '../core/registry/Inject.ts'
 import { isUnderDomainedPath } from './database/isUnderDomainedPath.ts'
 import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
+import { selectIcons } from './database/selectIcons.ts'
 import { getFile, resolveDomainedPath } from './files.ts'
 import type { JobRunner, ResourceWatcher } from './folders/ResourceWatcher.ts'
 import { watchResourcesDirectory } from './folders/watchResourcesDirectory.ts'
@@ -101,6 +102,7 @@ export class ResourceManager {
       .selectFrom('snapshots')
       .innerJoin('resources', 'resources.sha1', 'snapshots.sha1')
       .selectAll('resources')
+      .select(selectIcons)
       .select(['domainedPath', 'ino', 'mtime', 'fileType'])
       .where(({ eb, fn, val }) => {
         const contains = (column: 'domainedPath' | 'resources.name', text: string) =>
@@ -114,7 +116,7 @@ export class ResourceManager {
     const resources = await Promise.all(
       rows.map(async (row) => {
         const file = await this.validateSnapshotFile(row)
-        return file && generateResourceV3(file, row, row)
+        return file && generateResourceV3(file, row, { ...row, icons: row.icons ?? [] })
       }),
     )
     return resources.filter((resource) => resource !== undefined)

@@ -1,8 +1,9 @@
+import { ParseException, type ParseExceptions } from '#shared/exceptions/Exception'
 import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
-import { ParseException, type ParseExceptions } from '#shared/exceptions/Exception'
 import { inSlices } from './database/inSlices.ts'
 import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
+import { selectIcons } from './database/selectIcons.ts'
 import type { ResourceJob } from './folders/ResourceWatcher.ts'
 import { metadataKinds, pickMetadata } from './metadataKinds.ts'
 import type { ResourceContext } from './ResourceContext.ts'
@@ -25,12 +26,7 @@ export async function readMetadata(hashes: string[], { db }: ResourceContext): P
     db
       .selectFrom('resources')
       .select(['sha1', ...metadataKinds])
-      .select(({ selectFrom }) =>
-        selectFrom('icons')
-          .select(({ fn }) => fn.agg<string[]>('json_group_array', ['icon']).orderBy('rowid').as('icons'))
-          .whereRef('icons.sha1', '=', 'resources.sha1')
-          .as('icons'),
-      )
+      .select(selectIcons)
       .where('sha1', 'in', slice)
       .execute(),
   )

@@ -1,0 +1,9 @@
+import type { ExpressionBuilder } from 'kysely'
+import type { ResourceTables } from './ResourceDatabase.ts'
+
+/** The icons of a content as one column, in the order in which they became known. */
+export const selectIcons = ({ selectFrom }: ExpressionBuilder<ResourceTables, 'resources'>) =>
+  selectFrom('icons')
+    .select(({ fn }) => fn.agg<string[]>('json_group_array', ['icon']).orderBy('rowid').as('icons'))
+    .whereRef('icons.sha1', '=', 'resources.sha1')
+    .as('icons')
