@@ -14,6 +14,7 @@ import type {
 import { createDialogs } from '../dialogs/createDialogs.ts'
 import { getDisplays } from '../system/displays.ts'
 import { getSystemFolder } from '../system/folders.ts'
+import { findForeignFiles } from '../system/foreignFiles.ts'
 import { relaunchAtExit } from '../system/programCommand.ts'
 import { findSystemProxy } from '../system/proxy.ts'
 import { shellOperations } from '../system/shellOperations.ts'
@@ -31,6 +32,9 @@ import { ChromiumWindows } from './ChromiumWindows.ts'
 import { findBrowser } from './findBrowser.ts'
 import { PageNotifications } from './PageNotifications.ts'
 import { PageRequests } from './PageRequests.ts'
+
+/** So many files tell the user enough. */
+const MANY_FILES = 5
 
 export interface ChromiumHostOptions {
   /** The name of the launcher's data folder, by which the desktop knows its windows too. */
@@ -172,12 +176,25 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private getEngine(): Promise<Engine> {
     if (this.engine && !this.engine.browser.isRunning) this.engine = this.starting = undefined
     return (this.starting ??= this.startEngine().catch((error: Error) => {
-      this.starting = undefined
       // A launcher that has shown windows may have a game to look after.
-      if (this.hasShownWindows) throw error
-      console.error(error.message)
-      process.exit(1)
+      if (!this.hasShownWindows) return this.explainFailedStart(error)
+      this.starting = undefined
+      throw error
     }))
+  }
+
+  /** Tells the user why there is no window, and tries again when they have helped. */
+  private async explainFailedStart(error: Error): Promise<Engine> {
+    const foreign = await findForeignFiles(this.getDataFolder()).catch(() => [])
+    const files = foreign.slice(0, MANY_FILES).join('\n')
+    const message = foreign.length
+      ? `The launcher cannot start, because these files belong to another user, perhaps after a start as root:\n\n${files}`
+      : error.message
+    console.error(message)
+    const question = { title: this.options.title, message, buttons: ['Quit', 'Try Again'] as [string, string] }
+    const { response } = await this.dialogs.showQuestion(question).catch(() => ({ response: 0 }))
+    if (!response) process.exit(1)
+    return this.startEngine().catch((next: Error) => this.explainFailedStart(next))
   }
 
   private getDesktop(): Promise<X11Desktop | undefined> {
