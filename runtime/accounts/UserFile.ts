@@ -63,7 +63,7 @@ export class UserFile {
   async #write() {
     this.#hasChanged = false
     try {
-      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers() }), true)
+      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers() }), { overwrite: true })
     } catch (error) {
       this.#hasChanged = true
       this.logger.error(error as Error)

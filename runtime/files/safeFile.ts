@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { ENOENT_ERROR, isSystemError, missing } from './presence.ts'
-import { replaceFile } from './replaceFile.ts'
+import { OWNER_ONLY, replaceFile } from './replaceFile.ts'
 import { SafeJsonSerializer, type SerializerLogger } from './SafeJsonSerializer.ts'
 import { setAside } from './setAside.ts'
 
-/** A JSON file of the launcher's own. */
+/** A JSON file of the launcher's own. Settings can hold the password of a proxy: nobody else may read them. */
 export interface SafeFile<Data> {
   write(data: Data): Promise<void>
   /** The file's content, repaired; the schema's defaults when there is none. What cannot be read is kept beside it. */
@@ -33,7 +33,7 @@ export function createSafeFile<Data>(
   defaultValue?: () => Data | Promise<Data>,
 ): SafeFile<Data> {
   const serializer = new SafeJsonSerializer<Data>(schema, logger)
-  const write = async (data: Data) => replaceFile(path, serializer.serialize(data), true)
+  const write = async (data: Data) => replaceFile(path, serializer.serialize(data), { overwrite: true, mode: OWNER_ONLY })
 
   async function takeOverLegacy(): Promise<boolean> {
     for (const legacyPath of legacyPaths) {

@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
-import { copyFile, link } from 'node:fs/promises'
+import { chmod, copyFile, link } from 'node:fs/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { OWNER_ONLY } from './replaceFile.ts'
 
 /** A stored file holds nothing that can be read. The user may want to mend it, or at least know why all is as at first. */
 export class DamagedFileError extends AnyError {
@@ -17,5 +18,6 @@ export async function setAside(path: string): Promise<DamagedFileError> {
   const copy = `${path}.damaged-${Date.now()}`
   // A link needs no room on a full disk. Not every disk can have them.
   await copyFile(path, copy, constants.COPYFILE_EXCL).catch(() => link(path, copy))
+  await chmod(copy, OWNER_ONLY)
   return new DamagedFileError(path, copy)
 }

@@ -47,7 +47,9 @@ test('a burst of changes is saved once, a second after the last', async () => {
 })
 
 test('a quit saves at once, and never before the file was read', async () => {
-  const { quit, read } = await start('{"theme":"light"}')
+  const { quit, read, path } = await start('{"theme":"light"}')
   await quit()
   expect(await read()).toMatchObject({ theme: 'light', locale: 'en' })
+  // It may hold the password of a proxy.
+  expect((await stat(path)).mode & 0o777).toBe(0o600)
 })

@@ -1,8 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { mkdir, readFile, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import writeFileAtomic from 'write-file-atomic'
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { toFileName } from '../../files/fileNames.ts'
+import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 import type { SecretStorage } from './SecretStorage.ts'
 
 const CIPHER = 'aes-256-gcm'
@@ -35,8 +35,7 @@ export class EncryptedSecretStorage implements SecretStorage {
       if (!value) return await rm(file, { force: true })
       const key = await this.getKey()
       if (!key) return
-      await mkdir(dirname(file), { recursive: true })
-      await writeFileAtomic(file, encrypt(value, key), { mode: 0o600 })
+      await replaceFile(file, encrypt(value, key), { mode: OWNER_ONLY })
     } catch {
       // Callers keep the secret in memory, so that nothing is lost while the program runs.
     }
