@@ -3,17 +3,20 @@ import { basename, dirname, join } from 'node:path'
 import type { InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '../../files/fileNames.ts'
-import { isTaken } from '../../files/presence.ts'
+import { exists, isTaken } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
-import { createSafeIO } from '../../files/safeFile.ts'
+import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { getWorkspacePrefix } from '../InstanceFolders.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 
 export const PROFILES = ['.install-profile', '.install-profile-market']
 export const UNRESOLVED_FILES = 'unresolved-files.json'
 
-const lockFile = createSafeIO<InstanceLock>(InstanceLockSchema)
-const profileFile = createSafeIO<InstanceInstallLock>(InstanceInstallLockSchema)
+// Made when they are first needed, since the start of the launcher would wait for it.
+let lockFile: SafeIO<InstanceLock> | undefined
+let profileFile: SafeIO<InstanceInstallLock> | undefined
+const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
+const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
 export type InstallPlan = Pick<InstanceInstallLock, 'files' | 'upstream' | 'oldFiles'>
@@ -23,7 +26,7 @@ export class InstallRecords {
   constructor(private readonly instancePath: string) {}
 
   async readLock(): Promise<InstanceLock | undefined> {
-    return lockFile.readIfExists(join(this.instancePath, 'instance-lock.json'))
+    return getLockFile().readIfExists(join(this.instancePath, 'instance-lock.json'))
   }
 
   /** A new installation, which nobody knows of yet. */
@@ -45,15 +48,16 @@ export class InstallRecords {
 
   /** The installations that have not completed. */
   async readProfiles(): Promise<InstanceInstallLock[]> {
-    const profiles = await Promise.all(PROFILES.map((name) => profileFile.readIfExists(join(this.instancePath, name))))
+    const paths = PROFILES.map((name) => join(this.instancePath, name))
+    const profiles = await Promise.all(paths.map(async (path) => ((await exists(path)) ? getProfileFile().readIfExists(path) : undefined)))
     return profiles.filter((profile) => profile !== undefined)
   }
 
   /** Remembers an installation until it completes. It takes the place of an earlier one of its kind. */
   async writeProfile(profile: InstanceInstallLock): Promise<void> {
     const path = this.#getProfilePath(profile)
-    const earlier = await profileFile.readIfExists(path)
-    await profileFile.write(path, profile)
+    const earlier = await getProfileFile().readIfExists(path)
+    await getProfileFile().write(path, profile)
     if (earlier && earlier.workspace !== profile.workspace) await this.openWorkspace(earlier).delete()
   }
 
@@ -72,7 +76,7 @@ export class InstallRecords {
   async complete(profile: InstanceInstallLock): Promise<void> {
     const { files, upstream, oldFiles } = profile
     if (!oldFiles) {
-      await lockFile.write(join(this.instancePath, 'instance-lock.json'), { version: 1, files, upstream, mtime: Date.now() })
+      await getLockFile().write(join(this.instancePath, 'instance-lock.json'), { version: 1, files, upstream, mtime: Date.now() })
     }
     await this.discard(profile)
   }
