@@ -44,6 +44,7 @@ class ServiceDispatcher {
   }
 
   async call(window: DesktopWindow, key: string, method: string, args: unknown[]): Promise<ServiceReply> {
+    const isPageThere = this.states.followPage(window)
     let service: AbstractService
     try {
       service = await this.getService(key, method)
@@ -61,7 +62,7 @@ class ServiceDispatcher {
     try {
       const result = await (service as any)[method](...args)
       success = true
-      return { result: isStateObject(result) ? this.states.serializeAndTrack(window, result) : result }
+      return { result: isStateObject(result) ? this.states.serializeAndTrack(window, result, isPageThere) : result }
     } catch (error) {
       return { error: await this.describeFailure(error, key, method, args) }
     } finally {

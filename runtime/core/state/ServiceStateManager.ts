@@ -12,7 +12,8 @@ export function isStateObject(value: unknown): value is SharedState<object> {
 /** All shared states by id, and what windows ask of them. */
 export class ServiceStateManager {
   private readonly containers = new Map<string, ServiceStateContainer>()
-  private readonly knownWindows = new WeakSet<WindowConnection>()
+  /** How many pages each window has begun since it first asked for something. */
+  private readonly pages = new WeakMap<WindowConnection, number>()
   private readonly logger
 
   constructor(private readonly app: LauncherApp) {
@@ -71,18 +72,30 @@ export class ServiceStateManager {
     }
   }
 
-  /** Gives a window its first copy of a state. Every later mutation follows as a push. */
-  serializeAndTrack(window: WindowConnection, state: object): object {
+  /** Tells later whether the page is still there that the window shows now: it may be loaded anew during a call. */
+  followPage(window: WindowConnection): () => boolean {
+    if (!this.pages.has(window)) {
+      this.pages.set(window, 0)
+      window.on('closed', () => this.forgetWindow(window))
+      window.on('page-started', () => {
+        this.pages.set(window, this.pages.get(window)! + 1)
+        this.forgetWindow(window)
+      })
+    }
+    const page = this.pages.get(window)
+    return () => !window.isDestroyed() && this.pages.get(window) === page
+  }
+
+  /**
+   * Gives a window its first copy of a state. Every later mutation follows as a push.
+   * @param isPageThere from `followPage`, asked when the page asked for the state
+   */
+  serializeAndTrack(window: WindowConnection, state: object, isPageThere: () => boolean): object {
     const container = ServiceStateContainer.unwrap(state)
     if (!container || this.containers.get(container.id) !== container) throw new TypeError('Unregistered state!')
-    if (!this.knownWindows.has(window)) {
-      this.knownWindows.add(window)
-      window.on('closed', () => this.forgetWindow(window))
-      window.on('page-started', () => this.forgetWindow(window))
-    }
     container.track(window)
-    // A window that closed while the service was busy says nothing any more.
-    if (window.isDestroyed()) container.untrack(window, true)
+    // Nobody would let go of it. This also ends a state that was made for that page alone.
+    if (!isPageThere()) container.untrack(window)
     // Copied now, not when the answer is sent: what happens in between reaches the window as a push.
     return structuredClone({ ...state })
   }

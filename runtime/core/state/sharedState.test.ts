@@ -7,6 +7,7 @@ import { InstanceState } from '#shared/state/InstanceState'
 import { ResourceState } from '#shared/state/ResourceState'
 import { ServerInfoState } from '#shared/state/ServerInfoState'
 import type { SharedState, StateClass } from '#shared/state/StateClass'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp, type TestWindow } from '#tests/support/createTestApp'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { Inject } from '../registry/Inject.ts'
@@ -25,6 +26,7 @@ class StateService extends AbstractService {
   readonly instances: SharedState<InstanceState>
   readonly disposeMods = vi.fn()
   readonly scanMods = vi.fn(async () => {})
+  gate = createPromiseSignal()
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -43,6 +45,12 @@ class StateService extends AbstractService {
       if (path === 'broken') throw new Error('no such folder')
       return [new ResourceState(), this.disposeMods, defineAsyncOperation(this.scanMods)]
     })
+  }
+
+  async watchSlowly(path: string) {
+    const state = await this.watchMods(path)
+    await this.gate
+    return state
   }
 
   async getServers() {
@@ -200,6 +208,21 @@ test('a state ends when the last window has let go of it: by closing, by startin
     expect(get()).toBeUndefined()
   })
   expect(await third.service.call('watchMods', '/a')).toMatchObject({ id: 'instance-mods:///a', files: [] })
+})
+
+test('a state that was made for a page that is gone ends at once', async () => {
+  const { service, open } = await start()
+  for (const leave of [(window: TestWindow) => window.emit('page-started'), (window: TestWindow) => window.close()]) {
+    const { window, service: pages } = open()
+    service.gate = createPromiseSignal()
+    void pages.call('watchSlowly', '/a')
+    await vi.waitFor(() => expect(service.states.get('instance-mods:///a')).toBeDefined())
+    leave(window)
+    service.gate.resolve()
+    await settle()
+    expect(service.states.get('instance-mods:///a')).toBeUndefined()
+  }
+  expect(service.disposeMods).toHaveBeenCalledTimes(2)
 })
 
 test('windows see how many operations of a state run, and can ask for a new look at what it stands for', async () => {
