@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import pLimit from 'p-limit'
 import type { DiagnoseIssue } from '#shared/services/DiagnoseService'
+import { checksum as computeChecksum } from '../../files/checksum.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
-import { checksum as computeChecksum } from '../versions/checksum.ts'
 
 /** Systems limit how many files a program may have open. */
 const limit = pLimit(64)

@@ -1,5 +1,5 @@
 import pLimit from 'p-limit'
-import { validateSha1 } from '../versions/checksum.ts'
+import { validateSha1 } from '../../files/checksum.ts'
 import type { Precheck } from './LaunchOption.ts'
 import { linkAssets } from './linkAssets.ts'
 import { checkNatives } from './natives.ts'

@@ -19,7 +19,9 @@ export function normalizeArguments(entries: LaunchArgument[], platform: Platform
   })
 }
 
-export function memoryArguments({ minMemory, maxMemory }: { minMemory?: number; maxMemory?: number }): string[] {
+/** A minimum above the maximum is lowered to it: Java would refuse to start. */
+export function memoryArguments({ minMemory = 0, maxMemory }: { minMemory?: number; maxMemory?: number }): string[] {
+  if (maxMemory) minMemory = Math.min(minMemory, maxMemory)
   return [...(minMemory ? [`-Xms${minMemory}M`] : []), ...(maxMemory ? [`-Xmx${maxMemory}M`] : [])]
 }
 

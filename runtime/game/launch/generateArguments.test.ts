@@ -102,6 +102,7 @@ test('what is left out takes its default', async () => {
   expect(plain).toEqual(expect.arrayContaining(['-Xmx2G', '-XX:+UseG1GC', 'Steve', '5']))
   expect(plain).not.toContain('--demo')
   expect(await generate({ maxMemory: 4096 })).not.toContain('-Xmx2G')
+  expect(await generate({ minMemory: 8192, maxMemory: 4096 })).toEqual(expect.arrayContaining(['-Xms4096M', '-Xmx4096M']))
   expect(await generate({ extraJVMArgs: [] })).not.toContain('-XX:+UseG1GC')
   expect(await generate({ features: { is_demo_user: false } })).toContain('--demo')
   expect(await generate({ resolution: { width: 1, fullscreen: true } })).toEqual(expect.arrayContaining(['--fullscreen']))
