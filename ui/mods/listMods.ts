@@ -1,10 +1,9 @@
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
-import type { DependencyCheck } from './compatibility/checkDependencies.ts'
 import type { ModGroupEntry } from './groups/modGroups.ts'
 import type { ModFile } from './ModFile.ts'
 
-/** What the list leaves out: all but the mods that are off, or all but those that miss something. */
-export type ModFilter = 'disabledOnly' | 'incompatibleOnly'
+/** What the list is narrowed to. */
+export type ModFilter = 'disabledOnly' | 'incompatibleOnly' | 'unusedOnly' | 'dependenciesInstallOnly' | 'hasUpdateOnly'
 
 type Entry = ProjectEntry<ModFile>
 
@@ -15,14 +14,8 @@ export type UnsupportedTitle = 'unsupported'
 export function listMods(
   entries: (ModGroupEntry | Entry)[],
   collapsed: Record<string, boolean>,
-  filter: ModFilter | undefined,
-  compatibility: Record<string, DependencyCheck[]>,
+  passes: (entry: Entry) => boolean,
 ): (ModGroupEntry | Entry)[] {
-  const passes = ({ disabled, installed: [file] }: Entry) => {
-    if (filter === 'disabledOnly') return !!disabled
-    if (filter === 'incompatibleOnly') return !!compatibility[file?.modId]?.some(({ compatible }) => compatible !== true)
-    return true
-  }
   return entries.flatMap((entry) => {
     if (!('projects' in entry)) return passes(entry) ? [entry] : []
     return collapsed[entry.name] ? [entry] : [entry, ...entry.projects.filter(passes)]

@@ -12,6 +12,7 @@ import { createDictionary } from './compatibility/createDictionary.ts'
 import { getAllowedLoaders, getProvidedRuntime } from './compatibility/getProvidedRuntime.ts'
 import { createModFileReader } from './getModFileFromResource.ts'
 import type { ModFile } from './ModFile.ts'
+import { useMarketIdentities } from './useMarketIdentities.ts'
 
 export type InstanceMods = ReturnType<typeof useInstanceMods>
 export const kInstanceMods: InjectionKey<InstanceMods> = Symbol('instance-mods')
@@ -28,6 +29,8 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     RawResourceState,
     { shallow: true },
   )
+
+  const { updateMetadata, identify } = useMarketIdentities(path, state)
 
   // Records of instances are replaced when anything in them changes.
   const runtimeText = computed(() => JSON.stringify(runtime.value))
@@ -85,6 +88,8 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     modsIconsMap,
     isValidating,
     revalidate,
+    updateMetadata,
+    identify,
     error: computed(() => {
       const count = Object.keys(conflicted.value).length
       return count ? t('mod.duplicatedDetected', { count }) : error.value

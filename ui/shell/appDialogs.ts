@@ -10,6 +10,7 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
   'modrinth-login': defineAsyncComponent(() => import('../market/account/AppModrinthLoginDialog.vue')),
   collection: defineAsyncComponent(() => import('../market/account/AppCollectionDialog.vue')),
+  'instance-install': defineAsyncComponent(() => import('../instance/files/HomeInstanceInstallDialog.vue')),
   'mod-duplicated': defineAsyncComponent(() => import('../mods/dialogs/ModDuplicatedDialog.vue')),
   'mod-incompatible': defineAsyncComponent(() => import('../mods/dialogs/ModIncompatibileDialog.vue')),
   log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),

@@ -1,0 +1,25 @@
+import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
+import type { ModFile, ModLoaderName } from '../ModFile.ts'
+
+/** How CurseForge files what is of use to other mods alone. */
+const LIBRARIES = [421, 6945]
+
+/** Finds the mods that only serve others, and serve none that is installed. What is switched off does no harm. */
+export async function findUnusedLibraries(mods: ModFile[], allowLoaders: ModLoaderName[], hasCurseforge: boolean): Promise<ModFile[]> {
+  const byId = new Map(mods.flatMap((mod) => [mod.modId, ...Object.keys(mod.provideRuntime)].map((id) => [id, mod] as const)))
+  const needed = new Set(mods.flatMap(({ dependencies }) =>
+    allowLoaders.flatMap((loader) => (dependencies[loader] ?? []).map(({ modId }) => byId.get(modId)))))
+  const candidates = mods.filter((mod) => mod.enabled && !needed.has(mod))
+
+  const modrinthIds = candidates.flatMap(({ modrinth }) => modrinth?.projectId ?? [])
+  const curseforgeIds = hasCurseforge ? candidates.flatMap(({ modrinth, curseforge }) => (modrinth ? [] : (curseforge?.projectId ?? []))) : []
+  const [projects, curseforgeMods] = await Promise.all([
+    modrinthIds.length ? modrinthClient.getProjects(modrinthIds) : [],
+    curseforgeIds.length ? curseforgeClient.getMods(curseforgeIds) : [],
+  ])
+  const libraries = new Set<string | number | undefined>([
+    ...projects.filter(({ categories }) => categories.includes('library')).map(({ id }) => id),
+    ...curseforgeMods.filter(({ categories }) => categories.some(({ id }) => LIBRARIES.includes(id))).map(({ id }) => id),
+  ])
+  return candidates.filter(({ modrinth, curseforge }) => libraries.has(modrinth?.projectId ?? curseforge?.projectId))
+}

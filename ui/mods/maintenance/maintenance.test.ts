@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
+import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import type { ModFile } from '../ModFile.ts'
+import { findMissingDependencies } from './findMissingDependencies.ts'
+import { findUnusedLibraries } from './findUnusedLibraries.ts'
+import { findUpgrades, type UpgradePolicy } from './findUpgrades.ts'
+
+vi.spyOn(console, 'log').mockReturnValue()
+vi.spyOn(console, 'warn').mockReturnValue()
+const cache = { cache: { get: () => undefined, set: () => {} }, dedupingInterval: 0 } as unknown as FetchCacheConfig
+const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
+
+/** Known to the markets whose letters are given: Modrinth and CurseForge. */
+const createMod = (name: string, markets = '', rest: Partial<ModFile> = {}) =>
+  ({
+    ...{ modId: name, name, fileName: `${name}.jar`, hash: name, enabled: true, authors: [], dependencies: {}, provideRuntime: {} },
+    modrinth: markets.includes('m') ? { projectId: name, versionId: 'old' } : undefined,
+    curseforge: markets.includes('c') ? { projectId: name.charCodeAt(0), fileId: 1 } : undefined,
+    ...rest,
+  }) as ModFile
+
+const version = (project: string, id = 'new', rest = {}) => ({
+  ...{ id, project_id: project, game_versions: ['1.20.1'], dependencies: [] },
+  files: [{ filename: `${project}-${id}.jar`, hashes: {}, url: '', size: 0, primary: true }],
+  ...rest,
+})
+const file = (modId: number, id = 2, rest = {}) =>
+  ({ id, modId, fileName: `${String.fromCharCode(modId)}-${id}.jar`, hashes: [], gameVersions: ['1.20.1'], dependencies: [], downloadUrl: 'u', ...rest })
+
+beforeEach(() => {
+  vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(async (hashes) =>
+    Object.fromEntries(hashes.map((hash) => [hash, version(hash, hash === 'same' ? 'old' : 'new')])) as never)
+  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockImplementation(async (hashes) =>
+    Object.fromEntries(hashes.map((hash) => [hash, version(hash, 'old', { game_versions: hash === 'foreign' ? ['1.19.4'] : ['1.20.1'] })])) as never)
+  vi.spyOn(curseforgeClient, 'getModFiles').mockImplementation(async ({ modId }) => ({ data: [file(modId)] }) as never)
+})
+
+test.each<[UpgradePolicy, boolean, boolean, string[]]>([
+  ['modrinth', false, true, ['mods/both-new.jar', 'mods/foreign-new.jar', 'mods/off-new.jar.disabled', 'mods/x-2.jar']],
+  ['curseforge', false, true, ['mods/b-2.jar', 'mods/x-2.jar', 'mods/foreign-new.jar', 'mods/off-new.jar.disabled']],
+  ['modrinthOnly', true, true, ['mods/both-new.jar', 'mods/off-new.jar.disabled']],
+  ['curseforgeOnly', false, false, []],
+])('upgrades by the policy "%s" (other versions skipped: %s, CurseForge: %s)', async (policy, skipVersion, hasCurseforge, expected) => {
+  const mods = [createMod('both', 'mc'), createMod('same', 'm'), createMod('foreign', 'm'), createMod('off', 'm', { enabled: false }), createMod('x', 'c'), createMod('plain')]
+  const plans = await findUpgrades(mods, runtime, { policy, skipVersion, hasCurseforge, cache })
+  expect([...plans.values()].map((plan) => plan.file.path)).toEqual(expected)
+  // Each stands under the id that its row has.
+  expect([...plans.keys()].every((id) => ['both', 'foreign', 'off', String('x'.charCodeAt(0))].includes(id))).toBe(true)
+})
+
+test('finds what is missing on both markets, once', async () => {
+  const needs = (...ids: (string | [string, string])[]) =>
+    ids.map((id) => ({ dependency_type: 'required', project_id: [id].flat()[0], version_id: [id].flat()[1] ?? null }))
+  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockResolvedValue({ a: version('a', 'old', { dependencies: needs('b', 'api', ['exact', 'v1'], 'gone') }) } as never)
+  vi.spyOn(modrinthClient, 'getProjectVersionsById').mockResolvedValue([version('exact', 'v1')] as never)
+  vi.spyOn(modrinthClient, 'getProjectVersions').mockImplementation(async (id) => (id === 'gone' ? [] : [version(id)]) as never)
+  vi.spyOn(curseforgeClient, 'getFiles').mockResolvedValue([file(99, 1, { dependencies: [{ modId: 120, relationType: 3 }, { modId: 121, relationType: 2 }] })] as never)
+  const mods = [createMod('a', 'm'), createMod('b', 'm'), createMod('c', 'c')]
+  const find = async (hasCurseforge: boolean) =>
+    (await findMissingDependencies(mods, runtime, { hasCurseforge, cache })).map((missing) => [missing.file.path, missing.requiredBy?.name])
+  const onModrinth = [['mods/exact-v1.jar', 'a'], ['mods/api-new.jar', 'a']]
+  expect(await find(true)).toEqual([...onModrinth, ['mods/x-2.jar', 'c']])
+  vi.spyOn(curseforgeClient, 'getFiles').mockRejectedValue(new Error('down'))
+  expect(await find(true)).toEqual(onModrinth)
+})
+
+test('only libraries that nobody needs can go', async () => {
+  vi.spyOn(modrinthClient, 'getProjects').mockImplementation(async (ids) => ids.map((id) => ({ id, categories: id === 'game' ? [] : ['library'] })) as never)
+  const dependencies = { quilt: [{ modId: 'used' }], fabric: [{ modId: 'alias' }], forge: [{ modId: 'free' }] }
+  const mods = [
+    createMod('game', 'm', { dependencies }),
+    createMod('used', 'm'),
+    createMod('aliased', 'm', { provideRuntime: { alias: '1' } }),
+    createMod('free', 'm'),
+    createMod('off', 'm', { enabled: false }),
+  ]
+  expect((await findUnusedLibraries(mods, ['quilt', 'fabric'], true)).map(({ name }) => name)).toEqual(['free'])
+})

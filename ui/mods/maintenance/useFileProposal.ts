@@ -1,0 +1,46 @@
+import { ref, shallowRef, watch, computed, type Ref } from 'vue'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { TaskState } from '#shared/tasks/TaskState'
+import { useDialog } from '../../shell/dialogs/useDialog.ts'
+import { useErrorHandler } from '../../shell/notifications/useExceptionHandlers.ts'
+import { useTasks } from '../../shell/tasks/useTask.ts'
+import type { ModFile } from '../ModFile.ts'
+
+/** Proposes a change of the instance's files to the user, and follows it to its end. */
+export function useFileProposal(instancePath: Ref<string>, onInstalled: () => void) {
+  const { show } = useDialog('instance-install')
+  /** Names the newest proposal to the task and the failure that come of it. */
+  const id = ref('')
+  const error = shallowRef<unknown>()
+
+  const tasks = useTasks(({ path, param }) => path === 'installInstance' && !!id.value && param.operationId === id.value)
+  const state = computed(() => tasks.value[0]?.state)
+  watch(state, (state) => state === TaskState.Succeed && onInstalled())
+  useErrorHandler((failure) => {
+    if (!id.value || failure?.instanceInstallErrorId !== id.value) return false
+    error.value = failure
+    return true
+  })
+  // What goes on there is none of this instance's business.
+  watch(instancePath, () => {
+    id.value = ''
+    error.value = undefined
+  })
+
+  function propose(oldFiles: InstanceFile[], files: InstanceFile[]) {
+    id.value = crypto.getRandomValues(new Uint8Array(8)).join('')
+    error.value = undefined
+    show({ type: 'updates', oldFiles, files, id: id.value })
+  }
+
+  return { propose, error, installing: computed(() => state.value === TaskState.Running || state.value === TaskState.Paused) }
+}
+
+/** An installed mod, as instances list their files. */
+export const toInstanceFile = ({ fileName, hash, size, modrinth, curseforge }: ModFile): InstanceFile => ({
+  path: `mods/${fileName}`,
+  hashes: { sha1: hash },
+  size,
+  modrinth,
+  curseforge,
+})

@@ -1,0 +1,57 @@
+import { promiseTimeout } from '@vueuse/core'
+import { computed, onScopeDispose, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { injection } from '../../shell/injection.ts'
+import { useRefreshable } from '../../shell/services/useRefreshable.ts'
+import type { InstanceMods } from '../useInstanceMods.ts'
+import { findMissingDependencies, type MissingDependency } from './findMissingDependencies.ts'
+import { useFileProposal } from './useFileProposal.ts'
+
+export type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
+export const kModDependenciesCheck: InjectionKey<ModDependenciesCheck> = Symbol('mod-dependencies-check')
+
+/** Long enough for a corrected record to come back, in milliseconds. */
+const CORRECTION = 500
+
+/** Finds what the mods of the instance need and lack, and lets the user install it. */
+export function useModDependenciesCheck(
+  path: Ref<string>,
+  runtime: Ref<RuntimeVersions>,
+  { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>,
+  hasCurseforge: Ref<boolean>,
+  refreshResolvedVersion: () => Promise<unknown>,
+) {
+  const cache = injection(kFetchCacheConfig)
+  const installation = shallowRef<MissingDependency[]>([])
+  const checked = ref(false)
+  function forget() {
+    installation.value = []
+    checked.value = false
+  }
+  const { propose, installing, error: installError } = useFileProposal(path, forget)
+  watch(path, forget)
+
+  const { refresh, refreshing, error } = useRefreshable(async () => {
+    const instance = path.value
+    // The version that is installed may correct what the instance says of its loader.
+    await refreshResolvedVersion()
+    await Promise.all([identify(), promiseTimeout(CORRECTION)])
+    const found = await findMissingDependencies(mods.value, runtime.value, { hasCurseforge: hasCurseforge.value, cache })
+    if (instance !== path.value) return
+    installation.value = found
+    checked.value = true
+  })
+
+  return {
+    installation,
+    checked,
+    refresh,
+    refreshing,
+    error: computed(() => installError.value ?? error.value),
+    installing,
+    apply: () => propose([], installation.value.map(({ file }) => file)),
+    /** What was found holds for as long as the page that calls this is open. */
+    effect: () => onScopeDispose(forget),
+  }
+}

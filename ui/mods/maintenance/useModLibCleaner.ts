@@ -1,0 +1,38 @@
+import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { useRefreshable } from '../../shell/services/useRefreshable.ts'
+import type { ModFile } from '../ModFile.ts'
+import type { InstanceMods } from '../useInstanceMods.ts'
+import { findUnusedLibraries } from './findUnusedLibraries.ts'
+import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
+
+export type ModLibCleaner = ReturnType<typeof useModLibCleaner>
+export const kModLibCleaner: InjectionKey<ModLibCleaner> = Symbol('mod-lib-cleaner')
+
+/** Finds the libraries that no mod of the instance needs, and lets the user switch them off. */
+export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identify }: InstanceMods, hasCurseforge: Ref<boolean>) {
+  const unusedMods = shallowRef<ModFile[]>([])
+  const { propose, error: installError } = useFileProposal(path, () => (unusedMods.value = []))
+
+  const { refresh, refreshing, error } = useRefreshable(async () => {
+    const instance = path.value
+    await identify()
+    const found = await findUnusedLibraries(mods.value, allowLoaders.value, hasCurseforge.value)
+    if (instance === path.value) unusedMods.value = found
+  })
+  watch(mods, (mods) => {
+    error.value = undefined
+    const names = new Set(mods.map(({ fileName }) => fileName))
+    unusedMods.value = unusedMods.value.filter(({ fileName }) => names.has(fileName))
+  })
+
+  return {
+    unusedMods,
+    refresh,
+    refreshing,
+    error: computed(() => installError.value ?? error.value),
+    apply() {
+      const files = unusedMods.value.map(toInstanceFile)
+      propose(files, files.map((file) => ({ ...file, path: `${file.path}.disabled` })))
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import { useLocalStorage } from '@vueuse/core'
+import { computed, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { injection } from '../../shell/injection.ts'
+import { useRefreshable } from '../../shell/services/useRefreshable.ts'
+import type { InstanceMods } from '../useInstanceMods.ts'
+import { findUpgrades, type UpgradePlan, type UpgradePolicy } from './findUpgrades.ts'
+import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
+
+export type ModUpgrade = ReturnType<typeof useModUpgrade>
+export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
+
+const noPlans: ReadonlyMap<string, UpgradePlan> = new Map()
+
+/** Finds out which mods of the instance have newer files, and lets the user install them all at once. */
+export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>, hasCurseforge: Ref<boolean>) {
+  const cache = injection(kFetchCacheConfig)
+  const upgradePolicy = useLocalStorage<UpgradePolicy>(() => `modsUpgradePolicy:${path.value}`, 'modrinth', { writeDefaults: false })
+  const skipVersion = useLocalStorage(() => `modsUpgradeSkipVersion:${path.value}`, false, { writeDefaults: false })
+
+  /** By the ids of the mods in the list. */
+  const plans = shallowRef(noPlans)
+  /** Whether the plans are about what the instance has now. */
+  const checked = ref(false)
+  const { propose, installing, error: installError } = useFileProposal(path, () => (plans.value = noPlans))
+
+  const question = computed(() => JSON.stringify([path.value, runtime.value]))
+  const { refresh, refreshing, error } = useRefreshable(async (options: { skipVersion: boolean; policy: UpgradePolicy }) => {
+    const asked = question.value
+    await identify()
+    const found = await findUpgrades(mods.value, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache })
+    if (asked !== question.value) return
+    plans.value = found
+    checked.value = true
+  })
+  watch(question, () => {
+    plans.value = noPlans
+    checked.value = false
+    error.value = undefined
+  })
+  watch(mods, (mods) => {
+    checked.value = false
+    const names = new Set(mods.map(({ fileName }) => fileName))
+    if (plans.value.size) plans.value = new Map([...plans.value].filter(([, { filePath }]) => names.has(filePath)))
+  })
+
+  return {
+    refresh,
+    refreshing,
+    checked,
+    error: computed(() => installError.value ?? error.value),
+    skipVersion,
+    upgradePolicy,
+    plans: computed(() => (installing.value ? new Map([...plans.value].map(([id, plan]) => [id, { ...plan, updating: true }])) : plans.value)),
+    upgrading: installing,
+    upgrade() {
+      const all = [...plans.value.values()]
+      propose(all.map(({ mod }) => toInstanceFile(mod)), all.map(({ file }) => file))
+    },
+  }
+}
