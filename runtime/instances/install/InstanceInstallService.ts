@@ -6,7 +6,6 @@ import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type {
   InstallInstanceFilesOptions,
-  InstanceFileUpdate,
   InstanceInstallProblem,
   InstanceInstallServiceMethods,
 } from '#shared/services/InstanceInstallService'
@@ -62,7 +61,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   async previewInstanceFiles(options: InstallInstanceFilesOptions) {
     requireString(options.path)
-    return this.#getUpdates(options.path, toPlan(options))
+    return (await this.#createFinder()).find(options.path, toPlan(options))
   }
 
   @Lock((path: string) => LockKey.instance(path))
@@ -117,19 +116,21 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   /** Runs an installation to its end. One that fails goes on later, except for files from a market: the user asks again. */
   async #install(path: string, profile: InstanceInstallLock, id?: string) {
     const records = new InstallRecords(path)
-    const startTime = Date.now()
-    const updates = await this.#getUpdates(path, profile)
-    this.log(`Instance install delta: ${updates.length} files`)
+    const finder = await this.#createFinder()
+    const installed = await finder.findInstalled(path, profile)
     await records.writeProfile(profile)
 
     const workspace = records.openWorkspace(profile)
     const finished = new Set(profile.finishedPath)
     const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
     const { curseforge, modrinth, logger } = this
-    const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
     const work = task(
       'installInstance',
       async function () {
+        const startTime = Date.now()
+        const updates = await finder.compare(path, profile.files, installed)
+        logger.log(`Instance install delta: ${updates.length} files`)
+        const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
         const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
         if (isFound) await records.writeProfile(profile)
         await this.all(await handler.prepareInstallFilesTasks(files), { throwErrorImmediately: false })
@@ -139,8 +140,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         if (unresolvable.length > 0) await records.writeUnresolved(unresolvable)
         await workspace.apply(updates.filter(({ file }) => !unresolvable.includes(file)), startTime)
         await records.complete(profile)
-        const installed = files.filter((file) => !unresolvable.includes(file))
-        await handler.updateResourceMetadata(installed, modrinth).catch(logger.error)
+        const supplied = files.filter((file) => !unresolvable.includes(file))
+        await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
       },
       { instance: path, operationId: id, id },
     )
@@ -167,8 +168,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     }
   }
 
-  async #getUpdates(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
-    return new UpdateFinder(await this.#getResources(), this.worker, this.instances).find(path, plan)
+  async #createFinder() {
+    return new UpdateFinder(await this.#getResources(), this.worker, this.instances)
   }
 
   /** Pages ask at once whether anything is left to install, and the index opens later. */

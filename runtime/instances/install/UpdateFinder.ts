@@ -11,6 +11,12 @@ import { computeFileUpdates, type FileProbes } from './computeFileUpdates.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 import { isInstallable } from './isInstallable.ts'
 
+interface InstalledFiles {
+  files: InstanceFile[]
+  /** When they were installed, if that is known. */
+  mtime?: number
+}
+
 /** Decides what an installation changes in an instance. */
 export class UpdateFinder {
   constructor(
@@ -19,16 +25,21 @@ export class UpdateFinder {
     private readonly instances: InstanceService,
   ) {}
 
-  async find(path: string, { files, upstream, oldFiles }: InstallPlan): Promise<InstanceFileUpdate[]> {
-    const lock = oldFiles ? { files: oldFiles, mtime: Date.now() } : await this.#getLock(path, upstream)
-    const updates = await computeFileUpdates(path, lock?.files ?? [], files, lock?.mtime, this.#probes)
+  async find(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
+    return this.compare(path, plan.files, await this.findInstalled(path, plan))
+  }
+
+  async compare(path: string, files: InstanceFile[], installed: InstalledFiles): Promise<InstanceFileUpdate[]> {
+    const updates = await computeFileUpdates(path, installed.files, files, installed.mtime, this.#probes)
     return updates.filter(({ file }) => isInstallable(path, file.path))
   }
 
   /** What was installed before. Fails when it came from elsewhere. */
-  async #getLock(path: string, upstream: InstanceUpstream): Promise<{ files: InstanceFile[]; mtime?: number } | undefined> {
+  async findInstalled(path: string, { upstream, oldFiles }: InstallPlan): Promise<InstalledFiles> {
+    if (oldFiles) return { files: oldFiles, mtime: Date.now() }
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
-    if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock
+    if (!lock) return { files: [] }
+    if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock
     throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
   }
 
