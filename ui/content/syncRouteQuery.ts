@@ -1,6 +1,6 @@
 import { toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { getQueryText, replaceQuery } from '../shell/useQueryString.ts'
+import { getNextQuery, getQueryText, replaceQuery } from '../shell/useQueryString.ts'
 
 interface QueryConverter<Value> {
   fromQuery(text: string): Value
@@ -47,7 +47,8 @@ export function syncRouteQuery<Value>(
   watch(
     () => toQuery(value.value),
     (text) => {
-      if (text !== (readText() ?? readDefault())) replaceQuery(router, { [key]: text })
+      // Not what the address says still: a change that is on its way there would undo this one.
+      if (text !== (getQueryText(getNextQuery(router)[key]) ?? readDefault())) replaceQuery(router, { [key]: text })
     },
     { flush: 'sync' },
   )

@@ -24,9 +24,12 @@ export const getQueryText = (entry: unknown) => (typeof entry === 'string' ? ent
 /** What the last change asked for, until the address shows it. */
 let wanted: LocationQueryRaw | undefined
 
+/** What the address says, or is about to say. */
+export const getNextQuery = (router: Router): LocationQueryRaw => wanted ?? router.currentRoute.value.query
+
 /** Several changes in one moment add up, though each takes a while to arrive in the address. */
 export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
-  const query = { ...(wanted ?? router.currentRoute.value.query), ...changes }
+  const query = { ...getNextQuery(router), ...changes }
   wanted = query
   void router.replace({ query }).finally(() => {
     if (wanted === query) wanted = undefined
