@@ -28,7 +28,7 @@ import type { LaunchMiddleware, LaunchPayload, LaunchTarget } from './LaunchMidd
 import { kEncodingWorker, type EncodingWorker } from './output/EncodingWorker.ts'
 import { hideSecret } from './output/hideSecret.ts'
 import { OutputDecoder } from './output/OutputDecoder.ts'
-import { createMinecraftProcessWatcher } from './output/watchProcess.ts'
+import { createMinecraftProcessWatcher, type ProcessExit } from './output/watchProcess.ts'
 import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
 import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
 import { startProcess } from './startProcess.ts'
@@ -216,7 +216,9 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       this.emit('minecraft-window-ready', { ...request, pid })
     })
     watcher.on('error', (error) => this.emit('error', error))
-    watcher.on('minecraft-exit', (exit) => {
+    watcher.on('minecraft-exit', (end) => {
+      // Who has ended the game, by whatever force, is told of no crash, and nothing has to be repaired.
+      const exit: ProcessExit = game.isEnding && end.code !== 0 ? { ...end, code: null, signal: 'SIGTERM' } : end
       this.log(`Minecraft exit: ${exit.code}, signal: ${exit.signal}`)
       for (const middleware of this.#middlewares) {
         const run = async () => middleware.onAfterLaunch?.(exit, payload, context)
@@ -226,8 +228,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
         ...request,
         pid,
         operationId,
-        // Nobody is told of a crash who has ended the game, by whatever force.
-        ...(game.isEnding && exit.code !== 0 ? { signal: 'SIGTERM' } : { code: exit.code ?? undefined, signal: exit.signal ?? undefined }),
+        code: exit.code ?? undefined,
+        signal: exit.signal ?? undefined,
         crashReport: exit.crashReport,
         crashReportLocation: exit.crashReportLocation,
         duration,
