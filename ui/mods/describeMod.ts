@@ -14,8 +14,8 @@ export function describeMod({ modId, name, icon, authors, description, modrinth,
   }
 }
 
-/** All its versions call themselves differently, and none has an icon. */
-const optifine = {
+/** All its versions call themselves differently, and none has an icon. No market has it. */
+export const optifine = {
   id: 'OptiFine',
   icon: BuiltinImages.optifine,
   title: 'Optifine',

@@ -3,10 +3,12 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { InstanceModsServiceKey } from '#shared/services/keys'
 import { groupLocalFiles } from '../content/groupLocalFiles.ts'
+import { createLocalEntry } from '../content/ProjectEntry.ts'
+import { bigramSimilarity } from '../content/rankByKeyword.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useAnswer } from '../shell/useAnswer.ts'
-import { describeMod } from './describeMod.ts'
+import { describeMod, optifine } from './describeMod.ts'
 import { createModFileReader } from './getModFileFromResource.ts'
 import type { ModFile } from './ModFile.ts'
 
@@ -32,11 +34,14 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     const own = new Set(mods.value)
     return groupLocalFiles([...own, ...(answer.value ?? [])], describeMod, (mod) => own.has(mod))
   })
+  /** OptiFine is found by its name, even if nobody has a file of it: it can also be part of the version that starts. */
+  const builtin = computed(() => (bigramSimilarity(keyword.value, 'optifine') > 0.5 ? [createLocalEntry<ModFile>(optifine)] : []))
   const instancesAll = computed(() => entries.value.filter(({ installed }) => installed.length > 0))
   const instances = computed(() => {
     const text = keyword.value.toLowerCase()
     const fits = (mod: ModFile) => mod.name.toLowerCase().includes(text) || mod.fileName.toLowerCase().includes(text)
-    return instancesAll.value.filter(({ installed }) => installed.some(fits))
+    const found = instancesAll.value.filter(({ installed }) => installed.some(fits))
+    return runtime.value.optifine ? [...found, ...builtin.value] : found
   })
 
   return {
@@ -44,7 +49,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     instances,
     instancesAll,
     /** What fits the keyword in other instances, without what this one has too. */
-    cached: computed(() => entries.value.filter(({ installed }) => installed.length === 0)),
+    cached: computed(() => [...entries.value.filter(({ installed }) => installed.length === 0), ...builtin.value]),
     loadingCached: isPending,
     /** Looks into other instances for as long as the page that calls it is open. */
     effect() {

@@ -15,7 +15,7 @@ const BUILDS = [
 export async function serveOptifine(world: World) {
   const { optifine: patcher } = await buildInstallerTools()
   for (const { mcversion, patch } of BUILDS) {
-    const constants = { MC_VERSION: mcversion, OF_EDITION: 'HD_U', OF_RELEASE: patch }
+    const constants = { OF_NAME: 'OptiFine', MC_VERSION: mcversion, OF_EDITION: 'HD_U', OF_RELEASE: patch }
     const fields = Object.entries(constants).map(([name, value]) => `public static final String ${name} = "${value}";`)
     const source = `package net.optifine; public class Config { ${fields.join(' ')} }`
     const { 'net/optifine/Config.class': config } = await compileJava(undefined, { 'Config.java': source })
@@ -28,12 +28,14 @@ export async function serveOptifine(world: World) {
     const file = `OptiFine_${mcversion}_HD_U_${patch}.jar`
     world.offer(`${SITE}/adloadx?f=${file}`, `<span class="downloadButton"><a href="downloadx?f=${file}&amp;x=1234">Download</a></span>`)
     world.offer(`${SITE}/downloadx?f=${file}&x=1234`, jar)
+    world.offer(`${SITE}/changelog?f=${file}`, `OptiFine ${mcversion} HD_U_${patch}\r\n- faster\r\n\r\nAn older build`)
     world.offer(`${MIRROR}/${mcversion}/HD_U/${patch}`, jar)
   }
   const rows = (mcversion: string) =>
     BUILDS.filter((build) => build.mcversion === mcversion).map(
       ({ patch }) => `<tr><td class="colFile">OptiFine HD U ${patch}</td><td class="colForge">Forge 47.1.3</td></tr>`,
     )
+  world.offer(`${SITE}/home`, '<nav>Menu</nav><div class="content"><h1>OptiFine</h1><p>Makes the game <b>faster</b>.</p><script>alert(1)</script></div>')
   world.offer(
     `${SITE}/downloads`,
     `<div class="downloads"><h2>Minecraft 1.20.1</h2><table><tr><td>Version</td></tr>${rows('1.20.1')}</table>

@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
+import type { ModFile } from '../ModFile.ts'
+
+const calls = vi.hoisted(() => [] as unknown[][])
+vi.mock('vue', async (load) => ({ ...(await load<typeof import('vue')>()), provide: () => {} }))
+vi.mock('../../shell/services/useService.ts', () => ({
+  useService: () => new Proxy({}, { get: (_, name: string) => async (...args: unknown[]) => void calls.push([name, ...args]) }),
+}))
+vi.mock('../../shell/cache/fetchCache.ts', () => ({
+  useCachedFetch: ({ key }: { key: unknown }) => ({ data: ref(key === '/optifine-versions' ? BUILDS : undefined), isValidating: ref(false) }),
+}))
+const { useOptifineProject } = await import('./useOptifineProject.ts')
+
+const BUILDS = [
+  { mcversion: '1.8.0', type: 'HD_U', patch: 'H8' },
+  { mcversion: '1.8.0', type: 'HD_U', patch: 'I7' },
+  { mcversion: '1.20.1', type: 'HD_U', patch: 'I6' },
+]
+const file = (fileName: string, version: string) => ({ path: `/mods/${fileName}`, fileName, version }) as ModFile
+
+afterEach(() => void calls.splice(0))
+
+function setUp(runtime: object, ...installed: ModFile[]) {
+  const mod = { id: 'OptiFine', title: 'Optifine', installed, files: installed } as never
+  const options = { mod, instancePath: '/game', runtime: { minecraft: '1.8', ...runtime }, uninstall: (files: ModFile[]) => calls.push(['uninstall', ...files.map(({ fileName }) => fileName)]) }
+  return useOptifineProject(options)
+}
+
+test('without Forge, a build becomes part of the version that starts', async () => {
+  const { versions, install, remove } = setUp({ optifine: 'HD_U_H8' })
+  expect(versions.value).toMatchObject([{ id: '1.8.0_HD_U_I7', installed: false }, { id: '1.8.0_HD_U_H8', installed: true }])
+  await install(versions.value[0]!)
+  remove()
+  await nextTick()
+  expect(calls).toEqual(['HD_U_I7', ''].map((optifine) => ['editInstance', { instancePath: '/game', runtime: { minecraft: '1.8', optifine } }]))
+})
+
+test('beside Forge, the new file comes before the old one goes, unless both are one', async () => {
+  const { versions, install } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
+  expect(versions.value[1]).toMatchObject({ id: '/mods/OptiFine-1.8.0_HD_U_H8.jar', installed: true })
+  await install(versions.value[0]!)
+  expect(calls).toEqual([
+    ['installOptifineAsMod', { ...BUILDS[1], instancePath: '/game' }],
+    ['uninstall', 'OptiFine-1.8.0_HD_U_H8.jar'],
+  ])
+})

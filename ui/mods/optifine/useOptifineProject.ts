@@ -1,0 +1,115 @@
+import { computed, provide, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { OPTIFINE } from '#shared/network/services'
+import type { OptifineVersion } from '#shared/services/InstallService'
+import { InstallServiceKey, InstanceServiceKey } from '#shared/services/keys'
+import { describeEntry } from '../../content/detail/describeEntry.ts'
+import { kSelectedVersion, type ProjectDetail, type ProjectVersion } from '../../content/detail/ProjectDetail.ts'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import { useOptifineVersions } from '../../instance/versionLists/useOptifineVersions.ts'
+import { useMarkdown } from '../../market/text/useMarkdown.ts'
+import { useCachedFetch } from '../../shell/cache/fetchCache.ts'
+import { useService } from '../../shell/services/useService.ts'
+import type { ModFile } from '../ModFile.ts'
+
+const getName = ({ type, patch }: OptifineVersion) => `${type}_${patch}`
+const getId = (build: OptifineVersion) => `${build.mcversion}_${getName(build)}`
+
+async function fetchText(path: string, signal?: AbortSignal): Promise<string> {
+  const response = await fetch(OPTIFINE + path, { signal })
+  if (!response.ok) throw new Error(`Failed to load ${OPTIFINE}${path}`)
+  return response.text()
+}
+
+interface OptifineOptions {
+  /** The entry of the list, with the files that the instance has. */
+  mod: MaybeRefOrGetter<ProjectEntry<ModFile>>
+  instancePath: MaybeRefOrGetter<string>
+  runtime: MaybeRefOrGetter<RuntimeVersions>
+  uninstall(files: ModFile[]): unknown
+}
+
+/** OptiFine as a project with its builds. It is part of the version that starts, or, beside Forge, a file among the mods. */
+export function useOptifineProject({ mod, instancePath, runtime, uninstall }: OptifineOptions) {
+  const { editInstance } = useService(InstanceServiceKey)
+  const { installOptifineAsMod } = useService(InstallServiceKey)
+  const { render } = useMarkdown()
+  const { versions: all, isValidating: loadingVersions } = useOptifineVersions()
+
+  const selectedVersion = ref<ProjectVersion>()
+  provide(kSelectedVersion, selectedVersion)
+  const installed = computed(() => toValue(mod).installed)
+
+  const home = useCachedFetch({
+    key: '/optifine-home',
+    async fetcher(signal) {
+      const page = new DOMParser().parseFromString(await fetchText('/home', signal), 'text/html')
+      return page.querySelector('.content')?.innerHTML ?? ''
+    },
+  })
+  const detail = computed((): ProjectDetail => ({
+    ...describeEntry(toValue(mod)),
+    url: `${OPTIFINE}/home`,
+    htmlContent: home.data.value || '',
+  }))
+
+  /** Those for the instance's game, the newest first. */
+  const builds = computed(() => all.value.filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft).reverse())
+  const selectedBuild = computed(() => builds.value.find((build) => getId(build) === selectedVersion.value?.id))
+  const changelog = useCachedFetch({
+    key: () => selectedBuild.value && `/optifine-changelog/${getId(selectedBuild.value)}`,
+    async fetcher(signal) {
+      const text = await fetchText(`/changelog?f=OptiFine_${getId(selectedBuild.value!)}.jar`, signal)
+      // Below the first empty line stand the changes of all earlier builds.
+      return render(text.split('\r\n\r\n')[0]!)
+    },
+  })
+
+  const versions = computed(() =>
+    builds.value.map((build): ProjectVersion => {
+      const name = getName(build)
+      const [file] = installed.value
+      const isFile = file?.version === name
+      return {
+        id: isFile ? file.path : getId(build),
+        name,
+        version: name,
+        type: 'release',
+        installed: isFile || toValue(runtime).optifine === name,
+        downloadCount: 0,
+        loaders: ['vanilla', 'forge'],
+        minecraftVersion: build.mcversion,
+        createdDate: '',
+        changelog: build === selectedBuild.value ? changelog.data.value : undefined,
+        changelogLoading: changelog.isValidating.value,
+      }
+    }),
+  )
+
+  const updating = ref(false)
+  async function install({ id }: ProjectVersion) {
+    const build = builds.value.find((each) => getId(each) === id)
+    if (!build) return
+    updating.value = true
+    try {
+      if (toValue(runtime).forge) {
+        const older = installed.value.filter(({ fileName }) => fileName !== `OptiFine-${id}.jar`)
+        await installOptifineAsMod({ ...build, instancePath: toValue(instancePath) })
+        if (older.length) await uninstall(older)
+      } else {
+        await setOptifine(getName(build))
+      }
+    } finally {
+      updating.value = false
+    }
+  }
+
+  const setOptifine = (optifine: string) => editInstance({ instancePath: toValue(instancePath), runtime: { ...toValue(runtime), optifine } })
+
+  function remove() {
+    if (toValue(runtime).optifine) void setOptifine('')
+    if (installed.value.length) void uninstall(installed.value)
+  }
+
+  return { detail, versions, loading: home.isValidating, loadingVersions, selectedVersion, updating, install, remove }
+}
