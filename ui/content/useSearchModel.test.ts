@@ -1,11 +1,15 @@
 import { createApp, effectScope, shallowRef } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { expect, test } from 'vitest'
+import { followNavigation } from '../shell/useQueryString.ts'
 import { useSearchModel } from './useSearchModel.ts'
 
 const component = {}
 async function open(address: string) {
-  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:page', component }] })
+  const slow = () => new Promise<typeof component>((resolve) => setTimeout(resolve, 10, component))
+  const routes = [{ path: '/slow', component: slow }, { path: '/:page', component }]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  followNavigation(router)
   const app = createApp(component).use(router)
   await router.push(address)
   const runtime = shallowRef({ minecraft: '1.20.1' })
@@ -35,9 +39,22 @@ test('the search stands in the address, both ways', async () => {
   modrinthCategories.value = []
   await expect.poll(getQuery).toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
 
+  // So must the last of several, though it is the old one again.
+  sort.value = 3
+  sort.value = 0
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  expect([sort.value, getQuery().sort]).toEqual([0, ''])
+
   await router.push('/mods?keyword=iris')
   expect([keyword.value, currentView.value]).toEqual(['iris', 'local'])
 
+  const leave = router.push('/slow')
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  keyword.value = 'too late'
+  await leave
+  expect(router.currentRoute.value.fullPath).toBe('/slow')
+
+  await router.push('/mods?keyword=iris')
   page.stop()
   await router.push('/save?keyword=world')
   expect(keyword.value).toBe('iris')

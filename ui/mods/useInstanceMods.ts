@@ -5,6 +5,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { InstanceModsServiceKey } from '#shared/services/keys'
 import { RawResourceState } from '../content/RawResourceState.ts'
+import { compareNames } from '../shell/compareNames.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
 import { checkDependencies, combineCompatibility, type DependencyCheck } from './compatibility/checkDependencies.ts'
@@ -38,7 +39,9 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   const allMods = computed(() => {
     const files = state.value?.files ?? []
     // Mods keep their settings in folders too, here and there.
-    return files.map(readMod.value).filter((mod, index) => mod.modLoaders.length > 0 || !files[index].isDirectory)
+    const mods = files.map(readMod.value).filter((mod, index) => mod.modLoaders.length > 0 || !files[index].isDirectory)
+    // The files come as they were read, and a mod that is switched off or on would move to the end.
+    return mods.sort((one, other) => compareNames(one.name, other.name))
   })
 
   const mods = shallowRef(noMods)

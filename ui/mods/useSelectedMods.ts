@@ -1,19 +1,24 @@
-import { computed, provide, shallowRef, type Ref } from 'vue'
+import { computed, provide, shallowRef, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { kSelections, type Selections } from '../content/frame/selections.ts'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import { useConfirm } from '../shell/dialogs/useConfirm.ts'
+import { injection } from '../shell/injection.ts'
 import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
 import type { ModFile } from './ModFile.ts'
 import { useModActions } from './useModActions.ts'
 
 /** What can be done with several mods at once. The list and its rows share which are picked. */
 export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void) {
   const { t } = useI18n()
+  const { path } = injection(kInstance)
   const { uninstall, enable, disable } = useModActions()
 
   const selections = shallowRef<Selections>(new Map())
   provide(kSelections, selections)
+  // Another game may have mods of the same names.
+  watch(path, () => (selections.value = new Map()))
   const selected = computed(() => items.value.filter(({ id }) => selections.value.get(id)))
 
   /** Asks before the files are deleted. */

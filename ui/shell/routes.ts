@@ -2,6 +2,7 @@ import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-rou
 import Home from '../home/Home.vue'
 import HomeActions from '../home/HomeActions.vue'
 import HomeLayout from '../home/HomeLayout.vue'
+import { followNavigation } from './useQueryString.ts'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -56,6 +57,7 @@ const routes: RouteRecordRaw[] = [
 // The route stands behind "#", because the page's own address and its query belong to the host.
 export function createMainRouter() {
   const router = createRouter({ history: createWebHashHistory(), routes })
+  followNavigation(router)
   router.beforeEach(({ fullPath }) => {
     const address = fullPath.slice(1)
     if (!/^https?:/.test(address)) return true

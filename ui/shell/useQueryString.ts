@@ -11,7 +11,7 @@ export function useQueryString(name: string, onChange?: (query: LocationQueryRaw
   return computed({
     get: () => getQueryText(route.query[name]) ?? '',
     set(value) {
-      if (value === (getQueryText(route.query[name]) ?? '')) return
+      if (value === (getQueryText(getNextQuery(router)[name]) ?? '')) return
       const query = replaceQuery(router, { [name]: value })
       onChange?.(query)
     },
@@ -27,9 +27,20 @@ let wanted: LocationQueryRaw | undefined
 /** What the address says, or is about to say. */
 export const getNextQuery = (router: Router): LocationQueryRaw => wanted ?? router.currentRoute.value.query
 
+/** Whether another page was asked for, whose code may take a while to come. */
+let isLeaving = false
+
+/** Lets nothing that changes on a page call the user back who is about to leave it. */
+export function followNavigation(router: Router) {
+  router.beforeEach((to, from) => void (isLeaving = to.path !== from.path))
+  router.afterEach(() => void (isLeaving = false))
+  router.onError(() => void (isLeaving = false))
+}
+
 /** Several changes in one moment add up, though each takes a while to arrive in the address. */
 export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
   const query = { ...getNextQuery(router), ...changes }
+  if (isLeaving) return query
   wanted = query
   void router.replace({ query }).finally(() => {
     if (wanted === query) wanted = undefined

@@ -1,4 +1,5 @@
 import type { ProjectEntry } from '../ProjectEntry.ts'
+import { compareNames } from '../../shell/compareNames.ts'
 
 /** The ways to put in order what is on the disk. */
 export const LOCAL_SORTS = [
@@ -12,9 +13,6 @@ export type LocalSort = (typeof LOCAL_SORTS)[number]['value'] | ''
 
 type Sortable = Pick<Partial<ProjectEntry>, 'title' | 'installed'> & { name?: string; mtime?: number }
 
-/** Making one takes longer than comparing with it. */
-const { compare } = new Intl.Collator()
-
 /** Puts the list itself in order. Without a sort it stays as it is. */
 export function sortLocalItems<Item extends Sortable>(sort: string, items: Item[]): Item[] {
   const direction = sort.endsWith('asc') ? 1 : -1
@@ -27,7 +25,7 @@ export function sortLocalItems<Item extends Sortable>(sort: string, items: Item[
       return time && otherTime ? (time - otherTime) * direction : 0
     })
   } else if (sort.startsWith('alpha')) {
-    items.sort((one, other) => compare(getName(one), getName(other)) * direction)
+    items.sort((one, other) => compareNames(getName(one), getName(other)) * direction)
   }
   return items
 }

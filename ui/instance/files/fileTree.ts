@@ -1,5 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { compareNames } from '../../shell/compareNames.ts'
 
 /** A file or folder of an instance, as a tree shows it. */
 export interface FileNode {
@@ -35,10 +36,7 @@ export const createFileNode = ({ path, size, modrinth, curseforge }: InstanceFil
   curseforge: !!curseforge,
 })
 
-/** Making one takes longer than comparing with it. */
-const { compare } = new Intl.Collator()
-
-export const sortByPath = (files: FileNode[]) => files.toSorted((one, other) => compare(one.path, other.path))
+export const sortByPath = (files: FileNode[]) => files.toSorted((one, other) => compareNames(one.path, other.path))
 
 /** Puts files into their folders, in the order in which they are given. */
 export function buildFileTree(files: FileNode[]): FileNode[] {
