@@ -61,7 +61,8 @@ export function useProjectPanel<File extends ProjectFile>(props: ProjectPanelPro
   const fraction = computed(() => (status.value === TaskState.Running && total.value > 0 ? progress.value / total.value : 0))
 
   return {
-    selected,
+    /** Stays the same while the record of the version is made anew, so that lists can be made with it. */
+    selectedId: computed(() => selected.value?.id),
     enabled,
     selectedInstalled,
     updating: computed(() => isSwitching.value || !!installing.value || !!props.updating),
