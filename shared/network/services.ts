@@ -23,7 +23,7 @@ export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
 export const OPTIFINE = 'https://optifine.net'
 
 /** The modpacks of Feed The Beast. */
-export const FTB_MODPACKS = 'https://api.modpacks.ch'
+export const FTB_MODPACKS = ['https://api.feed-the-beast.com/v1/modpacks', 'https://api.modpacks.ch']
 
 /** Takes what users tell the makers of the launcher. Empty: there is nobody to send it to. */
 export const FEEDBACK_API = ''

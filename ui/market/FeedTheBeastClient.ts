@@ -49,7 +49,8 @@ export interface FTBVersionRequest {
 
 /** Asks for the modpacks of Feed The Beast. */
 export class FeedTheBeastClient {
-  constructor(readonly endpoint = FTB_MODPACKS) {}
+  /** @param endpoints the addresses of the service, to be tried in this order */
+  constructor(private readonly endpoints = FTB_MODPACKS) {}
 
   searchModpacks({ keyword = '' }: { keyword?: string } = {}) {
     return this.read<FTBSearchResult>(`/search/8?${new URLSearchParams({ term: keyword })}`)
@@ -65,23 +66,28 @@ export class FeedTheBeastClient {
 
   async getModpackVersionManifest(request: FTBVersionRequest): Promise<FTBVersionManifest> {
     const path = getVersionPath(request)
-    const manifest = await (await this.send(path)).json()
+    const manifest = await this.read<FTBVersionManifest & { status?: string }>(path)
     if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
     return manifest
   }
 
   async getModpackVersionChangelog(request: FTBVersionRequest): Promise<string> {
-    return (await (await this.send(`${getVersionPath(request)}/changelog`)).json()).content
+    return (await this.read<{ content: string }>(`${getVersionPath(request)}/changelog`)).content
   }
 
+  /** The service has moved once. An address that it has left answers with a web page, or not at all. */
   private async read<Answer>(path: string): Promise<Answer> {
-    const response = await this.send(path)
-    if (!response.ok) throw new Error(`Fail to search modpacks: ${response.statusText}`)
-    return response.json()
-  }
-
-  private send(path: string) {
-    return fetch(`${this.endpoint}/public/modpack${path}`)
+    let failure: unknown
+    for (const endpoint of this.endpoints) {
+      try {
+        const response = await fetch(`${endpoint}/public/modpack${path}`)
+        if (response.ok) return await response.json()
+        failure ??= new Error(`Fail to search modpacks: ${response.status} ${response.statusText}`)
+      } catch (error) {
+        failure ??= error
+      }
+    }
+    throw failure
   }
 }
 

@@ -12,8 +12,24 @@ export const useFTBModpackManifest = (id: MaybeRefOrGetter<number>): CachedFetch
 /** A version of a modpack with what is known of the modpack itself. */
 export type CachedFTBModpackVersion = FTBVersionManifest & { iconUrl: string; projectName: string; authors: { name: string }[] }
 
-/** The modpack versions that the user has looked at, from which new instances can be made. */
+/** The modpack versions that the user has installed, from which new instances can be made. */
 export function useFTBCache() {
-  const cache = useLocalStorage<CachedFTBModpackVersion[]>('cachedFTB', [])
-  return { cache, dispose: () => void (cache.value = []) }
+  const cache = useLocalStorage<CachedFTBModpackVersion[]>('cachedFTB', [], { writeDefaults: false })
+
+  /** Each version weighs up to a megabyte. When there is no room for all of them, the oldest goes. */
+  function remember(version: CachedFTBModpackVersion) {
+    let list = [...cache.value.filter(({ id, parent }) => id !== version.id || parent !== version.parent), version]
+    while (list.length > 0 && !hasRoom(list)) list = list.slice(1)
+    cache.value = list
+  }
+  return { cache, remember, dispose: () => void (cache.value = []) }
+}
+
+function hasRoom(list: CachedFTBModpackVersion[]): boolean {
+  try {
+    localStorage.setItem('cachedFTB', JSON.stringify(list))
+    return true
+  } catch {
+    return false
+  }
 }

@@ -15,7 +15,7 @@ declare module 'vue-router' {
 
 /**
  * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * These come with their pages: below "/" also /base-setting, beside it /store, /setting, /me and /multiplayer.
+ * These come with their pages: below "/" also /base-setting, beside it /setting, /me and /multiplayer.
  * "/" itself is no page: `useWayIn` leads on from there.
  */
 const routes: RouteRecordRaw[] = [
@@ -49,6 +49,26 @@ const routes: RouteRecordRaw[] = [
           actions: () => import('../shaderPacks/ShaderPackActions.vue'),
         },
         meta: { title: 'shaderPack.name', fillsWindow: true },
+      },
+    ],
+  },
+  {
+    path: '/store',
+    component: () => import('../store/Store.vue'),
+    children: [
+      { path: '', component: () => import('../store/StoreEntry.vue'), meta: { title: 'store.name' } },
+      { path: 'modrinth/:id', component: () => import('../store/StoreProjectModrinth.vue'), props: true, meta: { title: 'store.name' } },
+      {
+        path: 'curseforge/:id',
+        component: () => import('../store/StoreProjectCurseforge.vue'),
+        props: ({ params }) => ({ id: Number(params.id) }),
+        meta: { title: 'store.name' },
+      },
+      {
+        path: 'ftb/:id',
+        component: () => import('../store/StoreProjectFeedTheBeast.vue'),
+        props: ({ params }) => ({ id: Number(params.id) }),
+        meta: { title: 'store.name' },
       },
     ],
   },

@@ -1,0 +1,28 @@
+import { useRouter } from 'vue-router'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { VersionServiceKey } from '#shared/services/keys'
+import { kInstanceVersionInstall } from '../../instance/install/useInstanceVersionInstall.ts'
+import { injection } from '../../shell/injection.ts'
+import { kInstances } from '../../shell/models/useInstances.ts'
+import { kJavaContext } from '../../shell/models/useJavaContext.ts'
+import { useService } from '../../shell/services/useService.ts'
+
+/** Brings the user to a game that has just been made, and installs the version that it runs on meanwhile. */
+export function useNewGame() {
+  const router = useRouter()
+  const { selectedInstance } = injection(kInstances)
+  const { all: javas } = injection(kJavaContext)
+  const { getInstanceLock, getInstallInstruction, handleInstallInstruction } = injection(kInstanceVersionInstall)
+  const { resolveLocalVersion } = useService(VersionServiceKey)
+
+  /** @param version the id of an installed version that fits, if there is one */
+  return async function enter(path: string, runtime: RuntimeVersions, version = '') {
+    selectedInstance.value = path
+    await router.push('/')
+    void getInstanceLock(path).runExclusive(async () => {
+      // A version whose files are damaged is installed anew.
+      const resolved = version ? await resolveLocalVersion(version).catch(() => undefined) : undefined
+      await handleInstallInstruction(await getInstallInstruction(path, runtime, version, resolved, javas.value))
+    })
+  }
+}

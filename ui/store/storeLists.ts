@@ -1,0 +1,147 @@
+import { refDebounced } from '@vueuse/core'
+import { computed, inject, shallowRef, watch, type Ref } from 'vue'
+import { CurseforgeClassId, ModLoaderType, ModsSearchSortField, type CurseforgeMod } from '#shared/market/curseforge'
+import type { ModrinthSearchHit } from '#shared/market/modrinth'
+import { curseforgeClient, ftbClient, modrinthClient } from '../market/clients.ts'
+import { createModrinthSearch, getModrinthFacets } from '../market/createModrinthSearch.ts'
+import type { FTBModpackManifest } from '../market/FeedTheBeastClient.ts'
+import { useFTBModpackManifest } from '../market/ftb.ts'
+import { getLoaderTypes } from '../market/loaders.ts'
+import { useMarketKeys } from '../market/useMarketKeys.ts'
+import { getCached, getQueryKey, kFetchCacheConfig, useCachedFetch } from '../shell/cache/fetchCache.ts'
+import { fromCurseforge, fromFTB, fromModrinth, interleave, type StoreTexts } from './StoreItem.ts'
+import type { StoreFilters } from './useStoreFilters.ts'
+
+const PAGE_SIZE = 10
+const FTB_PAGE_SIZE = 5
+
+/** What a search found is shown for so long without asking again. */
+const SEARCH_LIFETIME = 30_000
+/** Typing goes on for a while. */
+const TYPING = 500
+
+const { Featured, LastUpdated, Name, Popularity, TotalDownloads } = ModsSearchSortField
+
+const ORDERS: Record<string, { modrinth: string; curseforge: ModsSearchSortField } | undefined> = {
+  relevance: { modrinth: 'relevance', curseforge: Name },
+  downloads: { modrinth: 'downloads', curseforge: TotalDownloads },
+  popularity: { modrinth: 'follows', curseforge: Popularity },
+  updated: { modrinth: 'updated', curseforge: LastUpdated },
+  created: { modrinth: 'newest', curseforge: LastUpdated },
+}
+
+/** A list that both markets keep, such as what was updated last. A market that does not answer is left out. */
+function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; limit: number }, curseforge: { sortField: ModsSearchSortField; pageSize: number }) {
+  const { hasCurseforge } = useMarketKeys()
+  const { data: hits, isValidating } = useCachedFetch<ModrinthSearchHit[]>({
+    key: `/modrinth/${name}`,
+    fetcher: async (signal) => (await modrinthClient.searchProjects({ ...modrinth, facets: getModrinthFacets({ projectType: 'modpack' }) }, signal)).hits,
+  })
+  const { data: mods } = useCachedFetch<CurseforgeMod[]>({
+    key: () => (hasCurseforge.value ? `/curseforge/${name}` : undefined),
+    fetcher: async (signal) => (await curseforgeClient.searchMods({ ...curseforge, classId: CurseforgeClassId.modpack }, signal)).data,
+  })
+  const items = computed(() =>
+    interleave(
+      (hits.value ?? []).map((hit) => fromModrinth(hit, texts)),
+      (mods.value ?? []).map((mod) => fromCurseforge(mod, texts)),
+    ),
+  )
+  return { items, isLoading: isValidating }
+}
+
+export const usePopularModpacks = (texts: StoreTexts) =>
+  useShelf('featured', texts, { index: 'follows', limit: 5 }, { sortField: Featured, pageSize: 5 })
+
+export const useRecentModpacks = (texts: StoreTexts) =>
+  useShelf('recent_update', texts, { index: 'updated', limit: 24 }, { sortField: LastUpdated, pageSize: 30 })
+
+/** Everything that the three markets have for what the user looks for, page by page. */
+export function useExplore(filters: StoreFilters, texts: StoreTexts) {
+  const { gameVersion, modLoaders, modrinthCategories, curseforgeCategory, sort, page } = filters
+  const { hasCurseforge } = useMarketKeys()
+  const keyword = refDebounced(filters.keyword, TYPING)
+  const order = computed(() => ORDERS[sort.value])
+
+  const searchModrinth = createModrinthSearch({
+    keyword,
+    gameVersion,
+    categories: modrinthCategories,
+    loaders: modLoaders,
+    sort: () => order.value?.modrinth,
+    projectType: 'modpack',
+    pageSize: PAGE_SIZE,
+  })
+  const query = { keyword, page, sort, gameVersion, modLoaders }
+  const modrinth = useCachedFetch(
+    {
+      key: () => getQueryKey('/modrinth/search', { ...query, projectType: 'modpack', categories: modrinthCategories }),
+      fetcher: (signal) => searchModrinth((page.value - 1) * PAGE_SIZE, signal),
+    },
+    { ttl: SEARCH_LIFETIME },
+  )
+
+  const curseforge = useCachedFetch(
+    {
+      key: () => (hasCurseforge.value ? getQueryKey('/curseforge/search', { ...query, category: curseforgeCategory }) : undefined),
+      fetcher(signal) {
+        const types = getLoaderTypes(modLoaders.value).filter(Boolean)
+        const options = {
+          classId: CurseforgeClassId.modpack,
+          searchFilter: keyword.value,
+          modLoaderType: types.length === 1 ? types[0] : undefined,
+          modLoaderTypes: types.length > 1 ? types.map((type) => ModLoaderType[type]) : undefined,
+          categoryId: curseforgeCategory.value,
+          sortField: order.value?.curseforge,
+          gameVersion: gameVersion.value || undefined,
+          pageSize: PAGE_SIZE,
+          index: (page.value - 1) * PAGE_SIZE,
+        }
+        return curseforgeClient.searchMods(options, signal)
+      },
+    },
+    { ttl: SEARCH_LIFETIME },
+  )
+
+  const ftb = useFTBPacks(keyword, page)
+
+  const items = computed(() => {
+    const hits = (modrinth.data.value?.hits ?? []).map((hit) => fromModrinth(hit, texts))
+    const mods = (curseforge.data.value?.data ?? []).map((mod) => fromCurseforge(mod, texts))
+    const packs = ftb.packs.value.map((pack) => fromFTB(pack, texts))
+    // A category of one market says nothing to the others.
+    if (curseforgeCategory.value && !modrinthCategories.value.length) return mods
+    if (modrinthCategories.value.length && !curseforgeCategory.value) return hits
+    return interleave(hits, packs, mods)
+  })
+
+  return {
+    items,
+    pageCount: computed(() => Math.ceil((modrinth.data.value?.total_hits ?? 0) / PAGE_SIZE)),
+    isSearching: computed(
+      () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
+    ),
+    error: modrinth.error,
+    refresh: () => modrinth.mutate(),
+  }
+}
+
+/** FTB has no pages: it names all that it found, and each pack is asked for by itself. */
+function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>) {
+  const config = inject(kFetchCacheConfig)!
+  const packs = shallowRef<FTBModpackManifest[]>([])
+  const { data, isValidating } = useCachedFetch({
+    key: () => `/ftb?keyword=${keyword.value}`,
+    fetcher: () => (keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }) : ftbClient.getFeaturedModpacks()),
+  })
+  watch(
+    [data, page],
+    async ([result, page]) => {
+      const ids = (result?.packs ?? []).slice(FTB_PAGE_SIZE * (page - 1), FTB_PAGE_SIZE * page)
+      const found = await Promise.allSettled(ids.map((id) => getCached(useFTBModpackManifest(id), config)))
+      if (result === data.value) packs.value = found.flatMap((each) => (each.status === 'fulfilled' ? [each.value] : []))
+    },
+    { immediate: true },
+  )
+  return { packs, isLoading: isValidating }
+}

@@ -1,0 +1,34 @@
+import { computed } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { QueryConverters } from '../content/syncRouteQuery.ts'
+import { getQueryText, replaceQuery } from '../shell/useQueryString.ts'
+
+interface Converter<Value> {
+  fromQuery(text: string): Value
+  toQuery(value: Value): string
+}
+
+/** What the user looks for in the store. It stands in the page's address, so it is still there on the way back from a modpack. */
+export function useStoreFilters() {
+  const route = useRoute()
+  const router = useRouter()
+  const useFilter = <Value>(key: string, { fromQuery, toQuery }: Converter<Value>, changes = {}) =>
+    computed({
+      get: () => fromQuery(getQueryText(route.query[key]) ?? ''),
+      set: (value) => void replaceQuery(router, { [key]: toQuery(value), ...changes }),
+    })
+  // Whoever looks for something else begins with its first page.
+  const restart = { page: '1' }
+  const { string, number, stringList } = QueryConverters
+  return {
+    keyword: useFilter('query', string, restart),
+    gameVersion: useFilter('gameVersion', string, restart),
+    modLoaders: useFilter('modLoaders', stringList, restart),
+    modrinthCategories: useFilter('modrinthCategories', stringList, restart),
+    curseforgeCategory: useFilter('curseforgeCategory', number, restart),
+    sort: useFilter('sort', string, restart),
+    page: useFilter('page', { fromQuery: (text) => Number(text) || 1, toQuery: String }),
+  }
+}
+
+export type StoreFilters = ReturnType<typeof useStoreFilters>
