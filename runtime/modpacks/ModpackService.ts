@@ -7,6 +7,7 @@ import type { Instance } from '#shared/instances/Instance'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { getModpackUpstream } from '#shared/modpacks/getModpackUpstream'
 import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
 import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
 import { ModpackServiceKey } from '#shared/services/keys'
@@ -76,15 +77,15 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const state = Object.assign(new ModpackState(), { modpackPath: path })
       if (known?.instance) {
         this.log(`Use cached modpack profile ${path}`)
-        const config = { ...known.instance.instance, upstream: getUpstream(known, sha1) }
+        const config = { ...known.instance.instance, upstream: getModpackUpstream(known, sha1) }
         return [Object.assign(state, { config, files: moveArchiveFiles(known.instance.files, path, sha1), ready: true }), () => {}]
       }
 
       const zip = await this.zips.open(path)
       try {
         const modpack = await this.#read(path, sha1, zip)
-        const identity = known && getUpstream(known, sha1) ? known : await this.#askMarket(modpack)
-        state.config = { ...getOptions(modpack), upstream: identity && getUpstream(identity, sha1) } as Partial<Instance>
+        const identity = known && getModpackUpstream(known, sha1) ? known : await this.#askMarket(modpack)
+        state.config = { ...getOptions(modpack), upstream: identity && getModpackUpstream(identity, sha1) } as Partial<Instance>
         void this.#listFiles(state, modpack)
         return [state, zip.dispose]
       } catch (error) {
@@ -233,12 +234,6 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
   const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))
   return { ...options, name: options.name?.trim() || basename(path, extname(path)) }
-}
-
-function getUpstream({ curseforge, modrinth }: ModpackIdentity, sha1: string): InstanceUpstream | undefined {
-  if (curseforge) return { type: 'curseforge-modpack', modId: curseforge.projectId, fileId: curseforge.fileId, sha1 }
-  if (modrinth) return { type: 'modrinth-modpack', projectId: modrinth.projectId, versionId: modrinth.versionId, sha1 }
-  return undefined
 }
 
 const withHash = (upstream: InstanceUpstream, sha1: string): InstanceUpstream =>

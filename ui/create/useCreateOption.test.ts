@@ -2,6 +2,7 @@ import { effectScope, ref, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { EMPTY_GAME_PROFILE } from '#shared/accounts/UserProfile'
 import type { Instance } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
 import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import type { InstallInstanceFilesOptions } from '#shared/services/InstanceInstallService'
 import { serveToPage } from '#tests/support/serveToPage'
@@ -26,7 +27,7 @@ function setUp({ release = '1.21' } = {}) {
   const player = ref({ ...EMPTY_GAME_PROFILE, name: 'Alex' })
   const instances = shallowRef([{ name: '1.21' }] as Instance[])
   const findRelease = vi.fn(async () => release)
-  const model = effectScope().run(() => useCreateOption(player, instances, { findRelease } as never))!
+  const model = effectScope().run(() => useCreateOption(player, instances, { findRelease } as never, ref([{ path: '/java' } as JavaRecord])))!
   return { ...model, player, created, installed, failures }
 }
 
@@ -73,23 +74,25 @@ test('keeps everything that was typed, also when it has to be tried again', asyn
 })
 
 test('takes a template with its files, but nothing that would run on this machine', async () => {
-  const { data, update, create, created, installed, files, error } = setUp()
+  const { data, update, create, created, installed, files, error, isUnreadable } = setUp()
   const file = { path: 'mods/a.jar', hashes: { sha1: 'a' } }
   const upstream = { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' } as const
-  const pack = { name: 'Pack', runtime: { minecraft: '1.20.1', forge: '47' }, vmOptions: ['-Xss2M'], upstream }
+  const pack = { name: 'Pack', runtime: { minecraft: '1.20.1', forge: '47' }, vmOptions: ['-Xss2M'], java: '/java', upstream }
   const dangerous = { env: { LD_PRELOAD: 'x' }, preExecuteCommand: 'x', prependCommand: 'x' }
-  await update({ ...pack, ...dangerous }, Promise.resolve([file]))
+  await update({ ...pack, ...dangerous, vmOptions: ['-Xss2M', '-javaagent:x'] }, Promise.resolve([file]))
   expect(data).toMatchObject({ ...pack, author: '' })
 
-  await update(pack, Promise.reject(new Error('Broken')))
-  expect([error.value, files.value]).toEqual([new Error('Broken'), [file]])
+  await update({ ...pack, java: '/tmp/java' }, Promise.reject(new Error('Broken')))
+  expect([error.value, isUnreadable.value, files.value, data.java]).toEqual([new Error('Broken'), true, [], ''])
 
+  await update(Promise.resolve(pack), [file])
+  expect([error.value, isUnreadable.value]).toEqual([undefined, false])
   await create()
   expect(created[0]).toMatchObject(pack)
   for (const name of Object.keys(dangerous)) expect(created[0]![name as 'env']).toBeUndefined()
   expect(installed).toEqual([{ path: '/instances/Pack', files: [file], upstream }])
 
-  await update({ name: 'Shared' }, [file])
+  await update({ name: 'Shared', runtime: { minecraft: '1.21' } }, [file])
   await create()
   expect(installed[1]).toEqual({ path: '/instances/Shared', files: [file], oldFiles: [] })
 })

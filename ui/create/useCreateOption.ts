@@ -2,26 +2,25 @@ import { computed, reactive, ref, shallowRef, toRaw, type InjectionKey, type Ref
 import type { GameProfile } from '#shared/accounts/UserProfile'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { JavaRecord } from '#shared/java/JavaRecord'
+import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
+import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
 import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import { InstanceInstallServiceKey, InstanceServiceKey, VersionMetadataServiceKey } from '#shared/services/keys'
 import type { LatestMinecraftVersion } from '../shell/models/useLatestMinecraftVersion.ts'
 import { useService } from '../shell/services/useService.ts'
-import { findNameProblem, getDefaultName } from './instanceName.ts'
+import { findNameProblem, getDefaultName, makeUniqueName } from './instanceName.ts'
 
 export type CreateOption = ReturnType<typeof useCreateOption>
 export const kCreateOption: InjectionKey<CreateOption> = Symbol('CreateOption')
 
-/**
- * What a template, a modpack or another player may say about an instance. Commands and environment variables are not
- * among it: they would run on this machine.
- */
-const CONFIGURABLE = [
-  ...(['name', 'author', 'description', 'url', 'icon', 'modpackVersion', 'upstream', 'server'] as const),
-  ...(['java', 'minMemory', 'maxMemory', 'vmOptions', 'mcOptions', 'showLog', 'hideLauncher'] as const),
-]
-
 /** The instance that is about to be created. */
-export function useCreateOption(gameProfile: Ref<GameProfile>, instances: Ref<Instance[]>, { findRelease }: LatestMinecraftVersion) {
+export function useCreateOption(
+  gameProfile: Ref<GameProfile>,
+  instances: Ref<Instance[]>,
+  { findRelease }: LatestMinecraftVersion,
+  javas: Ref<readonly JavaRecord[]>,
+) {
   const { createInstance } = useService(InstanceServiceKey)
   const { installInstanceFiles } = useService(InstanceInstallServiceKey)
   const { getLatestMinecraftRelease } = useService(VersionMetadataServiceKey)
@@ -31,6 +30,8 @@ export function useCreateOption(gameProfile: Ref<GameProfile>, instances: Ref<In
   const files = shallowRef<InstanceFile[]>([])
   const loading = ref(false)
   const error = shallowRef<unknown>()
+  /** Whether the modpack that was chosen last could not be read. A game made now would lack its mods. */
+  const isUnreadable = ref(false)
 
   const takenNames = computed(() => instances.value.map(({ name }) => name))
   const defaultName = computed(() => getDefaultName(data.runtime, takenNames.value))
@@ -42,6 +43,7 @@ export function useCreateOption(gameProfile: Ref<GameProfile>, instances: Ref<In
     files.value = []
     loading.value = false
     error.value = undefined
+    isUnreadable.value = false
     void chooseNewestRelease(data)
   }
   async function chooseNewestRelease({ runtime }: Instance) {
@@ -64,13 +66,25 @@ export function useCreateOption(gameProfile: Ref<GameProfile>, instances: Ref<In
     }
   }
 
-  /** Takes over what a template says, with the files that belong to it. */
-  async function update(config: Partial<CreateInstanceOptions>, configFiles: InstanceFile[] | Promise<InstanceFile[]>) {
+  /** Takes over what somebody else's modpack says, as far as it may, with the files that belong to it. */
+  async function update(
+    config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>,
+    configFiles: InstanceFile[] | Promise<InstanceFile[]>,
+  ) {
+    files.value = []
+    const read = await follow(Promise.all([configFiles, Promise.resolve(config).then(fill)]))
+    isUnreadable.value = !read
+    if (read) files.value = read[0]
+  }
+  function fill(config: ModpackInstanceConfig) {
+    const knownJavas = javas.value.map(({ path }) => path)
+    const given: Partial<Instance> = structuredClone(limitModpackConfig(toRaw(config), knownJavas))
     const template = createTemplate()
-    const given = structuredClone(toRaw(config))
-    Object.assign(data, Object.fromEntries(CONFIGURABLE.map((name) => [name, given[name] ?? template[name]])))
-    if (given.runtime) data.runtime = { ...template.runtime, ...given.runtime }
-    files.value = (await follow(Promise.resolve(configFiles))) ?? files.value
+    const names = Object.keys(template) as (keyof Instance)[]
+    Object.assign(data, Object.fromEntries(names.map((name) => [name, given[name] ?? template[name]])), {
+      name: makeUniqueName(given.name ?? '', takenNames.value),
+      runtime: { ...template.runtime, ...given.runtime },
+    })
   }
 
   /**
@@ -97,5 +111,5 @@ export function useCreateOption(gameProfile: Ref<GameProfile>, instances: Ref<In
     return path
   }
 
-  return { data, files, loading, error, defaultName, nameProblem, update, create, reset }
+  return { data, files, loading, error, isUnreadable, defaultName, nameProblem, update, create, reset }
 }

@@ -127,6 +127,8 @@ export function useInstanceLaunch(
     /** How many clients run. */
     count: count('client'),
     serverCount: count('server'),
+    /** Whether a client of any instance runs. */
+    isAnyPlayed: computed(() => processes.value.some(({ side }) => side === 'client')),
     /** Whether every game that runs shows its window. */
     windowReady: computed(() => gameProcesses.value.every(({ ready }) => ready)),
     /** Whether any instance is being launched. */

@@ -32,6 +32,7 @@ export function useLaunchButton() {
   const game = injection(kInstanceLaunch)
   const { show: showStatus } = useDialog('launch-status')
   const { show: chooseVersion } = useDialog('choose-version')
+  const { show: askAboutSecondGame } = useDialog('multi-instance-launch')
 
   const filesIssue = computed<Issue | undefined>(() => {
     const file = files.unzipFileNotFound.value
@@ -67,6 +68,7 @@ export function useLaunchButton() {
   async function launch() {
     await installFiles()
     if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
+    if (game.isAnyPlayed.value) return askAboutSecondGame()
     void game.launch()
     showStatus()
   }

@@ -5,9 +5,12 @@ import type { DialogName } from './dialogs/DialogParameters.ts'
 export const appDialogs: Partial<Record<DialogName, Component>> = {
   task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
   'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),
+  HomeDropModpackDialog: defineAsyncComponent(() => import('../create/HomeDropModpackDialog.vue')),
   'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
+  'migrate-wizard': defineAsyncComponent(() => import('../import/AppMigrateWizardDialog.vue')),
   'choose-version': defineAsyncComponent(() => import('../create/AppChooseVersionDialog.vue')),
   'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
+  'multi-instance-launch': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchMultiInstanceDialog.vue')),
   'modrinth-login': defineAsyncComponent(() => import('../market/account/AppModrinthLoginDialog.vue')),
   collection: defineAsyncComponent(() => import('../market/account/AppCollectionDialog.vue')),
   'instance-install': defineAsyncComponent(() => import('../instance/files/HomeInstanceInstallDialog.vue')),

@@ -1,8 +1,13 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
+import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
 import type { SideBarGroup } from '../sideBar/arrangement.ts'
 
-type InstanceSource = { format: 'modpack'; path: string } | { format: 'manifest'; manifest: InstanceManifest }
+/** What a new instance can be made from. */
+export type InstanceSource =
+  | { format: 'modpack'; path: string }
+  | { format: 'ftb'; manifest: CachedFTBModpackVersion }
+  | { format: 'manifest'; manifest: InstanceManifest }
 
 /**
  * Every dialog that is shown by its name, with what it takes to show it. Parameters travel to other windows as JSON.
@@ -13,7 +18,7 @@ export interface DialogParameters {
   task: undefined
   feedback: undefined
   'update-startup': undefined
-  /** What to make the instance from, when it is not made from scratch. */
+  /** Nothing to make it from scratch. */
   'add-instance-dialog': InstanceSource | undefined
   'delete-instance': { name: string; path: string }
   /** The instance that another player shares, or nothing to share the selected one. */

@@ -1,0 +1,38 @@
+import type { Instance } from '#shared/instances/Instance'
+import { getModpackUpstream } from '#shared/modpacks/getModpackUpstream'
+import {
+  getInstanceConfigFromCurseforgeModpack,
+  getInstanceConfigFromMcbbsModpack,
+  getInstanceConfigFromMmcModpack,
+  getInstanceConfigFromModrinthModpack,
+  type ModpackInstanceConfig,
+} from '#shared/modpacks/instanceConfigs'
+import type { Resource } from '#shared/resources/Resource'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+
+/** A stranger's manifest may lack anything. */
+function tryRead(metadata: ResourceMetadata) {
+  try {
+    return readManifest(metadata)
+  } catch (error) {
+    return void console.warn('A modpack cannot be used as a template', error)
+  }
+}
+
+function readManifest(metadata: ResourceMetadata): ModpackInstanceConfig | undefined {
+  const { 'modrinth-modpack': modrinth, 'curseforge-modpack': curseforge, 'mcbbs-modpack': mcbbs, 'mmc-modpack': mmc } = metadata
+  if (modrinth) return getInstanceConfigFromModrinthModpack(modrinth)
+  if (curseforge) return getInstanceConfigFromCurseforgeModpack(curseforge)
+  if (mcbbs) return getInstanceConfigFromMcbbsModpack(mcbbs)
+  return mmc && getInstanceConfigFromMmcModpack(mmc)
+}
+
+/** What a downloaded file makes of an instance; nothing when it is no modpack. */
+export function getInstanceConfigFromMetadata({
+  hash,
+  icons,
+  metadata,
+}: Pick<Resource, 'hash' | 'icons' | 'metadata'>): (Partial<Instance> & ModpackInstanceConfig) | undefined {
+  const config = tryRead(metadata)
+  return config && { ...config, icon: icons?.[0], upstream: getModpackUpstream(metadata, hash) }
+}

@@ -1,0 +1,10 @@
+import { ModpackServiceKey } from '#shared/services/keys'
+import { ResourceState } from '#shared/state/ResourceState'
+import { useService } from '../../shell/services/useService.ts'
+import { useSharedState } from '../../shell/services/useSharedState.ts'
+
+/** The modpack files that have been downloaded. */
+export function useModpackFolder() {
+  const { watchModpackFolder } = useService(ModpackServiceKey)
+  return useSharedState(watchModpackFolder, ResourceState)
+}
