@@ -1,19 +1,31 @@
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
-import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
+import type {
+  AuthorityMetadata,
+  LoginOptions,
+  RefreshUserOptions,
+  UploadSkinOptions,
+  UserServiceEvents,
+} from '#shared/services/UserService'
+
+/** Tells windows how far a sign-in is. */
+export type Announce = <Event extends keyof UserServiceEvents>(event: Event, ...args: UserServiceEvents[Event]) => unknown
 
 /** One way of signing in. It keeps the access tokens itself, in the `UserTokenStorage`. */
 export interface AccountSystem {
   /** Whom it can sign players in with. */
   getSupporetedAuthorityMetadata(): AuthorityMetadata[]
-  login(options: LoginOptions, signal: AbortSignal): Promise<UserProfile>
+  login(options: LoginOptions, signal: AbortSignal, announce: Announce): Promise<UserProfile>
   /**
    * Renews what the account's authority says of it. The given record is the one that pages follow: it is not changed.
+   * Fails when the authority cannot be asked; then the account is as good as before.
    * @returns the new record, `invalidated` when the player has to sign in again
    */
-  refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions): Promise<UserProfile>
+  refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions, announce: Announce): Promise<UserProfile>
   /**
    * Changes how a player of the account looks.
    * @returns the new record, `invalidated` when the player has to sign in again before anything can be changed
    */
   setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
+  /** Throws away what would sign the player in again without asking, beyond the access token. */
+  forget(user: Readonly<UserProfile>): Promise<void>
 }

@@ -5,22 +5,16 @@ import { inspect } from 'node:util'
 import { ProxyAgent } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
+import { startUserService } from '#tests/support/startUserService'
 import { json, type WorldAnswer } from '#tests/world/answer'
 import { World } from '#tests/world/World'
 import { serveYggdrasil } from '#tests/world/yggdrasil'
 import { pluginMediaProtocol } from '../core/media/pluginMediaProtocol.ts'
-import { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
-import { kClientToken } from '../core/registry/clientToken.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
-import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
-import { createFetch } from '../network/createFetch.ts'
 import { kDownloadOptions } from '../network/keys.ts'
 import { getOfflineUUID } from './offline.ts'
-import { pluginUserTokenStorage } from './pluginUserTokenStorage.ts'
-import { UserService } from './UserService.ts'
-import { pluginYggdrasilApi } from './yggdrasil/pluginYggdrasilApi.ts'
+import type { UserService } from './UserService.ts'
 
 const PASSWORD = 'open sesame'
 const account = { username: 'alex@mail.example', password: PASSWORD, name: 'Alex', otherNames: ['Steve'] }
@@ -49,30 +43,7 @@ beforeEach(() => {
   world.calm().requests.length = 0
 })
 
-/** Starts the service as a new start of the launcher does. */
-async function start() {
-  const { app, logger, disposers, openWindow } = createTestApp()
-  Object.assign(app, {
-    appDataPath: root,
-    fetch: createFetch(dispatcher, 'launcher'),
-    protocol: new LauncherProtocolHandler(),
-    secretStorage: {
-      get: async (service: string, name: string) => secrets.get(`${service} ${name}`),
-      put: async (service: string, name: string, value: string) => void secrets.set(`${service} ${name}`, value),
-    },
-  })
-  app.registry.register(ServiceStateManager, new ServiceStateManager(app)).register(kClientToken, 'client')
-  pluginUserTokenStorage(app)
-  void pluginYggdrasilApi(app)
-  const service = await app.registry.getOrCreate(UserService)
-  const { users } = await service.getUserState()
-  const quit = () => Promise.all(disposers.map((dispose) => dispose()))
-  return { app, service, users, logger, events: listen(openWindow()), quit }
-}
-
-function listen({ pushes }: ReturnType<ReturnType<typeof createTestApp>['openWindow']>) {
-  return () => pushes.filter(([channel]) => channel === 'service-event').map(([, { event, args }]: any) => [event, ...args])
-}
+const start = () => startUserService({ appDataPath: root, secrets, dispatcher })
 
 const login = (service: UserService, password = PASSWORD) =>
   service.login({ username: account.username, password, authority: server.url })
@@ -83,7 +54,8 @@ const userException = (type: string) => ({ name: 'UserException', exception: { t
 test('a player finds a server by its site, signs in, and still is at the next start', async () => {
   const first = await start()
   await first.service.addYggdrasilService('https://accounts.example')
-  const [metadata] = await first.service.getSupportedAuthorityMetadata()
+  const [microsoft, metadata] = await first.service.getSupportedAuthorityMetadata()
+  expect(microsoft).toMatchObject({ authority: 'x://microsoft', kind: 'builtin' })
   expect(metadata).toMatchObject({ authority: `${server.url}/`, flow: ['password'], kind: 'yggdrasil' })
   const options = { username: account.username, password: PASSWORD, authority: metadata!.authority }
   const user = await first.service.login(options)
@@ -233,9 +205,10 @@ test('accounts of all times are found, and their tokens kept elsewhere', async (
   })
   expect([...secrets]).toEqual([['tarq/microsoft x://moved@microsoft', 'a.b.c']])
 
-  // Nobody could renew them, and their shortcuts must go on working.
+  // Nobody can renew them, not even the one of Microsoft in a build without a client id. Their shortcuts must go on working.
   const before = structuredClone(users)
-  for (const id of Object.keys(users)) await service.refreshUser(id, { force: true })
+  const refreshes = Object.keys(users).map((id) => service.refreshUser(id, { force: true }))
+  expect((await Promise.allSettled(refreshes)).map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])
   expect(users).toEqual(before)
   await quit()
   expect(readUsers()).toEqual(before)
@@ -275,7 +248,10 @@ test('accounts of the game\'s own launcher are added once its folder is known, a
 
 test('a server stands in the list once, and keeps its address and what is known of it', async () => {
   const { app, service } = await start()
-  const list = async () => (await service.getSupportedAuthorityMetadata()).map(({ authority, authlibInjector }) => [authority, !!authlibInjector])
+  const list = async () => {
+    const [_microsoft, ...servers] = await service.getSupportedAuthorityMetadata()
+    return servers.map(({ authority, authlibInjector }) => [authority, !!authlibInjector])
+  }
   await service.addYggdrasilService('https://accounts.example/wrong')
   expect(await list()).toEqual([['https://accounts.example/wrong', false]])
   await service.addYggdrasilService(server.url)

@@ -1,3 +1,4 @@
+import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { UserException } from '#shared/exceptions/Exception'
@@ -20,11 +21,18 @@ import { requireObject, requireString } from '../core/services/requireArgument.t
 import { Singleton } from '../core/services/Singleton.ts'
 import { StatefulService } from '../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { CancelledError } from '../core/tasks/BaseTask.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { DownloadTask } from '../network/download/DownloadTask.ts'
 import { kDownloadOptions } from '../network/keys.ts'
-import type { AccountSystem } from './AccountSystem.ts'
-import { kUserTokenStorage, kYggdrasilAccountSystem, kYggdrasilSeriveRegistry, type UserTokenStorage } from './keys.ts'
+import type { AccountSystem, Announce } from './AccountSystem.ts'
+import {
+  kMicrosoftAccountSystem,
+  kUserTokenStorage,
+  kYggdrasilAccountSystem,
+  kYggdrasilSeriveRegistry,
+  type UserTokenStorage,
+} from './keys.ts'
 import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
 import { kModrinthAccount } from './modrinth/ModrinthAccount.ts'
 import { normalizeSkinData } from './normalizeSkinData.ts'
@@ -58,18 +66,30 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     @Inject(kUserTokenStorage) private readonly tokens: UserTokenStorage,
     @Inject(kYggdrasilAccountSystem) private readonly yggdrasil: AccountSystem,
     @Inject(kYggdrasilSeriveRegistry) private readonly servers: YggdrasilSeriveRegistry,
+    @Inject(kMicrosoftAccountSystem) microsoft: AccountSystem,
   ) {
     super(
       app,
       () => states.registerStatic(new UserState(), UserServiceKey),
       () => this.#start(),
     )
+    // Before the first account is refreshed and the first page asks.
+    this.registerAccountSystem(AUTHORITY_MICROSOFT, microsoft)
     this.#file = new UserFile(this.getAppDataPath('user.json'), () => this.state.users, this.logger)
     app.registryDisposer(() => this.#file.save())
     servers.on('added', ({ url, authlibInjector }) => {
       const name = authlibInjector?.meta.serverName || new URL(url).host
       this.emit('auth-profile-added' satisfies keyof UserServiceEvents, name)
     })
+  }
+
+  /** The first Microsoft account, with a token that holds. Only for the main process, too. */
+  readonly getOfficialUserProfile = async (): Promise<(UserProfile & { accessToken?: string }) | undefined> => {
+    await this.initialize()
+    const user = Object.values(this.state.users).find(({ authority }) => authority === AUTHORITY_MICROSOFT)
+    if (!user) return undefined
+    await this.refreshUser(user.id)
+    return { ...user, accessToken: await this.tokens.get(user) }
   }
 
   async getUserState() {
@@ -84,28 +104,26 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.emit('user-login' satisfies keyof UserServiceEvents, options.authority)
     const system = this.#systems.get(options.authority) ?? this.yggdrasil
     const { signal } = (this.#login = new AbortController())
-    const user = await system.login(options, signal).finally(() => (this.#login = undefined))
+    const user = await system.login(options, signal, this.#announce).finally(() => (this.#login = undefined))
     this.state.userProfile(user)
     return user
   }
 
   async abortLogin() {
-    this.#login?.abort()
+    this.#login?.abort(new CancelledError())
   }
 
-  @Singleton((userId: string) => userId)
+  // Nobody else waits for a browser in which one player signs in.
+  @Singleton((userId: string, { silent = true }: RefreshUserOptions = {}) => (silent ? userId : `${userId} interactively`))
   async refreshUser(userId: string, options: RefreshUserOptions = {}) {
     await this.initialize()
     const user = this.state.users[userId]
     if (!user) return this.log('Skip refresh user status as the user is empty.')
-    const system = this.#systems.get(user.authority) ?? (/^https?:/.test(user.authority) ? this.yggdrasil : undefined)
-    // There is nobody to ask about offline accounts.
-    if (!system) return
-    this.#update(await system.refresh(user, this.#refreshes.signal, options))
+    this.#update(await this.#findSystem(user)?.refresh(user, this.#refreshes.signal, options, this.#announce))
   }
 
   async abortRefresh() {
-    this.#refreshes.abort()
+    this.#refreshes.abort(new CancelledError())
     this.#refreshes = new AbortController()
   }
 
@@ -135,7 +153,11 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   async removeUser(user: UserProfile) {
     requireObject(user)
     await this.initialize()
+    const removed = this.state.users[user.id]
+    if (!removed) return
     this.state.userProfileRemove(user.id)
+    // Whoever typed the account's name later would be signed in without a password.
+    await Promise.all([this.tokens.put(removed, ''), this.#findSystem(removed)?.forget(removed)])
   }
 
   async removeUserGameProfile({ id }: UserProfile, gameProfileId: string) {
@@ -173,13 +195,20 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   async loginModrinth(invalidate = false) {
     const account = await this.app.registry.get(kModrinthAccount)
-    await account.loginModrinth((event, ...args) => this.emit(event, ...args), MODRINTH_SCOPES, invalidate, this.#login?.signal)
+    await account.loginModrinth(this.#announce, MODRINTH_SCOPES, invalidate, this.#login?.signal)
   }
 
-  /** Takes over what the account's authority says of it now. */
-  #update(user: UserProfile) {
+  readonly #announce: Announce = (event, ...args) => this.emit(event, ...args)
+
+  /** Who vouches for the account; nobody for offline ones. */
+  #findSystem({ authority }: UserProfile): AccountSystem | undefined {
+    return this.#systems.get(authority) ?? (/^https?:/.test(authority) ? this.yggdrasil : undefined)
+  }
+
+  /** Takes over what the account's authority says of it now, if there is anybody to ask. */
+  #update(user?: UserProfile) {
     // The player may have removed the account meanwhile.
-    if (!this.state.users[user.id]) return
+    if (!user || !this.state.users[user.id]) return
     this.state.userProfile(user)
     if (user.invalidated) throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
   }

@@ -15,3 +15,5 @@ export const kUserTokenStorage: InjectionKey<UserTokenStorage> = Symbol('UserTok
 export const kYggdrasilSeriveRegistry: InjectionKey<YggdrasilSeriveRegistry> = Symbol('YggdrasilSeriveRegistry')
 /** Signs players in at these servers. */
 export const kYggdrasilAccountSystem: InjectionKey<AccountSystem> = Symbol('YggdrasilAccountSystem')
+/** Signs players in with Microsoft accounts. */
+export const kMicrosoftAccountSystem: InjectionKey<AccountSystem> = Symbol('MicrosoftAccountSystem')

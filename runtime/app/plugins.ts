@@ -1,3 +1,4 @@
+import { pluginOfficialUserApi } from '../accounts/microsoft/pluginOfficialUserApi.ts'
 import { pluginModrinthAccess } from '../accounts/modrinth/pluginModrinthAccess.ts'
 import { pluginUserTokenStorage } from '../accounts/pluginUserTokenStorage.ts'
 import { pluginYggdrasilApi } from '../accounts/yggdrasil/pluginYggdrasilApi.ts'
@@ -78,8 +79,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginImageStorage,
   pluginFlights,
   pluginNetworkInterface,
-  // pluginOfficialUserApi
-  // pluginOffineUser
+  pluginOfficialUserApi,
   pluginHttpClientLogger,
   pluginUserTokenStorage,
   pluginModrinthAccess,

@@ -1,3 +1,4 @@
+import { OfficialUserService } from '../accounts/microsoft/OfficialUserService.ts'
 import { UserService } from '../accounts/UserService.ts'
 import type { Class } from '../core/registry/ObjectFactory.ts'
 import type { AbstractService } from '../core/services/AbstractService.ts'
@@ -56,7 +57,7 @@ export const definedServices: Class<AbstractService>[] = [
   ResourcePackPreviewService,
   InstanceManifestService,
   ServerStatusService,
-  // OfficialUserService
+  OfficialUserService,
   UserService,
   VersionService,
   InstanceInstallService,

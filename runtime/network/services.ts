@@ -42,6 +42,25 @@ export const MODRINTH_CLIENT_ID = process.env.MODRINTH_CLIENT_ID ?? ''
 export const MODRINTH_CLIENT_SECRET = process.env.MODRINTH_CLIENT_SECRET ?? ''
 
 /**
+ * As what the launcher is registered at Microsoft. Without it, nobody can sign in with a Microsoft account. To get an id,
+ * register an application for personal accounts in Microsoft's Entra admin center, allow public client flows, add the
+ * redirect address `http://localhost/auth/code` for desktop programs, and ask the game's makers to approve the id.
+ */
+export const MICROSOFT_CLIENT_ID = process.env.MICROSOFT_CLIENT_ID ?? ''
+
+/** The same at authentication servers with an OpenID sign-in, as "host=id", separated by commas. */
+export const OPENID_CLIENT_IDS = process.env.OPENID_CLIENT_IDS ?? ''
+
+/** Where Microsoft accounts sign in, and the services that lead from there to the game: Xbox, and the game's own. */
+export const MICROSOFT_LOGIN = 'https://login.microsoftonline.com'
+export const XBOX_USERS = 'https://user.auth.xboxlive.com'
+export const XBOX_TOKENS = 'https://xsts.auth.xboxlive.com'
+export const XBOX_PROFILES = 'https://profile.xboxlive.com'
+export const GAME_ACCOUNTS = 'https://api.minecraftservices.com'
+export const GAME_SESSIONS = 'https://sessionserver.mojang.com'
+export const EARLIER_GAME_ACCOUNTS = 'https://api.mojang.com'
+
+/**
  * Where the maker keeps databases that the launcher only reads, and mirrors of it within China. None: nobody is asked, and
  * a file that lies in its place serves.
  */

@@ -34,6 +34,8 @@ export class UserState {
       existing.username = user.username
       existing.selectedProfile = user.selectedProfile
       existing.invalidated = user.invalidated
+      // It decides how the account is renewed.
+      existing.homeAccountId = user.homeAccountId
     } else {
       this.users[user.id] = user
     }

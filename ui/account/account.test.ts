@@ -17,6 +17,8 @@ test.each([
   [refusal({ type: 'loginGeneral' }), '[loginError.requestFailed]'],
   [noProfile('ProfileNotFoundError', ''), '[loginError.noProfileForNewUser]'],
   [noProfile('ProfileNotFoundError', 'gone'), '[loginError.fetchMinecraftProfileFailed] ProfileNotFoundError, gone'],
+  [refusal({ type: 'userExchangeXboxTokenFailed' }), '[loginError.loginXboxFailed]'],
+  [refusal({ type: 'userExchangeXboxTokenFailed', reason: 'BAD_AGE' }), '[loginError.loginXboxAgeRestricted]'],
   [{ name: 'AuthCodeTimeoutError', message: 'Too late' }, 'Too late'],
 ])('%j reads as "%s"', (error, text) => {
   const translate = (key: string, { reason }: { reason?: string } = {}) => [`[${key}]`, reason].filter(Boolean).join(' ')

@@ -24,6 +24,9 @@ export function describeLoginError(error: unknown, translate: Translate): string
       if (errorType === 'ProfileNotFoundError' && !developerMessage) return translate('loginError.noProfileForNewUser')
       return translate('loginError.fetchMinecraftProfileFailed', { reason: `${errorType}, ${developerMessage}` })
     }
+    if (exception.type === 'userExchangeXboxTokenFailed' && exception.reason === 'BAD_AGE') {
+      return translate('loginError.loginXboxAgeRestricted')
+    }
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
   }

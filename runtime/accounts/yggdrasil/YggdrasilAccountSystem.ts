@@ -1,17 +1,26 @@
 import { normalizeUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
+import type { OpenIdConfiguration } from '#shared/accounts/YggdrasilApi'
+import { UserException } from '#shared/exceptions/Exception'
 import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
-import type { AccountSystem } from '../AccountSystem.ts'
+import type { AccountSystem, Announce } from '../AccountSystem.ts'
 import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
+import type { OpenIdTokens } from '../openId/OpenIdClient.ts'
+import { OtherAccountError } from '../OtherAccountError.ts'
 import { createLoginException } from './createLoginException.ts'
 import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
 import type { YggdrasilAuthentication } from './YggdrasilClient.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 import type { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'
+import {
+  readSelectedProfile,
+  YggdrasilOCIDAuthClientSlientFailed,
+  type YggdrasilOCIDAuthClient,
+} from './YggdrasilOCIDAuthClient.ts'
 import { YggdrasilThirdPartyClient } from './YggdrasilThirdPartyClient.ts'
 
 /** How long a token counts as good without a look at the server. */
@@ -27,12 +36,13 @@ export class YggdrasilAccountSystem implements AccountSystem {
     private readonly clientToken: string,
     private readonly tokens: UserTokenStorage,
     private readonly servers: YggdrasilSeriveRegistry,
+    private readonly openId: YggdrasilOCIDAuthClient,
   ) {}
 
   getSupporetedAuthorityMetadata(): AuthorityMetadata[] {
-    return this.servers.getYggdrasilServices().map(({ url, authlibInjector, favicon }) => ({
+    return this.servers.getYggdrasilServices().map(({ url, authlibInjector, favicon, ocidConfig }) => ({
       authority: url,
-      flow: ['password'],
+      flow: ocidConfig && this.servers.getClientId(ocidConfig.issuer) ? ['device-code', 'password'] : ['password'],
       authlibInjector,
       favicon,
       emailOnly: false,
@@ -40,7 +50,9 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }))
   }
 
-  async login({ username, password = '', authority }: LoginOptions, signal: AbortSignal): Promise<UserProfile> {
+  async login({ username, password = '', authority, properties }: LoginOptions, signal: AbortSignal, announce: Announce): Promise<UserProfile> {
+    const server = this.#findOpenIdServer(authority)
+    if (server && properties?.mode === 'device') return this.#signInByDevice(server, { authority, username }, signal, announce)
     const client = this.getClient(authority)
     try {
       const answer = await client.login({ username, password, clientToken: this.clientToken, requestUser: true }, signal)
@@ -61,7 +73,17 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }
   }
 
-  async refresh(user: Readonly<UserProfile>, signal: AbortSignal, { force }: RefreshUserOptions): Promise<UserProfile> {
+  async refresh(
+    user: Readonly<UserProfile>,
+    signal: AbortSignal,
+    { force, silent = true }: RefreshUserOptions,
+    announce: Announce,
+  ): Promise<UserProfile> {
+    const server = this.#findOpenIdServer(user.authority)
+    if (server && user.homeAccountId) {
+      if (!force && !user.invalidated && user.expiredAt > Date.now()) return user
+      return this.#renewByOpenId(server, user, signal, announce, silent)
+    }
     const client = this.getClient(user.authority)
     const token = await this.tokens.get(user)
     if (!token) return { ...user, invalidated: true }
@@ -94,9 +116,61 @@ export class YggdrasilAccountSystem implements AccountSystem {
     return { ...user, profiles: { ...user.profiles, [uuid]: changed } }
   }
 
+  async forget({ username, authority }: Readonly<UserProfile>): Promise<void> {
+    const server = this.#findOpenIdServer(authority)
+    if (server) await this.openId.forget(username, server)
+  }
+
   getClient(authority: string): YggdrasilThirdPartyClient {
     if (!tryParseUrl(authority)) throw new TypeError(`Invalid authority url ${authority}`)
     return new YggdrasilThirdPartyClient(authority, this.app.fetch)
+  }
+
+  #findOpenIdServer(authority: string): OpenIdConfiguration | undefined {
+    return this.servers.getYggdrasilServices().find(({ url }) => url === authority)?.ocidConfig
+  }
+
+  async #signInByDevice(server: OpenIdConfiguration, { authority, username }: LoginOptions, signal: AbortSignal, announce: Announce) {
+    const request = { server, clientId: this.#getClientId(server, authority), username }
+    const tokens = await this.openId.authenticate(request, signal, announce)
+    const profile = readSelectedProfile(tokens.claims)
+    if (!profile) {
+      const message = `No user profile@${authority}`
+      const details = { errorType: 'NOT_FOUND', error: 'NOT_FOUND', errorMessage: message, developerMessage: message }
+      throw new UserException({ type: 'fetchMinecraftProfileFailed', ...details }, message)
+    }
+    const homeAccountId = tokens.claims!.sub
+    return this.#takeTokens(tokens, { id: normalizeUserId(homeAccountId, authority), username, authority, homeAccountId }, profile)
+  }
+
+  async #renewByOpenId(server: OpenIdConfiguration, user: UserProfile, signal: AbortSignal, announce: Announce, slientOnly: boolean) {
+    const { username, homeAccountId, authority, profiles, selectedProfile } = user
+    try {
+      const request = { server, clientId: this.#getClientId(server, authority), username, homeAccountId, slientOnly }
+      const tokens = await this.openId.authenticate(request, signal, announce)
+      if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError(username)
+      // Renewals may say nothing of the player.
+      return await this.#takeTokens(tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
+    } catch (error) {
+      if (!(error instanceof YggdrasilOCIDAuthClientSlientFailed)) throw error
+      return { ...user, invalidated: true }
+    }
+  }
+
+  async #takeTokens(
+    { accessToken, expiredAt = Date.now() + TOKEN_LIFETIME }: OpenIdTokens,
+    user: Pick<UserProfile, 'id' | 'username' | 'authority' | 'homeAccountId'>,
+    profile: GameProfileAndTexture,
+  ): Promise<UserProfile> {
+    await this.tokens.put(user, accessToken)
+    return { ...user, expiredAt, invalidated: false, profiles: { [profile.id]: profile }, selectedProfile: profile.id }
+  }
+
+  #getClientId({ issuer }: OpenIdConfiguration, authority: string): string {
+    const clientId = this.servers.getClientId(issuer)
+    if (clientId) return clientId
+    const message = `Service ${authority} is not supported`
+    throw new UserException({ type: 'loginServiceNotSupported', authority }, message, { cause: new Error(message) })
   }
 
   /**

@@ -18,6 +18,9 @@ export class YggdrasilError extends Error {
 
   /** Whether the server says no to this player. Otherwise it is in trouble, or is none. */
   get isRefusal(): boolean {
-    return [400, 401, 403].includes(this.statusCode)
+    return isRefusal(this.statusCode)
   }
 }
+
+/** Whether an answer with this status says no to the player. */
+export const isRefusal = (status?: number) => status === 400 || status === 401 || status === 403

@@ -4,7 +4,9 @@ import type { YggdrasilApi } from '#shared/accounts/YggdrasilApi'
 import { YggdrasilSchema } from '#shared/schemas/yggdrasil'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { BUILTIN_FLIGHTS, kFlights } from '../../core/registry/flights.ts'
 import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
+import { OPENID_CLIENT_IDS } from '../../network/services.ts'
 import { isSameServer, loadYggdrasilApiProfile } from './loadYggdrasilApiProfile.ts'
 
 /** `yggdrasil.json`. */
@@ -17,10 +19,12 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   readonly #logger
   readonly #file: SafeFile<ServerList>
   #servers: YggdrasilApi[] = []
+  #flights = BUILTIN_FLIGHTS
 
   constructor(private readonly app: LauncherApp) {
     super()
     this.#logger = app.getLogger('YggdrasilService')
+    void app.registry.get(kFlights).then((flights) => (this.#flights = flights))
     this.#file = createSafeFile(join(app.appDataPath, 'yggdrasil.json'), YggdrasilSchema, this.#logger)
   }
 
@@ -32,6 +36,13 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     this.app.protocol.registerHandler('authlib-injector', ({ request }) => {
       this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
     })
+  }
+
+  /** As what the launcher is registered at an OpenID issuer; nothing where nobody can sign in that way. */
+  getClientId(issuer: string): string | undefined {
+    const { host } = new URL(issuer)
+    const known = this.#flights.yggdrasilClients?.[host]
+    return typeof known === 'string' ? known : CLIENT_IDS.get(host)
   }
 
   getYggdrasilServices(): YggdrasilApi[] {
@@ -65,5 +76,8 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     await this.#file.write({ yggdrasilServices: servers })
   }
 }
+
+/** Of this build, by the hosts of the issuers. */
+const CLIENT_IDS = new Map(OPENID_CLIENT_IDS.split(',').map((entry) => entry.trim().split('=') as [string, string]))
 
 const getHost = ({ url }: YggdrasilApi) => tryParseUrl(url)?.host

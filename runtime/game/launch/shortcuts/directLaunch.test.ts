@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
+import { UserException } from '#shared/exceptions/Exception'
 import { createTemplate } from '#shared/instances/Instance'
 import { Settings } from '#shared/state/Settings'
 import { EMPTY_VERSION } from '#shared/versions/VersionHeader'
@@ -68,8 +69,13 @@ test('an instance starts with its version, a fitting Java and the global setting
   )
 
   instance.java = '/java/gone'
+  services.refreshUser.mockRejectedValueOnce(new Error('There is no network'))
   await directLaunch(app, 'me', '/games/one')
   expect(launch).toHaveBeenLastCalledWith(expect.objectContaining({ java: '/java/gone' }))
+
+  const refusal = new UserException({ type: 'userAccessTokenExpired' })
+  services.refreshUser.mockRejectedValueOnce(refusal)
+  await expect(directLaunch(app, 'me', '/games/one')).rejects.toBe(refusal)
 
   const failure = (message: string) => ({ name: 'DirectLaunchError', message })
   await expect(directLaunch(app, 'me', '/games/two')).rejects.toMatchObject(failure('Instance not found'))

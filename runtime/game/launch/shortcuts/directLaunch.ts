@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { isExceptionOf, UserException } from '#shared/exceptions/Exception'
 import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoice'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import {
@@ -55,7 +56,11 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
   const { users } = await userService.getUserState()
   const user = users[userId] ?? Object.values(users)[0]
   if (!user) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
-  await userService.refreshUser(user.id)
+  await userService.refreshUser(user.id).catch((error) => {
+    // Without a network the game starts, too, and can be played alone.
+    if (isExceptionOf(UserException, error)) throw error
+    app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
+  })
 
   const instance = (await instanceService.getSharedInstancesState()).all[instancePath]
   if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')

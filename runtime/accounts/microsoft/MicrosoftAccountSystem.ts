@@ -1,0 +1,202 @@
+import { randomUUID } from 'node:crypto'
+import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
+import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
+import { UserException, type UserExceptions } from '#shared/exceptions/Exception'
+import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import type { Logger } from '../../core/logs/Logger.ts'
+import { GAME_SESSIONS } from '../../network/services.ts'
+import type { AccountSystem, Announce } from '../AccountSystem.ts'
+import type { UserTokenStorage } from '../keys.ts'
+import { normalizeSkinData } from '../normalizeSkinData.ts'
+import { OtherAccountError } from '../OtherAccountError.ts'
+import { isRefusal } from '../yggdrasil/YggdrasilError.ts'
+import { toGameProfile } from './gameProfile.ts'
+import type { MicrosoftAuthenticator, XstsResponse } from './MicrosoftAuthenticator.ts'
+import { MicrosoftOAuthSlientFailed, type AuthenticateOptions, type MicrosoftOAuthClient } from './MicrosoftOAuthClient.ts'
+import { MojangError, type MojangClient } from './MojangClient.ts'
+
+/** What a sign-in leads to. */
+interface GameIdentity {
+  username: string
+  userId: string
+  accessToken: string
+  profile: GameProfileAndTexture
+  expiredAt: number
+  avatar?: string
+}
+
+/** What Xbox means by the numbers of its refusals. */
+const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
+  2148916233: 'NO_ACCOUNT',
+  2148916227: 'BAD_AGE',
+  2148916236: 'BAD_AGE',
+  2148916238: 'BAD_AGE',
+}
+
+/** Signs players in with their Microsoft accounts, which lead over Xbox to the game. */
+export class MicrosoftAccountSystem implements AccountSystem {
+  constructor(
+    private readonly app: LauncherApp,
+    private readonly logger: Logger,
+    private readonly tokens: UserTokenStorage,
+    private readonly oauth: MicrosoftOAuthClient,
+    private readonly authenticator: MicrosoftAuthenticator,
+    private readonly mojang: MojangClient,
+  ) {}
+
+  getSupporetedAuthorityMetadata(): AuthorityMetadata[] {
+    return [{ authority: AUTHORITY_MICROSOFT, flow: ['device-code', 'grant-code'], emailOnly: true, kind: 'builtin' }]
+  }
+
+  async login({ username, properties }: LoginOptions, signal: AbortSignal, announce: Announce): Promise<UserProfile> {
+    const { mode, code } = properties ?? {}
+    const identity = await this.loginMicrosoft(username, { code, useDeviceCode: mode === 'device', signal, announce })
+    return this.#take(identity, {
+      id: normalizeUserId(identity.userId, AUTHORITY_MICROSOFT),
+      authority: AUTHORITY_MICROSOFT,
+    })
+  }
+
+  async refresh(
+    user: Readonly<UserProfile>,
+    signal: AbortSignal,
+    { silent = true, force, validate }: RefreshUserOptions,
+    announce: Announce,
+  ): Promise<UserProfile> {
+    const isOver = user.invalidated || !user.expiredAt || user.expiredAt < Date.now()
+    if (!force && !isOver && !(validate && (await this.#isRejected(user, signal)))) return user
+    const signIn = (slientOnly: boolean) => this.loginMicrosoft(user.username, { signal, announce, slientOnly })
+    try {
+      const identity = await signIn(true).catch((error) => (silent || !hasEnded(error) ? Promise.reject(error) : signIn(false)))
+      if (Object.keys(user.profiles).length && !user.profiles[identity.profile.id]) {
+        throw new OtherAccountError(user.username)
+      }
+      return await this.#take(identity, user)
+    } catch (error) {
+      signal.throwIfAborted()
+      // The step says nothing that its cause does not; and only an ended sign-in is a failure of the user's account.
+      if (!hasEnded(error)) throw error instanceof UserException ? (error.cause ?? error) : error
+      this.logger.warn(`${user.id} has to sign in again`, error)
+      await this.tokens.put(user, '')
+      return { ...user, invalidated: true }
+    }
+  }
+
+  async setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
+    const token = await this.tokens.get(user)
+    if (!token) return { ...user, invalidated: true }
+    if (cape) {
+      const owned = profile.capes?.find(({ url }) => url === cape)
+      if (!owned) throw new Error(`Cannot upload new cape for Microsoft account: ${profile.name}(${user.username})`)
+      await this.mojang.showCape(owned.id, token)
+    } else if (cape === '') {
+      await this.mojang.hideCape(token)
+    }
+    if (skin) {
+      const picture = await normalizeSkinData(skin.url, this.app.protocol)
+      await this.mojang.setSkin(`${profile.name}.png`, picture, skin.slim ? 'slim' : 'classic', token)
+    } else if (skin === null) {
+      await this.mojang.resetSkin(token)
+    }
+    const changed = toGameProfile(await this.mojang.getProfile(token))
+    return { ...user, profiles: { ...user.profiles, [profile.id]: changed } }
+  }
+
+  forget({ username }: Readonly<UserProfile>): Promise<void> {
+    return this.oauth.forget(username)
+  }
+
+  /** Goes all the way to the game. Fails with a `UserException` that names the step, and whose cause tells the reason. */
+  async loginMicrosoft(username: string, options: AuthenticateOptions): Promise<GameIdentity> {
+    const { signal } = options
+    /** What the player ended has failed for no other reason. */
+    const explain = (exception: UserExceptions, message: string) => (cause: unknown) => {
+      if (signal.aborted || cause instanceof UserException) throw cause
+      throw new UserException(exception, message, { cause })
+    }
+
+    const microsoft = await this.oauth
+      .authenticate(username, options)
+      .catch(explain({ type: 'userAcquireMicrosoftTokenFailed' }, 'Failed to acquire Microsoft access token'))
+    this.logger.log('Successfully get Microsoft access token')
+    const xbox = await this.authenticator
+      .acquireXBoxToken(microsoft.accessToken, signal)
+      .catch((error) => explain({ type: 'userExchangeXboxTokenFailed', reason: XBOX_REASONS[error.XErr] }, 'Failed to exchange Xbox token')(error))
+    const avatar = this.#findAvatar(xbox.liveXstsResponse, signal)
+
+    const { Token, DisplayClaims } = xbox.minecraftXstsResponse
+    const [gamer] = DisplayClaims?.xui ?? []
+    if (!gamer) {
+      const message = 'Invalid XSTS response'
+      throw new UserException({ type: 'userExchangeXboxTokenFailed', reason: 'BAD_XSTS' }, message, { cause: new Error(message) })
+    }
+    const game = await this.authenticator
+      .loginMinecraftWithXBox(gamer.uhs, Token, signal)
+      .catch(explain({ type: 'userLoginMinecraftByXboxFailed' }, 'Failed to login Minecraft with Xbox'))
+    await this.#checkOwnership(game.access_token, signal)
+    const profile = await this.mojang
+      .getProfile(game.access_token, signal)
+      .catch((error) => explain(describeMissingProfile(error), 'Failed to get Microsoft account game profile')(error))
+    return {
+      username: microsoft.username,
+      userId: game.username,
+      accessToken: game.access_token,
+      profile: toGameProfile(profile),
+      expiredAt: Date.now() + game.expires_in * 1000,
+      avatar: await avatar,
+    }
+  }
+
+  /** Keeps the new token, and gives the account's new record. */
+  async #take(identity: GameIdentity, user: Pick<UserProfile, 'id' | 'authority' | 'avatar'>): Promise<UserProfile> {
+    const { username, expiredAt, profile, avatar = user.avatar, accessToken } = identity
+    await this.tokens.put(user, accessToken)
+    return { ...user, username, expiredAt, avatar, invalidated: false, profiles: { [profile.id]: profile }, selectedProfile: profile.id }
+  }
+
+  /** Whether servers would turn the player away. */
+  async #isRejected(user: UserProfile, signal: AbortSignal): Promise<boolean> {
+    const body = { accessToken: await this.tokens.get(user), selectedProfile: user.selectedProfile, serverId: randomUUID() }
+    const request = { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(body), signal }
+    const response = await this.app.fetch(`${GAME_SESSIONS}/session/minecraft/join`, request)
+    await response.body?.cancel()
+    return isRefusal(response.status)
+  }
+
+  /** Only tells: Some who may play, such as with a subscription, own nothing. */
+  async #checkOwnership(token: string, signal: AbortSignal) {
+    try {
+      const { items } = await this.mojang.checkGameOwnership(token, signal)
+      this.logger.log(items.length ? 'The account owns the game' : 'The account owns no game')
+    } catch (cause) {
+      this.logger.warn(new UserException({ type: 'userCheckGameOwnershipFailed' }, 'Failed to check game ownership', { cause }))
+    }
+  }
+
+  /** The picture that the player has at Xbox. One can play without. */
+  async #findAvatar({ Token, DisplayClaims }: XstsResponse, signal: AbortSignal): Promise<string | undefined> {
+    try {
+      const [{ xid = '', uhs }] = DisplayClaims!.xui!
+      const { profileUsers } = await this.authenticator.getXboxGameProfile(xid, uhs, Token, signal)
+      return profileUsers[0]!.settings.find(({ id }) => id === 'PublicGamerpic')?.value
+    } catch (error) {
+      this.logger.warn('There is no picture of the player at Xbox', error)
+      return undefined
+    }
+  }
+}
+
+/** Whether one of the services says no to the player. Otherwise it is in trouble, or could not be asked. */
+function hasEnded(error: any): boolean {
+  const reason = error instanceof UserException ? (error.cause as any) : error
+  return reason instanceof MicrosoftOAuthSlientFailed || isRefusal(reason?.statusCode)
+}
+
+function describeMissingProfile(cause: unknown): UserExceptions {
+  const type = 'fetchMinecraftProfileFailed'
+  if (!(cause instanceof MojangError)) return { type, errorType: 'Unknown', error: 'Unknown', errorMessage: '', developerMessage: '' }
+  const { name, message, error = '', developerMessage = '' } = cause
+  return { type, errorType: name, error, errorMessage: message, developerMessage }
+}

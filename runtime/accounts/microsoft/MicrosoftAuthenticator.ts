@@ -1,0 +1,80 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import { maskSecrets } from '../../core/logs/maskSecrets.ts'
+import { GAME_ACCOUNTS, XBOX_PROFILES, XBOX_TOKENS, XBOX_USERS } from '../../network/services.ts'
+import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
+
+/** A token for one of the services that take Xbox accounts. */
+export interface XstsResponse {
+  Token: string
+  DisplayClaims?: { xui?: { uhs: string; xid?: string }[] }
+}
+
+export interface MinecraftLogin {
+  /** The account's id, not the player's name. */
+  username: string
+  access_token: string
+  /** In seconds. */
+  expires_in: number
+}
+
+/** For whom the tokens are. */
+const GAME = 'rp://api.minecraftservices.com/'
+const XBOX_LIVE = 'http://xboxlive.com'
+
+/** Leads from a Microsoft account over Xbox to the game. */
+export class MicrosoftAuthenticator {
+  constructor(private readonly send: typeof fetch) {}
+
+  /** The tokens for the game and for Xbox itself. */
+  async acquireXBoxToken(oauthAccessToken: string, signal?: AbortSignal) {
+    const { Token } = await this.authenticateXboxLive(oauthAccessToken, signal)
+    return {
+      minecraftXstsResponse: await this.authorizeXboxLive(Token, GAME, signal),
+      liveXstsResponse: await this.authorizeXboxLive(Token, XBOX_LIVE, signal),
+    }
+  }
+
+  authenticateXboxLive(oauthAccessToken: string, signal?: AbortSignal): Promise<{ Token: string }> {
+    const Properties = { AuthMethod: 'RPS', SiteName: new URL(XBOX_USERS).host, RpsTicket: `d=${oauthAccessToken}` }
+    const body = { Properties, RelyingParty: 'http://auth.xboxlive.com', TokenType: 'JWT' }
+    return this.#post(`${XBOX_USERS}/user/authenticate`, body, 'Failed to authenticate with xbox live', signal)
+  }
+
+  authorizeXboxLive(xblResponseToken: string, RelyingParty = GAME, signal?: AbortSignal): Promise<XstsResponse> {
+    const body = { Properties: { SandboxId: 'RETAIL', UserTokens: [xblResponseToken] }, RelyingParty, TokenType: 'JWT' }
+    return this.#post(`${XBOX_TOKENS}/xsts/authorize`, body, 'Failed to authorize with xbox live', signal)
+  }
+
+  loginMinecraftWithXBox(uhs: string, xstsToken: string, signal?: AbortSignal): Promise<MinecraftLogin> {
+    const body = { identityToken: `XBL3.0 x=${uhs};${xstsToken}` }
+    return this.#post(`${GAME_ACCOUNTS}/authentication/login_with_xbox`, body, 'Failed to login minecraft with xbox', signal)
+  }
+
+  async getXboxGameProfile(
+    xuid: string,
+    uhs: string,
+    xstsToken: string,
+    signal?: AbortSignal,
+  ): Promise<{ profileUsers: { settings: { id: string; value: string }[] }[] }> {
+    const headers = {
+      'x-xbl-contract-version': '2',
+      'content-type': 'application/json',
+      authorization: `XBL3.0 x=${uhs};${xstsToken}`,
+    }
+    const address = `${XBOX_PROFILES}/users/xuid(${encodeURIComponent(xuid)})/profile/settings?settings=PublicGamerpic,Gamertag`
+    return this.#read(await this.send(address, { headers, signal }), 'Failed to get xbox game profile')
+  }
+
+  async #post(address: string, body: object, failure: string, signal?: AbortSignal): Promise<any> {
+    const headers = { 'content-type': 'application/json' }
+    return this.#read(await this.send(address, { method: 'POST', headers, body: JSON.stringify(body), signal }), failure)
+  }
+
+  async #read(response: Response, failure: string): Promise<any> {
+    const { status } = response
+    const text = await response.text()
+    const answer = parseRecord(text)
+    if (status === 200 && answer) return answer
+    throw new AnyError('XboxError', `${failure}: ${status}: ${maskSecrets(text)}`, undefined, { ...answer, statusCode: status })
+  }
+}

@@ -1,0 +1,95 @@
+import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { UserException } from '#shared/exceptions/Exception'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import type { Logger } from '../../core/logs/Logger.ts'
+import { MICROSOFT_CLIENT_ID, MICROSOFT_LOGIN } from '../../network/services.ts'
+import type { Announce } from '../AccountSystem.ts'
+import { BrowserSignIn } from '../BrowserSignIn.ts'
+import type { OpenIdClient, OpenIdProvider, OpenIdTokens } from '../openId/OpenIdClient.ts'
+
+export interface AuthenticateOptions {
+  /** One that a browser has brought already. */
+  code?: string
+  /** Whether the player enters a code, on whatever machine, rather than signing in with the browser of this one. */
+  useDeviceCode?: boolean
+  /** Whether to leave the player alone. */
+  slientOnly?: boolean
+  signal: AbortSignal
+  announce: Announce
+}
+
+export interface MicrosoftTokens extends OpenIdTokens {
+  /** The account's own name, which may be written differently from what the player typed. */
+  username: string
+}
+
+/** The player has to sign in again. */
+export const MicrosoftOAuthSlientFailed = AnyError.make('MicrosoftOAuthSlientFailed')
+
+const ENDPOINTS = `${MICROSOFT_LOGIN}/consumers/oauth2/v2.0`
+const ENDED = ['invalid_grant', 'interaction_required', 'login_required', 'consent_required']
+
+/** Accounts of persons are all of one tenant, and it never moves: there is nothing to discover. */
+const provider: OpenIdProvider = {
+  server: {
+    issuer: `${MICROSOFT_LOGIN}/9188040d-6c67-4c5b-b112-36a304b66dad/v2.0`,
+    authorization_endpoint: `${ENDPOINTS}/authorize`,
+    token_endpoint: `${ENDPOINTS}/token`,
+    device_authorization_endpoint: `${ENDPOINTS}/devicecode`,
+  },
+  clientId: MICROSOFT_CLIENT_ID,
+  scope: 'XboxLive.signin XboxLive.offline_access openid profile offline_access',
+  // Others are about the launcher, and say nothing of the account.
+  isRefusal: ({ error }) => ENDED.includes(error),
+}
+
+/** Signs players in with their Microsoft accounts. */
+export class MicrosoftOAuthClient {
+  readonly #browser: BrowserSignIn
+
+  constructor(
+    private readonly app: LauncherApp,
+    private readonly logger: Logger,
+    private readonly openId: OpenIdClient,
+  ) {
+    this.#browser = new BrowserSignIn(app, '/auth/code')
+  }
+
+  /** Asks the player only if their last sign-in cannot be renewed. */
+  async authenticate(username: string, options: AuthenticateOptions): Promise<MicrosoftTokens> {
+    if (!provider.clientId) {
+      const message = 'This build of the launcher has no Microsoft client id, so it cannot sign in with Microsoft accounts.'
+      // With a cause, since no account has ended by it.
+      throw new UserException({ type: 'loginServiceNotSupported', authority: AUTHORITY_MICROSOFT }, message, { cause: new Error(message) })
+    }
+    const { signal, slientOnly, code } = options
+    if (username && !code) {
+      const renewed = await this.openId.renew(provider, username, signal).catch((error) => {
+        if (slientOnly || signal.aborted) throw error
+        this.logger.warn(`Fail to acquire microsoft token silently for ${username}`, error)
+        return undefined
+      })
+      if (renewed) return { ...renewed, username }
+    }
+    if (slientOnly) throw new MicrosoftOAuthSlientFailed('Fail to acquire Microsoft token silently.')
+
+    const tokens = await this.#signIn(username, options)
+    const name = tokens.claims?.preferred_username
+    const account = typeof name === 'string' && name ? name : username
+    await this.openId.keep(provider, account, tokens)
+    return { ...tokens, username: account }
+  }
+
+  forget(username: string): Promise<void> {
+    return this.openId.tokens.put(username, provider.server.issuer)
+  }
+
+  async #signIn(username: string, { code, useDeviceCode, signal, announce }: AuthenticateOptions): Promise<OpenIdTokens> {
+    if (useDeviceCode && !code) return this.openId.signInByDevice(provider, announce, signal)
+    const redirectUri = `http://localhost:${await this.app.serverPort}/auth/code`
+    if (code) return this.openId.redeem(provider, code, redirectUri, signal)
+    const onOpen = (address: string) => announce('microsoft-authorize-url', address)
+    return this.openId.signInByBrowser(provider, { browser: this.#browser, redirectUri, username, onOpen }, signal)
+  }
+}

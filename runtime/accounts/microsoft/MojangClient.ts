@@ -1,0 +1,147 @@
+import type { GameProfile, MicrosoftCape, MicrosoftSkin } from '#shared/accounts/UserProfile'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { NameChangeInformation, SecurityAnswer, SecurityChallenge } from '#shared/services/OfficialUserService'
+import { maskSecrets } from '../../core/logs/maskSecrets.ts'
+import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
+import { EARLIER_GAME_ACCOUNTS, GAME_ACCOUNTS } from '../../network/services.ts'
+
+/** A player as the game's account services describe them. */
+export interface MojangProfile extends GameProfile {
+  skins: MicrosoftSkin[]
+  capes: MicrosoftCape[]
+}
+
+/** What the services say of a refusal. */
+interface Refusal {
+  path?: string
+  errorType?: string
+  error?: string
+  details?: unknown
+  errorMessage?: string
+  developerMessage?: string
+}
+
+/** The services refuse. Carries what they say of it, and the status of their answer. */
+export class MojangError extends AnyError {
+  declare readonly error?: string
+  declare readonly developerMessage?: string
+
+  constructor(name: string, message: string, refusal: Refusal & { statusCode: number }) {
+    super(name, message, undefined, refusal)
+  }
+}
+
+interface RequestOptions {
+  body?: object
+  signal?: AbortSignal
+  service?: string
+  /** How a refusal of this request is named, and what it says. */
+  describe?(refusal: Refusal, status: number): [name: string, message: string]
+}
+
+const NAME_REFUSALS: Record<number, string> = {
+  400: 'Name is unavailable (Either taken or has not become available)',
+  401: 'Unauthorized (Bearer token expired or is not correct)',
+  403: 'Name is unavailable (Either taken or has not become available)',
+  429: 'Too many requests sent',
+  500: 'Timed out (API lagged out and could not respond)',
+}
+
+/** Speaks with the game's own account services, for accounts that signed in through Microsoft. */
+export class MojangClient {
+  constructor(private readonly send: typeof fetch) {}
+
+  getProfile(token: string, signal?: AbortSignal): Promise<MojangProfile> {
+    return this.#read('GET', 'minecraft/profile', token, { signal })
+  }
+
+  /** The licences of the account, the game's among them. */
+  checkGameOwnership(token: string, signal?: AbortSignal): Promise<{ items: { name: string }[] }> {
+    return this.#read('GET', 'entitlements/mcstore', token, { signal })
+  }
+
+  setName(name: string, token: string, signal?: AbortSignal): Promise<MojangProfile> {
+    const describe = (_refusal: Refusal, status: number): [string, string] => ['SetNameError', NAME_REFUSALS[status] ?? 'Unknown error']
+    return this.#read('PUT', `minecraft/profile/name/${encodeURIComponent(name)}`, token, { signal, describe })
+  }
+
+  getNameChangeInformation(token: string): Promise<NameChangeInformation> {
+    return this.#read('GET', 'minecraft/profile/namechange', token)
+  }
+
+  /** @returns such as "AVAILABLE" or "DUPLICATE" */
+  async checkNameAvailability(name: string, token: string, signal?: AbortSignal): Promise<string> {
+    const path = `minecraft/profile/name/${encodeURIComponent(name)}/available`
+    return (await this.#read<{ status: string }>('GET', path, token, { signal })).status
+  }
+
+  /** @param skin the address of a picture, or the picture itself */
+  setSkin(fileName: string, skin: string | Buffer, variant: 'slim' | 'classic', token: string, signal?: AbortSignal): Promise<MojangProfile> {
+    const body = typeof skin === 'string' ? { url: skin, variant } : getSkinFormData(skin, fileName, variant)
+    const describe = ({ errorMessage = '' }: Refusal, status: number): [string, string] =>
+      [status === 401 ? 'UnauthorizedError' : 'SetSkinError', `Fail to set skin ${errorMessage}`]
+    return this.#read('POST', 'minecraft/profile/skins', token, { body, signal, describe })
+  }
+
+  async resetSkin(token: string, signal?: AbortSignal): Promise<void> {
+    await this.#ask('DELETE', 'minecraft/profile/skins/active', token, { signal })
+  }
+
+  async hideCape(token: string, signal?: AbortSignal): Promise<void> {
+    await this.#ask('DELETE', 'minecraft/profile/capes/active', token, { signal })
+  }
+
+  showCape(capeId: string, token: string, signal?: AbortSignal): Promise<MojangProfile> {
+    return this.#read('PUT', 'minecraft/profile/capes/active', token, { body: { capeId }, signal })
+  }
+
+  /** Whether the earlier service knows this machine, so that it asks no security questions. */
+  async verifySecurityLocation(token: string, signal?: AbortSignal): Promise<boolean> {
+    const response = await this.#send('GET', 'user/security/location', token, { signal, service: EARLIER_GAME_ACCOUNTS })
+    await response.body?.cancel()
+    return response.status === 204
+  }
+
+  getSecurityChallenges(token: string): Promise<SecurityChallenge[]> {
+    return this.#read('GET', 'user/security/challenges', token, { service: EARLIER_GAME_ACCOUNTS })
+  }
+
+  async submitSecurityChallenges(answers: SecurityAnswer[], token: string): Promise<void> {
+    await this.#ask('POST', 'user/security/location', token, { body: answers, service: EARLIER_GAME_ACCOUNTS })
+  }
+
+  /** The record that the service answers with. */
+  async #read<Answer>(method: string, path: string, token: string, options?: RequestOptions): Promise<Answer> {
+    const text = await this.#ask(method, path, token, options)
+    // Some networks answer with a page of their own.
+    const answer = parseRecord(text)
+    if (!answer) throw new AnyError('MojangError', `The game's account service does not answer as it should: ${maskSecrets(text)}`)
+    return answer
+  }
+
+  async #ask(method: string, path: string, token: string, options: RequestOptions = {}): Promise<string> {
+    const response = await this.#send(method, path, token, options)
+    const text = await response.text()
+    if (response.ok) return text
+    const { status } = response
+    const refusal: Refusal = parseRecord(text) ?? { errorMessage: `${status}: ${maskSecrets(text)}` }
+    const [name, message] = options.describe?.(refusal, status) ?? [getName(refusal, status), refusal.errorMessage ?? `${status}`]
+    throw new MojangError(name, message, { ...refusal, statusCode: status })
+  }
+
+  #send(method: string, path: string, token: string, { body, signal, service = GAME_ACCOUNTS }: RequestOptions): Promise<Response> {
+    const isForm = body instanceof FormData
+    const headers = { authorization: `Bearer ${token}`, ...(body && !isForm && { 'content-type': 'application/json' }) }
+    return this.send(`${service}/${path}`, { method, headers, body: isForm ? body : JSON.stringify(body), signal })
+  }
+}
+
+const getName = ({ error }: Refusal, status: number) =>
+  error === 'NOT_FOUND' ? 'ProfileNotFoundError' : status === 401 ? 'UnauthorizedError' : 'MojangError'
+
+function getSkinFormData(skin: Buffer, fileName: string, variant: string): FormData {
+  const form = new FormData()
+  form.set('variant', variant)
+  form.set('file', new Blob([new Uint8Array(skin)], { type: 'image/png' }), fileName)
+  return form
+}

@@ -1,0 +1,68 @@
+import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
+import type { OpenIdConfiguration } from '#shared/accounts/YggdrasilApi'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { Announce } from '../AccountSystem.ts'
+import type { OpenIdClient, OpenIdProvider, OpenIdTokens } from '../openId/OpenIdClient.ts'
+import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
+import { isGameProfile } from './YggdrasilClient.ts'
+import { isRefusal } from './YggdrasilError.ts'
+
+export interface OpenIdRequest {
+  /** What the server says of its OpenID sign-in. */
+  server: OpenIdConfiguration
+  clientId: string
+  username: string
+  /** The account's id at the server, if it has signed in there before. */
+  homeAccountId?: string
+  /** Whether to leave the player alone. */
+  slientOnly?: boolean
+}
+
+/** The player has to sign in again. */
+export const YggdrasilOCIDAuthClientSlientFailed = AnyError.make('YggdrasilOCIDAuthClientSlientFailed')
+
+/** Signs players in at authentication servers by a code that they enter on the server's page. */
+export class YggdrasilOCIDAuthClient {
+  constructor(private readonly openId: OpenIdClient) {}
+
+  async authenticate(request: OpenIdRequest, signal: AbortSignal, announce: Announce): Promise<OpenIdTokens> {
+    const { username, homeAccountId } = request
+    const provider = createProvider(request)
+    const renewed = homeAccountId && (await this.openId.renew(provider, username, signal, homeAccountId))
+    if (renewed) return renewed
+    if (request.slientOnly) throw new YggdrasilOCIDAuthClientSlientFailed(`${username} has to sign in again.`)
+    const tokens = await this.openId.signInByDevice(provider, announce, signal)
+    await this.openId.keep(provider, username, tokens)
+    return tokens
+  }
+
+  forget(username: string, { issuer }: OpenIdConfiguration): Promise<void> {
+    return this.openId.tokens.put(username, issuer)
+  }
+}
+
+/**
+ * The player that was chosen on the server's page, by the claims of its ID token.
+ * @returns nothing when there is none
+ */
+export function readSelectedProfile(claims: OpenIdTokens['claims']): GameProfileAndTexture | undefined {
+  const profile = claims?.selectedProfile as any
+  if (!isGameProfile(profile)) return undefined
+  const { id, name, properties } = profile as any
+  const values = Array.isArray(properties) ? properties.map((property) => [property?.name, property?.value]) : []
+  return transformGameProfileTexture({ id, name, properties: Object.fromEntries(values) }) ?? normalizeGameProfile(profile)
+}
+
+const createProvider = ({ server, clientId }: OpenIdRequest): OpenIdProvider => ({
+  server: { ...server, device_authorization_endpoint: findDeviceEndpoint(server) },
+  clientId,
+  scope: 'Yggdrasil.Server.Join Yggdrasil.PlayerProfiles.Select openid offline_access',
+  isRefusal: ({ status }) => isRefusal(status),
+})
+
+/** Some servers name the page for the code in a place of their own, or not at all. */
+export function findDeviceEndpoint({ device_authorization_endpoint, authorization_endpoint, token_endpoint }: OpenIdConfiguration): string {
+  if (device_authorization_endpoint) return device_authorization_endpoint
+  if (authorization_endpoint?.endsWith('/device_code')) return authorization_endpoint
+  return token_endpoint.replace('/token', '/devicecode')
+}
