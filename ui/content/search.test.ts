@@ -4,6 +4,7 @@ import { mergeProjectEntries } from './mergeProjectEntries.ts'
 import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
 import type { ProjectFile } from './ProjectFile.ts'
 import { bigramSimilarity, rankByKeyword } from './rankByKeyword.ts'
+import { getProjectReference } from './search/useSearchText.ts'
 
 const file = (path: string, rest: Partial<ProjectFile> = {}): ProjectFile => ({ path, enabled: true, version: '1', mtime: 0, ...rest })
 const entry = (id: string, rest: Partial<ProjectEntry> = {}) => createLocalEntry({ id, title: id, ...rest })
@@ -44,4 +45,15 @@ test('titles that are like the keyword come first', () => {
   const items = ['Other', 'Sodium Extra', 'Sodium', 'Another'].map((title) => entry(title))
   expect(rankByKeyword('sodium', items).map(({ id }) => id)).toEqual(['Sodium', 'Sodium Extra', 'Other', 'Another'])
   expect(rankByKeyword('', items)).toBe(items)
+})
+
+test.each([
+  ['123456789', 'curseforge:123456789'],
+  ['12345678', 'curseforge:12345678'],
+  ['1234567890', undefined],
+  ['AANobbMI', 'modrinth:AANobbMI'],
+  ['AANobbM', undefined],
+  ['', undefined],
+])('"@%s" opens %s', (id, project) => {
+  expect(getProjectReference(id)).toBe(project)
 })

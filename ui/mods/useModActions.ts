@@ -19,22 +19,24 @@ export function useModActions() {
   const { showItemInDirectory } = useService(BaseServiceKey)
   const watchAction = useFailureNotice()
 
-  const createAction = (change: typeof enable) => (files: ModFile[]) => {
-    const title = files.length === 1 ? files[0].fileName : t('mod.mods', files.length)
-    const run = async () => {
-      await change({ path: path.value, files: files.map((file) => file.path) })
-      // Some network drives tell nobody of changes.
-      setTimeout(revalidate, SEEN)
-    }
-    return watchAction(title, run())
+  async function follow(files: ModFile[], change: () => Promise<unknown>) {
+    await watchAction(files.length === 1 ? files[0].fileName : t('mod.mods', files.length), change())
+    // Some network drives tell nobody of changes.
+    setTimeout(revalidate, SEEN)
   }
+  const toOptions = (files: ModFile[]) => ({ path: path.value, files: files.map((file) => file.path) })
 
   return {
-    /** Brings in files from elsewhere, such as another instance. */
-    install: createAction(async (options) => void (await install(options))),
-    uninstall: createAction(uninstall),
-    enable: createAction(enable),
-    disable: createAction(disable),
+    /** Brings in a file from elsewhere, such as another instance, in the place of others. */
+    install: (file: ModFile, replaced: ModFile[]) =>
+      follow([file], async () => {
+        await install(toOptions([file]))
+        // One of the same name is gone already.
+        await uninstall(toOptions(replaced.filter(({ fileName }) => fileName !== file.fileName)))
+      }),
+    uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
+    enable: (files: ModFile[]) => follow(files, () => enable(toOptions(files))),
+    disable: (files: ModFile[]) => follow(files, () => disable(toOptions(files))),
     show: ({ path }: ModFile) => showItemInDirectory(path),
   }
 }
