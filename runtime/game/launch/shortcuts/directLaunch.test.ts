@@ -35,7 +35,7 @@ test('an instance starts with its version, a fitting Java and the global setting
   const launch = vi.fn()
   const services = {
     getUserState: async () => ({ users: { me: user } }),
-    refreshUser: vi.fn(),
+    refreshUser: vi.fn(async (_id: string) => {}),
     getSharedInstancesState: async () => ({ all: { '/games/one': instance } }),
     getLocalVersions: async () => ({
       local: [
