@@ -43,6 +43,16 @@ export class Home {
     return program
   }
 
+  /** Opens web pages with a script, as the system does it for the user's browser. */
+  async chooseBrowser(script: string) {
+    const program = this.path('browse.sh')
+    await this.write(program, `#!/bin/sh\n${script}\n`)
+    await chmod(program, 0o755)
+    const entry = `[Desktop Entry]\nType=Application\nName=Browser\nExec=${program} %u\n`
+    await this.write(this.path('.local/share/applications/browse.desktop'), entry)
+    await this.write(this.path('.config/mimeapps.list'), '[Default Applications]\nx-scheme-handler/https=browse.desktop\n')
+  }
+
   async readJson(...parts: string[]): Promise<any> {
     return JSON.parse(await readFile(join(this.data, ...parts), 'utf8'))
   }

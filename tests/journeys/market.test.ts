@@ -1,0 +1,165 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import type { Home } from '../driver/Home.ts'
+import { journey } from '../driver/journey.ts'
+import { listRows, press } from '../driver/rows.ts'
+import { createArchive } from '../support/createArchive.ts'
+import { createModJar } from '../world/markets/createModJar.ts'
+import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { serveModLoaders } from '../world/modLoaders.ts'
+import { World } from '../world/World.ts'
+
+const createMod = async (id: string, version: string) => ({ name: `${id}-${version}.jar`, content: await createModJar({ id, version }) })
+
+async function openShop(home: Home) {
+  const world = await World.start()
+  const shop = serveMarkets(world, [
+    {
+      slug: 'lamp',
+      title: 'Lamp',
+      description: { markdown: 'It lights up **caves**.', html: '<p>It lights up caves.</p>' },
+      versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
+    },
+    { slug: 'core', title: 'Core', versions: [{ number: '1.0', file: await createMod('core', '1.0'), dependencies: { base: 'required' } }] },
+    { slug: 'base', title: 'Base', versions: [{ number: '1.0', file: await createMod('base', '1.0') }] },
+    { slug: 'extra', title: 'Extra', versions: [{ number: '1.0', file: await createMod('extra', '1.0') }] },
+    {
+      slug: 'stones',
+      title: 'Stones',
+      kind: 'resourcepack',
+      versions: [{ number: '1.0', file: { name: 'stones.zip', content: await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: '' } } }) } }],
+    },
+    {
+      slug: 'glow',
+      title: 'Glow',
+      kind: 'shader',
+      versions: [{ number: '1.0', loaders: ['iris'], file: { name: 'glow.zip', content: await createArchive({ 'shaders/shaders.properties': '' }) } }],
+    },
+    { slug: 'island', title: 'Island', kind: 'world', versions: [{ number: '1.0', file: { name: 'island.zip', content: await createArchive({ 'Island/level.dat': '' }) } }] },
+  ])
+  await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
+  return { world, ...shop }
+}
+
+const openTab = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click()
+const openProject = (page: Page, name: string) => page.locator(`[role=option][aria-label="${name}"]`).click()
+const openPage = (page: Page, name: string) => page.locator(`main ::-p-text(${name})`).click()
+
+journey('a player finds a mod, installs it with all that it needs into a game without a mod loader, and plays', async ({ home, start }) => {
+  const { world } = await openShop(home)
+  try {
+    await serveMinecraft(world, ['ready', 'hang'])
+    await serveModLoaders(world)
+    const launcher = await start({ world, env: MARKET_KEYS })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+    const path = await launcher.call('InstanceService', 'createInstance', { name: 'Plain', runtime: { minecraft: '1.20.1' } })
+    await page.click('nav [aria-label="Plain"]')
+    await openPage(page, 'Mods')
+
+    await page.waitForSelector('#search-text-field')
+    await page.keyboard.down('Control')
+    await page.keyboard.press('f')
+    await page.keyboard.up('Control')
+    await page.keyboard.type('lamp')
+    await expect.poll(() => listRows(page)).toEqual(['Lamp', 'Lamp'])
+    await openProject(page, 'Lamp')
+    await launcher.see('It lights up')
+    await launcher.see('Will install 1 file with 2 dependencies')
+    await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
+    await page.locator('.v-dialog ::-p-text(Fabric)').click()
+    const listMods = () => readdirSync(join(path, 'mods')).toSorted()
+    await expect.poll(listMods).toEqual(['base-1.0.jar', 'core-1.0.jar', 'lamp-2.0.jar'])
+    await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').wait()
+
+    await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
+    await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
+    const log = await launcher.page(/logger\.html/)
+    await log.locator('::-p-text(Reloading ResourceManager)').wait()
+  } finally {
+    await world.close()
+  }
+})
+
+journey('packs and worlds come from the markets too, and the player reads what keeps a market away', async ({ home, start }) => {
+  const { world, modrinth } = await openShop(home)
+  try {
+    const launcher = await start({ world, env: MARKET_KEYS })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+    const path = await launcher.call('InstanceService', 'createInstance', { name: 'Plain', runtime: { minecraft: '1.20.1' } })
+    await page.click('nav [aria-label="Plain"]')
+    for (const [name, title, file] of [
+      ['Resources', 'Stones', 'resourcepacks/stones.zip'],
+      ['Shader packs', 'Glow', 'shaderpacks/glow.zip'],
+      ['Saves', 'Island', 'saves/island/level.dat'],
+    ] as const) {
+      await openPage(page, name)
+      await openTab(page, 'Market')
+      await openProject(page, title)
+      await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
+      await expect.poll(() => existsSync(join(path, file)), { message: file }).toBe(true)
+    }
+
+    Object.assign(modrinth.limit, { perMinute: 0, startedAt: Date.now() })
+    await openPage(page, 'Mods')
+    await openTab(page, 'Market')
+    await launcher.see('The market wants no more requests')
+    await launcher.quit()
+
+    const offline = await start({ world })
+    for (const host of ['api.modrinth.com', 'api.curseforge.com']) world.remove(host)
+    const nextPage = await offline.page()
+    await nextPage.waitForSelector('nav [aria-label="Plain"]')
+    await nextPage.click('nav [aria-label="Plain"]')
+    await openPage(nextPage, 'Saves')
+    await openTab(nextPage, 'Market')
+    await offline.see('CurseForge needs an API key')
+    await openPage(nextPage, 'Mods')
+    await openTab(nextPage, 'Market')
+    await offline.see('There is no answer from the network')
+    expect(world.missingHosts).not.toContain('api.curseforge.com')
+  } finally {
+    await world.close()
+  }
+})
+
+journey('a player signs in at Modrinth in their browser, and finds there what they follow', async ({ home, start }) => {
+  const { world, modrinth, catalogue } = await openShop(home)
+  try {
+    // The user's own browser. It agrees to everything, as a user does who wants to go on.
+    const options = `--silent --location --noproxy 127.0.0.1 --proxy '${world.proxy}' --cacert '${world.certificate}'`
+    const answer = home.path('answer.html')
+    await home.chooseBrowser(`curl ${options} --output '${answer}' "$1"`)
+    const launcher = await start({ world, env: MARKET_KEYS })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+    await launcher.call('InstanceService', 'createInstance', { name: 'Modded', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' } })
+    await page.click('nav [aria-label="Modded"]')
+    await openTab(page, 'Market')
+    await openProject(page, 'Lamp')
+    await press(page, 'Follow')
+    await press(page, 'Yes')
+    await page.waitForSelector('[aria-label="Follow"][aria-pressed=true]')
+    expect([...modrinth.account.follows]).toEqual([catalogue.find('lamp').modrinthId])
+    expect(readFileSync(answer, 'utf8')).toContain('countdown')
+
+    await press(page, 'Collections')
+    await page.locator('.v-menu ::-p-text(Create Collection)').click()
+    await launcher.fill('Name', 'Lights')
+    await press(page, 'Yes')
+    await expect.poll(() => modrinth.account.collections).toMatchObject([{ name: 'Lights', projects: [catalogue.find('lamp').modrinthId] }])
+    await openTab(page, 'Favorites')
+    await expect.poll(() => listRows(page)).toEqual(['Lamp'])
+
+    await launcher.quit()
+    const [token] = [...modrinth.account.tokens]
+    expect(execFileSync('sh', ['-c', `grep -rl '${token}' '${home.data}' || true`], { encoding: 'utf8' })).toBe('')
+  } finally {
+    await world.close()
+  }
+})
