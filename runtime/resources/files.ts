@@ -3,7 +3,11 @@ import { basename, join, relative, resolve, sep } from 'node:path'
 import type { ResourceFile } from '#shared/resources/Resource'
 
 /** How the index names a file: from the game data folder, and with "/" on every system. */
-export const getDomainedPath = (path: string, root: string) => relative(root, path).replaceAll(sep, '/')
+export function getDomainedPath(path: string, root: string): string {
+  // Nearly always it lies there. To work out the way in general takes many times as long, which counts for hundreds of files.
+  const isInRoot = path.startsWith(root) && path[root.length] === sep
+  return (isInRoot ? path.slice(root.length + 1) : relative(root, path)).replaceAll(sep, '/')
+}
 
 /** The other way round. On Windows, a file on another drive is named by its whole path. */
 export const resolveDomainedPath = (root: string, domainedPath: string) => resolve(root, domainedPath)

@@ -22,7 +22,12 @@ export const metadataKinds = [
   'modrinth',
 ] as const satisfies (keyof ResourceMetadata)[]
 
+/** Metadata as the database has it: without a value where nothing is known. */
+export type MetadataColumns = { [Kind in keyof ResourceMetadata]?: ResourceMetadata[Kind] | null }
+
 /** Takes the metadata out of a record that may hold anything else. */
-export function pickMetadata(record: { [Kind in keyof ResourceMetadata]?: ResourceMetadata[Kind] | null }): ResourceMetadata {
-  return Object.fromEntries(metadataKinds.filter((kind) => kind in record).map((kind) => [kind, record[kind]]))
+export function pickMetadata(record: MetadataColumns): ResourceMetadata {
+  const metadata: Record<string, unknown> = {}
+  for (const kind of metadataKinds) if (kind in record) metadata[kind] = record[kind]
+  return metadata
 }

@@ -5,7 +5,7 @@ import { inSlices } from './database/inSlices.ts'
 import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { selectIcons } from './database/selectIcons.ts'
 import type { ResourceJob } from './folders/ResourceWatcher.ts'
-import { metadataKinds, pickMetadata } from './metadataKinds.ts'
+import { metadataKinds, pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import type { StoredMetadata } from './resources.ts'
 import { toError } from './toError.ts'
@@ -20,17 +20,24 @@ const unreadableFileErrors: ParseExceptions['code'][] = [
   'PermissionError',
 ]
 
+/** Each content has one or two of all kinds. Whoever gets hundreds of contents shall not get the gaps as well. */
+function pickKnown(record: MetadataColumns): ResourceMetadata {
+  const metadata = pickMetadata(record)
+  for (const kind of metadataKinds) if (metadata[kind] === null || metadata[kind] === undefined) delete metadata[kind]
+  return metadata
+}
+
 /** The metadata and icons of contents, by hash. Those that nothing is stored of are missing. */
 export async function readMetadata(hashes: string[], { db }: ResourceContext): Promise<Map<string, StoredMetadata>> {
   const rows = await inSlices(hashes, (slice) =>
     db
       .selectFrom('resources')
-      .select(['sha1', ...metadataKinds])
+      .selectAll()
       .select(selectIcons)
       .where('sha1', 'in', slice)
       .execute(),
   )
-  return new Map(rows.map((row) => [row.sha1, { ...pickMetadata(row), icons: row.icons ?? [] }]))
+  return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
 }
 
 /** What the readers find in the files of a folder. */
@@ -102,8 +109,7 @@ export async function upsertMetadata(
 ): Promise<void> {
   const write = async (transaction: ResourceDatabase) => {
     if (metadata) {
-      const known = Object.entries(pickMetadata(metadata)).filter(([, value]) => value !== undefined && value !== null)
-      const columns = Object.fromEntries(name ? [...known, ['name', name]] : known)
+      const columns = { ...pickKnown(metadata), ...(name && { name }) }
       await transaction
         .insertInto('resources')
         .values({ name: '', ...columns, sha1 })

@@ -1,9 +1,9 @@
 import type { Resource, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
-import { pickMetadata } from './metadataKinds.ts'
+import { pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 
 /** What is known of a content, as it comes from the store. */
-export type StoredMetadata = Parameters<typeof pickMetadata>[0] & { name?: string; icons?: string[] }
+export type StoredMetadata = MetadataColumns & { name?: string; icons?: string[] }
 
 /** The record that pages see. */
 export function generateResourceV3(file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata): Resource {

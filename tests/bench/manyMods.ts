@@ -1,66 +1,78 @@
+import { execFile } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
-import { join } from 'node:path'
-import { pipeline } from 'node:stream/promises'
-import { ZipFile } from 'yazl'
+import { copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
 import { extractJavaClasses } from '../classfile/corpus.ts'
 import { createArchive } from '../support/createArchive.ts'
 
+const run = promisify(execFile)
+
 const CLASSES_IN_MOD = 300
-const PICTURE_START = Buffer.from('89504e470d0a1a0a', 'hex')
 
-/** How a mod describes itself, by the number of the mod. */
-export type ModKind = (id: string, number: number) => Promise<Record<string, Buffer>>
+/** How a mod describes itself, by its number. */
+export type ModKind = (id: string, number: number) => Promise<Record<string, string | Buffer>>
 
-const createPicture = (size: number) => Buffer.concat([PICTURE_START, randomBytes(size)])
+const createPicture = (size: number) => Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), randomBytes(size)])
 
 const fabric: ModKind = async (id, number) => {
-  // Every fifth carries others, as libraries are carried along.
+  // Every fifth brings its libraries along.
   const nested = number % 5 === 0 ? ['one', 'two', 'three'].map((name) => `${id}-${name}`) : []
-  const jars = nested.map((name) => ({ file: `META-INF/jars/${name}.jar` }))
-  const description = { schemaVersion: 1, id, version: '1.0.0', name: id, icon: 'icon.png', depends: { minecraft: '>=1.20' }, ...(jars.length && { jars }) }
-  const files: Record<string, Buffer> = { 'fabric.mod.json': Buffer.from(JSON.stringify(description)), 'icon.png': createPicture(30_000) }
+  const files: Record<string, string | Buffer> = {}
   for (const name of nested) {
-    const content = await createArchive({ 'fabric.mod.json': { id: name, version: '1.0.0' }, 'classes.bin': randomBytes(200_000) })
-    files[`META-INF/jars/${name}.jar`] = content
+    const library = { 'fabric.mod.json': { id: name, version: '1.0.0' }, 'classes.bin': randomBytes(200_000) }
+    files[`META-INF/jars/${name}.jar`] = await createArchive(library)
   }
-  return files
+  const jars = Object.keys(files).map((file) => ({ file }))
+  const description = { id, version: '1.0.0', name: id, icon: 'logo.png', depends: { minecraft: '>=1.20' }, ...(jars.length > 0 && { jars }) }
+  return { ...files, 'fabric.mod.json': JSON.stringify(description) }
 }
 
 const newForge: ModKind = async (id) => ({
-  'META-INF/MANIFEST.MF': Buffer.from('Manifest-Version: 1.0\r\nImplementation-Version: 1.0.0\r\n\r\n'),
-  'META-INF/mods.toml': Buffer.from(
-    `modLoader="javafml"\nloaderVersion="[47,)"\nlicense="MIT"\n[[mods]]\nmodId="${id}"\nversion="\${file.jarVersion}"\ndisplayName="${id}"\nlogoFile="logo.png"\n[[dependencies.${id}]]\nmodId="minecraft"\nmandatory=true\nversionRange="[1.20,1.21)"\nordering="NONE"\nside="BOTH"\n`,
-  ),
-  'logo.png': createPicture(30_000),
+  'META-INF/MANIFEST.MF': 'Manifest-Version: 1.0\nImplementation-Version: 1.0.0\n',
+  'META-INF/mods.toml': `modLoader="javafml"
+loaderVersion="[47,)"
+[[mods]]
+modId="${id}"
+version="\${file.jarVersion}"
+displayName="${id}"
+logoFile="logo.png"
+[[dependencies.${id}]]
+modId="minecraft"
+versionRange="[1.20,1.21)"`,
 })
 
-/** What a game of today has. */
+/** What players have today. */
 export const newMods: ModKind = (id, number) => (number % 2 === 0 ? fabric : newForge)(id, number)
 
-/** Before version 1.13 of the game, much of what there is to know stands in the classes alone. */
+/** Until version 1.12 of the game, the classes tell what the list leaves out. */
 export const oldForgeMods: ModKind = async (id) => ({
-  'mcmod.info': Buffer.from(JSON.stringify([{ modid: id, name: id, version: '1.0.0', mcversion: '1.12.2', logoFile: 'logo.png' }])),
-  'logo.png': createPicture(30_000),
+  'mcmod.info': JSON.stringify([{ modid: id, name: id, version: '1.0.0', mcversion: '1.12.2', logoFile: 'logo.png' }]),
 })
 
-/** Fills a folder with mods of 1.3 MB on average: Java's own classes, and pictures that cannot be compressed. */
+/** Fills a folder with mods of 1.3 MB each: Java's own classes, and pictures that cannot be compressed. */
 export async function createMods(folder: string, kind: ModKind, count: number): Promise<void> {
-  const classes = join(folder, '.classes')
-  await extractJavaClasses(classes, '(com|java|javax|sun)/.*')
-  const names = (await readdir(classes, { recursive: true })).filter((name) => name.endsWith('.class')).sort()
+  const work = `${folder}-work`
+  await extractJavaClasses(join(work, 'classes'), '(com|java|javax|sun)/.*')
+  const classes = (await readdir(join(work, 'classes'), { recursive: true })).filter((name) => name.endsWith('.class')).sort()
+  const groups = Math.min(20, Math.floor(classes.length / CLASSES_IN_MOD))
+  // To compress them for every mod would take minutes.
+  for (let group = 0; group < groups; group++) {
+    const names = classes.slice(group * CLASSES_IN_MOD, (group + 1) * CLASSES_IN_MOD)
+    await run('zip', ['-q', join(work, `${group}.zip`), ...names], { cwd: join(work, 'classes') })
+  }
   await mkdir(folder, { recursive: true })
   for (let number = 0; number < count; number++) {
-    const archive = new ZipFile()
-    for (const [name, content] of Object.entries(await kind(`mod${number}`, number))) archive.addBuffer(content, name)
-    for (let index = 0; index < CLASSES_IN_MOD; index++) {
-      const name = names[(number * CLASSES_IN_MOD + index) % names.length]
-      archive.addBuffer(await readFile(join(classes, name)), name.split('/').slice(1).join('/'))
+    const jar = join(folder, `mod${number}.jar`)
+    const files = { ...(await kind(`mod${number}`, number)), 'logo.png': createPicture(30_000), 'textures.png': createPicture(500_000) }
+    const content = join(work, 'content')
+    for (const [name, bytes] of Object.entries(files)) {
+      await mkdir(dirname(join(content, name)), { recursive: true })
+      await writeFile(join(content, name), bytes)
     }
-    archive.addBuffer(createPicture(500_000), 'assets/textures.png')
-    archive.end()
-    await pipeline(archive.outputStream as NodeJS.ReadableStream, createWriteStream(join(folder, `mod${number}.jar`)))
+    await copyFile(join(work, `${number % groups}.zip`), jar)
+    await run('zip', ['-q', '-r', jar, '.'], { cwd: content })
+    await rm(content, { recursive: true })
   }
-  await rm(classes, { recursive: true })
+  await rm(work, { recursive: true })
 }

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { connectToBrowser, getPortFile } from '../driver/connectToBrowser.ts'
@@ -8,6 +8,7 @@ import { Launcher } from '../driver/Launcher.ts'
 import { startProcess } from '../driver/startProcess.ts'
 import { type Measurement, median } from './Benchmark.ts'
 import { getFirstPageTimes } from './firstPage.ts'
+import { readMemory } from './readMemory.ts'
 import { withHome } from './withHome.ts'
 
 /** The first start makes the browser's profile, and by the third the browser has kept the compiled scripts. */
@@ -66,9 +67,4 @@ async function timeOfContent(page: Page): Promise<number> {
   }
   const time = await page.waitForFunction(getPaint, { polling: 50 })
   return (await time.jsonValue())!
-}
-
-async function readMemory(pid: number): Promise<number> {
-  const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${pid}/status`, 'utf8'))!
-  return Number(kilobytes) / 1024
 }

@@ -35,9 +35,7 @@ export class JSONPlugin implements KyselyPlugin {
 
   async transformResult({ result }: PluginTransformResultArgs) {
     for (const row of result.rows) {
-      for (const [column, value] of Object.entries(row)) {
-        if (typeof value === 'string' && jsonColumns.has(column)) row[column] = parse(value)
-      }
+      for (const column in row) if (typeof row[column] === 'string' && jsonColumns.has(column)) row[column] = parse(row[column])
     }
     return result
   }

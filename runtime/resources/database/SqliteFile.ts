@@ -88,5 +88,8 @@ export class SqliteFile implements SqliteDatabase {
   }
 }
 
-const withoutBigInts = (row: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(row).map(([name, value]) => [name, typeof value === 'bigint' ? Number(value) : value]))
+function withoutBigInts(row: Record<string, unknown>) {
+  const plain: Record<string, unknown> = {}
+  for (const name in row) plain[name] = typeof row[name] === 'bigint' ? Number(row[name]) : row[name]
+  return plain
+}
