@@ -26,6 +26,7 @@ import { ProjectMappingService } from '../market/names/ProjectMappingService.ts'
 import { InstanceManifestService } from '../modpacks/export/InstanceManifestService.ts'
 import { InstanceIOService } from '../modpacks/InstanceIOService.ts'
 import { ModpackService } from '../modpacks/ModpackService.ts'
+import { ModMetadataService } from '../resources/knownMods/ModMetadataService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
 
@@ -61,7 +62,7 @@ export const definedServices: Class<AbstractService>[] = [
   UserService,
   VersionService,
   InstanceInstallService,
-  // ModMetadataService
+  ModMetadataService,
   // PeerService
   ThemeService,
 ]

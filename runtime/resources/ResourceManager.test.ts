@@ -1,4 +1,4 @@
-import { mkdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createResourceContext } from '#tests/support/createResourceContext'
@@ -37,6 +37,19 @@ test('files are found by what is in their names and paths, if they are still as 
   expect(await find('', 'mods/')).toEqual([])
   await expect.poll(() => manager.getSnapshotByDomainedPath('mods/axb.jar')).toBeUndefined()
   expect(await manager.getSnapshotByDomainedPath('mods/a_b.jar')).toBeDefined()
+})
+
+test('a folder can be kept present in the shared one', async () => {
+  const { context, manager } = await createManager(['shaderpacks/same.zip', 'shaderpacks/taken.zip'])
+  const folder = join(context.root, 'game/shaderpacks')
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, 'renamed.zip'), 'shaderpacks/same.zip')
+  await writeFile(join(folder, 'taken.zip'), 'other')
+  const { dispose } = manager.watchSecondary(join(context.root, 'game'), 'shaderpacks')
+  await writeFile(join(folder, 'new.zip'), 'new')
+  const list = () => readdir(join(context.root, 'shaderpacks'))
+  await expect.poll(async () => (await list()).sort()).toEqual(['new.zip', 'same.zip', expect.stringMatching(/^taken-\d+\.zip$/), 'taken.zip'])
+  dispose()
 })
 
 test('what becomes known of a content adds up', async () => {

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
@@ -8,6 +9,7 @@ import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { selectIcons } from './database/selectIcons.ts'
 import { getFile, resolveDomainedPath } from './files.ts'
 import type { JobRunner, ResourceWatcher } from './folders/ResourceWatcher.ts'
+import { watchResourceSecondaryDirectory } from './folders/watchResourceSecondaryDirectory.ts'
 import { watchResourcesDirectory } from './folders/watchResourcesDirectory.ts'
 import { metadataKinds, pickMetadata } from './metadataKinds.ts'
 import { upsertMetadata } from './metadataStore.ts'
@@ -18,6 +20,8 @@ import { isSnapshotValid, takeSnapshot } from './snapshots.ts'
 /** Where the rest of the launcher asks what is known of mods, packs and worlds, and has their folders watched. */
 export class ResourceManager {
   readonly #watched = new Map<string, ResourceWatcher>()
+  /** The shared folder for each that is kept present there. */
+  readonly #primaries = new Map<string, string>()
 
   constructor(@Inject(kResourceContext) readonly context: ResourceContext) {}
 
@@ -152,7 +156,14 @@ export class ResourceManager {
   }
 
   getWatched(folder: string): ResourceWatcher | undefined {
-    return this.#watched.get(folder)
+    return this.#watched.get(this.#primaries.get(folder) ?? folder)
+  }
+
+  /** Keeps what lies in a folder present in the shared folder of its kind, too. */
+  watchSecondary(folder: string, domain: ResourceDomain) {
+    const primary = join(this.context.root, domain)
+    this.#primaries.set(folder, primary)
+    return watchResourceSecondaryDirectory(join(folder, domain), primary, this.context, () => this.#primaries.delete(folder))
   }
 
   /** Stores news about contents and tells every watched folder. */
