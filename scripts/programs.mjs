@@ -22,6 +22,7 @@ const needs = {
     { anyOf: ['gio'], package: 'libglib2.0-bin' },
     { anyOf: ['dbus-daemon'], package: 'dbus-daemon' },
     { anyOf: ['zenity'], package: 'zenity' },
+    { anyOf: ['gnome-keyring-daemon'], package: 'gnome-keyring' },
     { anyOf: ['openssl'], package: 'openssl' },
     { anyOf: ['curl'], package: 'curl' },
     // Not meant to be called by users, so it lies beside the search path.

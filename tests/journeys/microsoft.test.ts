@@ -1,0 +1,87 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fetch, ProxyAgent } from 'undici'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { startKeyring } from '../driver/keyring.ts'
+import { createScriptedGame } from '../driver/scriptedGame.ts'
+import { serveMicrosoft } from '../world/microsoft.ts'
+import { World } from '../world/World.ts'
+
+/** Signs in on the last page that was opened, as the player does in their browser. */
+async function agree(world: World, page: string) {
+  const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: await readFile(world.certificate) } })
+  const { headers } = await fetch(page, { dispatcher, redirect: 'manual' })
+  expect((await fetch(headers.get('location')!)).status).toBe(200)
+  await dispatcher.close()
+}
+
+journey('a player signs in with Microsoft in the browser, and stays signed in until Microsoft refuses', async ({ home, start }) => {
+  const world = await World.start()
+  const account = serveMicrosoft(world)
+  const notes = home.path('opened')
+  await home.chooseBrowser(`echo "$1" >> '${notes}'`)
+  const getOpenedPages = async () => (await readFile(notes, 'utf8').catch(() => '')).split('\n').filter(Boolean)
+  const env = { ...(await startKeyring(home)), MICROSOFT_CLIENT_ID: 'launcher-id' }
+  const settings = { httpProxy: world.proxy, httpProxyEnabled: true }
+  await home.skipSetup(settings)
+  try {
+    const first = await start({ world, env })
+    await first.click('Log in')
+    await first.fill('Microsoft Account', account.username)
+    await (await first.page()).keyboard.press('Enter')
+    await expect.poll(getOpenedPages, { timeout: 20_000 }).toHaveLength(1)
+    await agree(world, (await getOpenedPages())[0]!)
+    await first.see('Token Valid Until')
+    expect(await first.quit()).toBe(0)
+
+    /** Lets the day pass for which the game's token is good. */
+    const expire = async () => {
+      const { users } = await home.readJson('user.json')
+      const [user] = Object.values<any>(users)
+      await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [user.id]: { ...user, expiredAt: 1 } } }))
+      account.gameTokens.clear()
+      return user.id as string
+    }
+    const id = await expire()
+    const second = await start({ world, env })
+    await second.see('Alex')
+    await expect.poll(() => account.gameTokens.size, { timeout: 20_000 }).toBe(1)
+    expect(await second.quit()).toBe(0)
+
+    // A shortcut starts the game without a network, too.
+    await expire()
+    await home.configure({ ...settings, httpProxy: 'http://127.0.0.1:1' })
+    const list = home.path('arguments')
+    const { request, goOn } = await createScriptedGame(home, `echo "$@" > '${list}'`)
+    const file = join(home.games, 'versions/scripted/scripted.json')
+    const version = JSON.parse(await readFile(file, 'utf8'))
+    await writeFile(file, JSON.stringify({ ...version, arguments: { game: ['--username', '${auth_player_name}'], jvm: [] } }))
+    const instance = { name: 'One', version: 'scripted', java: request.java, runtime: { minecraft: 'scripted' } }
+    await writeFile(join(request.gameDirectory, 'instance.json'), JSON.stringify(instance))
+    await writeFile(join(home.data, 'instances.json'), JSON.stringify({ instances: [request.gameDirectory], selectedInstance: '' }))
+    await goOn()
+    const third = await start({ env, args: ['launch', id, request.gameDirectory] })
+    await expect.poll(() => readFile(list, 'utf8').catch(() => ''), { timeout: 60_000 }).toContain('--username Alex')
+    await third.quit()
+    expect((await home.readJson('user.json')).users[id]).toMatchObject({ invalidated: false, username: account.username })
+
+    account.refreshTokens.clear()
+    await home.configure(settings)
+    const last = await start({ world, env })
+    await last.click('Alex')
+    await last.see('Expired')
+    expect(await getOpenedPages()).toHaveLength(1)
+    await (await last.page()).locator('::-p-aria([name="Refresh Account"])').click()
+    await expect.poll(getOpenedPages, { timeout: 20_000 }).toHaveLength(2)
+    await agree(world, (await getOpenedPages())[1]!)
+    await last.see('Token Valid Until')
+    expect(await last.quit()).toBe(0)
+
+    const logs = join(home.data, 'logs')
+    const files = [join(home.data, 'user.json'), ...(await readdir(logs)).map((name) => join(logs, name))]
+    for (const file of files) expect(await readFile(file, 'utf8'), file).not.toMatch(/secret-|\.secret/)
+  } finally {
+    await world.close()
+  }
+})
