@@ -1,3 +1,4 @@
+import { pluginYggdrasilHandler } from '../accounts/localServer/pluginYggdrasilHandler.ts'
 import { pluginOfficialUserApi } from '../accounts/microsoft/pluginOfficialUserApi.ts'
 import { pluginModrinthAccess } from '../accounts/modrinth/pluginModrinthAccess.ts'
 import { pluginUserTokenStorage } from '../accounts/pluginUserTokenStorage.ts'
@@ -62,7 +63,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginMediaProtocol,
   pluginResourcePackLink,
   pluginUserPlaytime,
-  // pluginYggdrasilHandler
+  pluginYggdrasilHandler,
   pluginMcbbsModpackHandler,
   pluginCurseforgeModpackHandler,
   pluginModrinthModpackHandler,

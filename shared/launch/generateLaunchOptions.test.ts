@@ -88,11 +88,11 @@ test('memory is only given when the user set it', async () => {
   expect(await memory({ assignMemory: false, maxMemory: 4096 }, { globalAssignMemory: true })).toEqual([undefined, undefined])
 })
 
-test('only players of other authentication servers get the agent', async () => {
+test('only players of other authentication servers, and those whom no server knows, get the agent', async () => {
   const agent = async (...args: Parameters<typeof generate>) => (await generate(...args)).yggdrasilAgent
   const server = 'https://auth.example/api'
   expect(await agent({}, {}, server)).toEqual({ jar: '/authlib.jar', server })
-  expect(await agent({}, {}, 'x://dev')).toBeUndefined()
+  expect(await agent({}, {}, 'x://dev')).toEqual({ jar: '/authlib.jar', server: 'x://dev' })
   expect(await agent({}, {}, 'x://microsoft')).toBeUndefined()
   expect(await agent({}, { dry: true }, server)).toBeUndefined()
   expect(await agent({}, { globalDisableAuthlibInjector: true }, server)).toBeUndefined()

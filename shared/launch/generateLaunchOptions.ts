@@ -1,3 +1,4 @@
+import { AUTHORITY_DEV } from '../accounts/authorities.ts'
 import type { UserProfile } from '../accounts/UserProfile.ts'
 import { LaunchException } from '../exceptions/Exception.ts'
 import type { Instance } from '../instances/Instance.ts'
@@ -78,12 +79,12 @@ function getMemoryForMods(modCount: number): number {
   return 1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0)
 }
 
-/** The game only knows the official authentication server; an agent leads it to any other. */
+/** The game only knows the official authentication server; an agent leads it to any other, and offline players to the launcher. */
 async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
   const server = user.authority
   const isDisabled = instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector
-  // Offline players join these when the launcher has a server for them: where there is none, the agent ends the game.
-  if (options.dry || isDisabled || !isHttpUrl(server)) return undefined
+  const isOfficial = !isHttpUrl(server) && server !== AUTHORITY_DEV
+  if (options.dry || isDisabled || isOfficial) return undefined
   try {
     const jar = await options.track(
       options.token,

@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { createScriptedGame } from '../driver/scriptedGame.ts'
@@ -16,7 +18,7 @@ journey('a player signs in at a server of another operator, and the game asks th
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true })
     const launcher = await start({ world })
     await launcher.call('UserService', 'addYggdrasilService', 'https://accounts.example/')
-    const [{ authority }] = await launcher.call('UserService', 'getSupportedAuthorityMetadata')
+    const [, { authority }] = await launcher.call('UserService', 'getSupportedAuthorityMetadata')
     const user = await launcher.call('UserService', 'login', { ...account, authority })
 
     const list = home.path('arguments')
@@ -41,24 +43,37 @@ journey('a player signs in at a server of another operator, and the game asks th
   }
 })
 
-journey('the shortcut of a player whom no server knows starts the game', async ({ home, start }) => {
-  await home.skipSetup({})
-  const list = home.path('arguments')
-  const { request, goOn } = await createScriptedGame(home, `echo "$@" >> '${list}'`)
-  const instance = { name: 'One', version: 'scripted', java: request.java, runtime: { minecraft: 'scripted' } }
-  await writeFile(join(request.gameDirectory, 'instance.json'), JSON.stringify(instance))
-  await writeFile(join(home.data, 'instances.json'), JSON.stringify({ instances: [request.gameDirectory], selectedInstance: '' }))
-  const id = 'x://alex@dev'
-  const user = { id, username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles: {}, selectedProfile: '' }
-  await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [id]: user } }))
-  await goOn()
-  const args = ['launch', id, request.gameDirectory]
-  const countGames = async () => (await readFile(list, 'utf8').catch(() => '')).split(' Main').length - 1
-  const launcher = await start({ args })
-  await expect.poll(countGames, { timeout: 30_000 }).toBe(1)
-  // The launcher that runs already takes the next one.
-  await start({ args })
-  await expect.poll(countGames, { timeout: 30_000 }).toBe(2)
-  expect(await readFile(list, 'utf8')).not.toContain('-javaagent')
-  await launcher.quit()
+journey('the shortcut of a player whom no server knows starts the game, which finds the player at the launcher', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await serveAuthlibInjector(world)
+    const skin = world.offer('https://pictures.example/skin.png', 'a picture').url
+    await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true })
+    const list = home.path('arguments')
+    const { request, goOn } = await createScriptedGame(home, `echo "$@" >> '${list}'`)
+    const instance = { name: 'One', version: 'scripted', java: request.java, runtime: { minecraft: 'scripted' } }
+    await writeFile(join(request.gameDirectory, 'instance.json'), JSON.stringify(instance))
+    await writeFile(join(home.data, 'instances.json'), JSON.stringify({ instances: [request.gameDirectory], selectedInstance: '' }))
+    const [id, uuid] = ['x://alex@dev', '36532b5e-c442-3dbb-a24c-c7e55d0f979a']
+    const profiles = { [uuid]: { id: uuid, name: 'Alex', textures: { SKIN: { url: skin } } } }
+    const user = { id, username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles, selectedProfile: uuid }
+    await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [id]: user } }))
+    await goOn()
+    const args = ['launch', id, request.gameDirectory]
+    const readArguments = () => readFile(list, 'utf8').catch(() => '')
+    const countGames = async () => (await readArguments()).split(' Main').length - 1
+    const launcher = await start({ world, args })
+    await expect.poll(countGames, { timeout: 30_000 }).toBe(1)
+    // The launcher that runs already takes the next one.
+    await start({ world, args })
+    await expect.poll(countGames, { timeout: 30_000 }).toBe(2)
+
+    const [, server] = /-javaagent:\S+\.jar=(\S+)/.exec(await readArguments())!
+    const program = join(import.meta.dirname, '../world/game/SessionClient.java')
+    const { stdout } = await promisify(execFile)('java', [program, server!, 'Alex', uuid.replaceAll('-', '')])
+    expect(stdout.trim().split('\n')).toEqual(['Ostrel Offline Server', 'joined', 'found', 'signed', 'a picture'])
+    await launcher.quit()
+  } finally {
+    await world.close()
+  }
 })
