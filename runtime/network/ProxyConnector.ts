@@ -1,6 +1,7 @@
 import type { Socket } from 'node:net'
 import { createSecureContext } from 'node:tls'
 import { buildConnector, errors, Pool } from 'undici'
+import { getProxyAuthorization, toHostPattern } from './proxyRules.ts'
 
 const CONNECT_TIMEOUT = 25_000
 
@@ -23,7 +24,7 @@ export class ProxyConnector {
     const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
     // The old one first finishes what it has begun.
     void this.proxy?.client.close()
-    this.proxy = client && { client, headers: getAuthorization(address), exceptions: exceptions.map(toPattern) }
+    this.proxy = client && { client, headers: getProxyAuthorization(address), exceptions: exceptions.map(toHostPattern) }
   }
 
   readonly connect: buildConnector.connector = (options, callback) => {
@@ -54,18 +55,4 @@ export class ProxyConnector {
     }
     throw new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
   }
-}
-
-/** An exception holds for the host that it names and for all within it. */
-function toPattern(exception: string): RegExp {
-  // What Windows calls the hosts of the own network.
-  if (exception === '<local>') return /^[^.]+$/
-  const host = exception.replace(/^\./, '').replace(/[^\w*-]/g, '\\$&')
-  return new RegExp(`^(.*\\.)?${host.replaceAll('*', '.*')}$`, 'i')
-}
-
-function getAuthorization({ username, password }: URL): Record<string, string> {
-  if (!username) return {}
-  const credentials = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`
-  return { 'proxy-authorization': `Basic ${Buffer.from(credentials).toString('base64')}` }
 }

@@ -1,13 +1,25 @@
 import { execFile } from 'node:child_process'
-import { randomBytes } from 'node:crypto'
+import { randomFillSync } from 'node:crypto'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { World, WorldFile } from '../world/World.ts'
 
-/** Files up to a size, most of them far smaller, as in the game. */
-export function offerMany(world: World, count: number, largest: number, address: (sha1: string) => string): WorldFile[] {
-  return Array.from({ length: count }, (_, index) => world.offer(address, randomBytes(500 + Math.floor((index / count) ** 4 * largest))))
+/** How large files are: the share of them that is smaller, and the size. */
+export type Sizes = [share: number, size: number][]
+
+/** Offers files of such sizes at addresses made from their digests. */
+export function offerMany(world: World, count: number, sizes: Sizes, address: (sha1: string) => string): WorldFile[] {
+  return Array.from({ length: count }, (_, index) => {
+    // Large and small ones in turn.
+    const share = (index * 0.618034) % 1
+    const next = sizes.findIndex(([upTo]) => upTo >= share && upTo > 0)
+    const [[from, smallest], [to, largest]] = [sizes[next - 1]!, sizes[next]!]
+    const content = Buffer.alloc(Math.round(smallest + ((largest - smallest) * (share - from)) / (to - from)))
+    // Enough to make its digest its own.
+    randomFillSync(content, 0, Math.min(content.length, 64))
+    return world.offer(address, content)
+  })
 }
 
 /** Has curl fetch all files at once, and gives the milliseconds that it takes. */

@@ -75,6 +75,8 @@ export class InstallService extends AbstractService implements InstallServiceMet
   @Lock((entry: MinecraftVersionEntry) => LockKey.version(entry.id))
   async installMinecraft(entry: MinecraftVersionEntry, side: LaunchSide = 'client') {
     const { id } = entry
+    // Its libraries and assets come next.
+    this.downloadOptions.threads?.prepare()
     const install = installVersionTask(entry, this.getPath(), { ...this.#getOptions(), side })
     await this.#try(`An error ocurred during download version ${id}`, () => this.#submit(install, 'installVersion', id))
     await this.#refresh(id, side)

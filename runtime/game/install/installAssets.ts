@@ -50,20 +50,19 @@ export function installAssetsTask(version: ResolvedVersion, options?: InstallerO
     const folder = new MinecraftFolder(version.minecraftDirectory)
     const { assetIndex, assets, logging } = version
 
+    const steps: DownloadTask[] = assetIndex ? [new InstallAssetIndexTask(version, options)] : []
     const configuration = logging?.client?.file
     if (configuration) {
       const { id, url, sha1, size } = configuration
       const validator = { algorithm: 'sha1', hash: sha1 }
       const download = { ...getDownloadBaseOptions(options), url, destination: folder.getLogConfig(id), validator, expectedTotal: size }
-      await this.yield(new DownloadTask(download).setName('asset', { count: 1 }))
+      steps.push(new DownloadTask(download).setName('asset', { count: 1 }))
     }
+    await this.all(steps)
 
     const index = getAssetIndex(folder, version)
-    if (assetIndex) {
-      await this.yield(new InstallAssetIndexTask(version, options))
-      // Old versions of the game, and other launchers, look for the list by its name.
-      if (assetIndex.sha1) await linkOrCopyFile(index, folder.getAssetsIndex(assets)).catch(() => {})
-    }
+    // Old versions of the game, and other launchers, look for the list by its name.
+    if (assetIndex?.sha1) await linkOrCopyFile(index, folder.getAssetsIndex(assets)).catch(() => {})
     const { objects }: { objects: Record<string, Omit<Asset, 'name'>> } = JSON.parse(await readFile(index, 'utf8'))
     const list = Object.entries(objects).map(([name, { hash, size }]) => ({ name, hash, size }))
     await this.yield(new InstallAssetTask(list, folder, options))

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { resolveInside } from '../../files/resolveInside.ts'
+import { assertInside } from '../../files/resolveInside.ts'
 
 /** A game folder, or where it is. */
 export type MinecraftLocation = MinecraftFolder | { root: string } | string
@@ -12,6 +12,9 @@ export type MinecraftLocation = MinecraftFolder | { root: string } | string
  * is refused.
  */
 export class MinecraftFolder {
+  /** Asked for thousands of times in a row. */
+  #objects?: string
+
   constructor(readonly root: string) {}
 
   static from(location: MinecraftLocation): MinecraftFolder {
@@ -107,7 +110,8 @@ export class MinecraftFolder {
   }
 
   getAsset(hash: string) {
-    return inside(join(this.assets, 'objects'), join(hash.slice(0, 2), hash))
+    this.#objects ??= this.getPath('assets', 'objects')
+    return inside(this.#objects, `${hash.slice(0, 2)}/${hash}`)
   }
 
   getLogConfig(file: string) {
@@ -154,6 +158,6 @@ class RelativeFolder extends MinecraftFolder {
 export const MinecraftPath = new RelativeFolder('')
 
 function inside(folder: string, path: string): string {
-  resolveInside(folder, path)
+  assertInside(folder, path)
   return join(folder, path)
 }

@@ -48,6 +48,8 @@ export interface DownloadListener {
 
 /** Downloads many files elsewhere than on the caller's thread. */
 export interface ManyFilesDownloader {
+  /** To be called before there is something to download, since getting ready takes a moment. */
+  prepare(): void
   /** Whether it pays to download these files there, and whether all that belongs to them can cross to another thread. */
   suits(files: DownloadFileOptions[]): boolean
   /** Like the function of this name. */

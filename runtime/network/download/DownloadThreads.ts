@@ -37,6 +37,10 @@ export class DownloadThreads implements ManyFilesDownloader {
     this.tellAll((thread) => thread.removePool(origin))
   }
 
+  prepare() {
+    for (const thread of this.threads) thread.configure(this.getShare()).catch(() => {})
+  }
+
   suits(files: DownloadFileOptions[]): boolean {
     return files.length >= MIN_FILES && files.every(({ validator }) => !isValidator(validator) || validator instanceof ChecksumValidator)
   }

@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { getSerializedError, type SerializedError } from '../../core/errors/getSerializedError.ts'
-import { NetworkAgent, type NetworkSettings } from '../NetworkAgent.ts'
-import { RangePolicy } from '../RangePolicy.ts'
-import { downloadFiles } from './downloadFiles.ts'
-import type { DownloadFileOptions } from './DownloadOptions.ts'
+import type { NetworkSettings } from '../NetworkAgent.ts'
+import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
+import type { FullDownloads } from './FullDownloads.ts'
+import { PlainDownloads } from './PlainDownloads.ts'
 
 const REPORT_INTERVAL = 100
 
@@ -33,22 +33,33 @@ export interface DownloadReport {
 
 /** The side of the worker thread. */
 export function createDownloadThread(userAgent: string) {
-  const agent = new NetworkAgent(userAgent)
-  const rangePolicy = new RangePolicy(agent)
-  const runs = new Map<string, AbortController>()
+  let settings: NetworkSettings = { connectionLimit: 1, proxy: '' }
+  const runs = new Map<string, { controller: AbortController; plain: PlainDownloads }>()
+  let full: FullDownloads | undefined
+
+  /** Its code is far more than that for plain downloads, and is rarely needed. */
+  async function loadFullDownloads(): Promise<FullDownloads> {
+    const module = await import('./FullDownloads.ts')
+    full ??= new module.FullDownloads(userAgent)
+    full.agent.configure(settings)
+    return full
+  }
 
   return {
-    configure: (settings: NetworkSettings) => agent.configure(settings),
-    removePool: (origin: string) => agent.pools.remove(origin),
-    abort: (run: string) => runs.get(run)?.abort(),
+    configure(changed: NetworkSettings) {
+      settings = changed
+      full?.agent.configure(changed)
+    },
+    async removePool(origin: string) {
+      for (const { plain } of runs.values()) plain.closeConnections(origin)
+      await full?.agent.pools.remove(origin)
+    },
+    abort: (run: string) => runs.get(run)?.controller.abort(),
 
-    async *download(run: string, list: DownloadFileOptions[], settings: NetworkSettings): AsyncGenerator<DownloadReport, void> {
-      agent.configure(settings)
-      const controller = new AbortController()
-      runs.set(run, controller)
+    async *download(run: string, list: DownloadFileOptions[], current: NetworkSettings): AsyncGenerator<DownloadReport, void> {
+      this.configure(current)
       let report = createReport()
-      const options = list.map((file) => ({ ...file, dispatcher: agent, rangePolicy }))
-      const end = downloadFiles(options, () => agent.connectionLimit, controller.signal, {
+      const listener: DownloadListener = {
         onProgress: (index, ...progress) => void report.progress.set(index, progress),
         onData(url, chunkSize) {
           report.url = url
@@ -59,11 +70,31 @@ export function createDownloadThread(userAgent: string) {
           const record = await getSerializedError(error)
           report.failed.push([index, record])
         },
-      }).then(() => true)
+      }
+      const controller = new AbortController()
+      const plain = new PlainDownloads(list, () => ({ ...settings, userAgent }), controller.signal, listener)
+      runs.set(run, { controller, plain })
+
+      async function downloadAll() {
+        const left = await plain.run()
+        if (left.length === 0) return
+        await (await loadFullDownloads()).run(
+          left.map((index) => list[index]!),
+          controller.signal,
+          {
+            onProgress: (place, ...progress) => listener.onProgress(left[place]!, ...progress),
+            onData: listener.onData,
+            onFinished: (place) => listener.onFinished(left[place]!),
+            onFailed: (place, error) => listener.onFailed(left[place]!, error),
+          },
+        )
+      }
+
+      const end = downloadAll().then(() => true)
       try {
         for (let isDone = false; !isDone; ) {
           isDone = await Promise.race([end, sleep(REPORT_INTERVAL, false)])
-          const next = { ...report, pools: agent.pools.getStatus() }
+          const next = { ...report, pools: { ...plain.getStatus(), ...full?.agent.pools.getStatus() } }
           report = createReport()
           yield next
         }

@@ -1,5 +1,6 @@
 import * as fs from 'node:fs'
 import * as later from 'node:fs/promises'
+import { promisify } from 'node:util'
 import { isMainThread } from 'node:worker_threads'
 
 type Awaitable<Value> = Value | Promise<Value>
@@ -31,7 +32,8 @@ const blocking: FileAccess = {
       writev: (...what) => ({ bytesWritten: fs.writevSync(file, ...what) }),
       stat: () => fs.fstatSync(file),
       truncate: (length) => fs.ftruncateSync(file, length),
-      datasync: () => fs.fdatasyncSync(file),
+      // A busy disk may take its time, and other files need not wait for that.
+      datasync: () => promisify(fs.fdatasync)(file),
       close: () => fs.closeSync(file),
     }
   },

@@ -1,0 +1,135 @@
+import type { PoolStatus } from '#shared/network/PoolStatus'
+import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
+import { files as disk } from './fileAccess.ts'
+import { OutputFile } from './OutputFile.ts'
+import { PlainConnection, type PlainConnectionOptions } from './PlainConnection.ts'
+import { resolveValidator } from './validators.ts'
+
+/** A secure connection costs far more than a small file. More are opened while each takes longer than this for one. */
+const FIRST_CONNECTIONS = 8
+const GROWTH_INTERVAL = 50
+
+/** After so many failures in a row at an origin, nothing more is asked of it here. */
+const MAX_FAILURES = 3
+
+export interface PlainDownloadSettings extends PlainConnectionOptions {
+  connectionLimit: number
+}
+
+/** Downloads files that only have to be asked for, which are nearly all, with as little code as that takes. */
+export class PlainDownloads {
+  private readonly queue: number[]
+  private readonly left: number[] = []
+  private readonly open = new Map<PlainConnection, string>()
+  private readonly failures = new Map<string, number>()
+
+  constructor(
+    private readonly files: DownloadFileOptions[],
+    private readonly getSettings: () => PlainDownloadSettings,
+    private readonly signal: AbortSignal,
+    private readonly listener: DownloadListener,
+  ) {
+    this.queue = [...files.keys()].reverse()
+  }
+
+  /** @returns the files that take more than that, by their places in the list */
+  async run(): Promise<number[]> {
+    const closeAll = () => this.open.forEach((_origin, connection) => connection.close())
+    this.signal.addEventListener('abort', closeAll)
+    const workers: Promise<void>[] = []
+    const employ = (count: number) => {
+      while (workers.length < Math.min(count, this.getSettings().connectionLimit) && this.queue.length > 0) workers.push(this.work())
+    }
+    employ(FIRST_CONNECTIONS)
+    let last = this.queue.length
+    const timer = setInterval(() => {
+      if (last - this.queue.length < workers.length) employ(workers.length * 2)
+      last = this.queue.length
+    }, GROWTH_INTERVAL)
+    // Also those who come meanwhile.
+    for (const worker of workers) await worker
+    clearInterval(timer)
+    this.signal.removeEventListener('abort', closeAll)
+    return this.left
+  }
+
+  /** The connections, by origin. */
+  getStatus(): Record<string, PoolStatus> {
+    const status: Record<string, PoolStatus> = {}
+    for (const origin of this.open.values()) {
+      const pool = (status[origin] ??= { connected: 0, free: 0, pending: 0, queued: 0, running: 0, size: 0 })
+      pool.connected = pool.running = ++pool.size
+    }
+    return status
+  }
+
+  closeConnections(origin: string) {
+    for (const [connection, other] of this.open) if (other === origin) connection.close()
+  }
+
+  /** Downloads one file after another over one connection. */
+  private async work() {
+    let connection: PlainConnection | undefined
+    const leave = () => {
+      if (connection) this.open.delete(connection)
+      connection?.close()
+      connection = undefined
+    }
+    for (let index = this.queue.pop(); index !== undefined; index = this.queue.pop()) {
+      const url = new URL([this.files[index]!.url].flat()[0]!)
+      const { origin } = url
+      try {
+        if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES) throw new Error('Not asked')
+        if (!(await this.isThere(index))) {
+          if (!connection?.isOpen || this.open.get(connection) !== origin) leave()
+          connection ??= await PlainConnection.open(url, this.getSettings())
+          this.open.set(connection, origin)
+          // Whoever opened a connection meanwhile has not heard of it.
+          this.signal.throwIfAborted()
+          await this.download(index, url, connection)
+        }
+        this.failures.delete(origin)
+        this.listener.onFinished(index)
+      } catch {
+        this.failures.set(origin, this.getFailures(origin) + 1)
+        this.left.push(index)
+        leave()
+      }
+    }
+    leave()
+  }
+
+  private getFailures(origin: string) {
+    return this.failures.get(origin) ?? 0
+  }
+
+  private async isThere(index: number): Promise<boolean> {
+    const { destination, skipPrevalidate, validator } = this.files[index]!
+    const check = resolveValidator(validator)
+    if (skipPrevalidate || !check || (await disk.getSize(destination)) === undefined) return false
+    return check.validate(destination).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  private async download(index: number, url: URL, connection: PlainConnection) {
+    const { destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
+    const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator))
+    try {
+      let progress = 0
+      for await (const chunks of connection.get(url)) {
+        await output.write(chunks, progress)
+        const size = chunks.reduce((sum, { length }) => sum + length, 0)
+        progress += size
+        this.listener.onProgress(index, progress, Math.max(progress, expectedTotal))
+        this.listener.onData(url.href, size)
+      }
+      await output.sync()
+      await output.validate(url.href)
+    } finally {
+      await output.close()
+    }
+    await disk.rename(pendingFile, destination)
+  }
+}

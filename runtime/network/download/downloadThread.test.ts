@@ -1,0 +1,53 @@
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
+import { createDownloadThread } from './downloadThread.ts'
+
+const content = (name: string) => `${name} `.repeat(100_000)
+
+/** Ways in which servers answer, by the beginning of a file's name. */
+const manners: Record<string, (response: ServerResponse, body: string, isFirst: boolean) => void> = {
+  plain: (response, body) => response.writeHead(200, { 'content-length': body.length }).end(body),
+  closing: (response, body) => response.writeHead(200, { 'content-length': body.length, connection: 'close' }).end(body),
+  divided: (response, body) => response.end(body),
+  broken: (response, body, isFirst) => {
+    response.writeHead(200, { 'content-length': body.length })
+    if (isFirst) response.write(body.slice(0, 1000), () => response.destroy())
+    else response.end(body)
+  },
+  changed: (response, body, isFirst) => response.writeHead(200, { 'content-length': body.length }).end(isFirst ? body.toUpperCase() : body),
+  empty: (response) => response.writeHead(200, { 'content-length': 0 }).end(),
+}
+
+test('files arrive whole in whatever manner a server answers', async () => {
+  const asked = new Set<string>()
+  const server = createServer(({ url }, response) => {
+    const name = url!.slice(1)
+    manners[name.split('-')[0]!]!(response, content(name), !asked.has(name))
+    asked.add(name)
+  })
+  onTestFinished(() => void server.close().closeAllConnections())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  for (const manner of Object.keys(manners)) {
+    const folder = createTestFolder()
+    const names = Array.from({ length: 30 }, (_, index) => `${index % 5 ? 'plain' : manner}-${index}`)
+    const expected = names.map((name) => (name.startsWith('empty') ? '' : content(name)))
+    const files = names.map((name, index) => ({
+      url: [`${origin}/${name}`, `${origin}/${name}`],
+      destination: join(folder, name),
+      validator: { algorithm: 'sha1', hash: createHash('sha1').update(expected[index]!).digest('hex') },
+    }))
+    const finished: number[] = []
+    const reports = createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })
+    for await (const report of reports) finished.push(...report.finished)
+    expect(finished.sort((a, b) => a - b), manner).toEqual([...names.keys()])
+    expect(names.map((name) => readFileSync(join(folder, name), 'utf8') === expected[names.indexOf(name)])).not.toContain(false)
+  }
+})
