@@ -18,7 +18,15 @@ import { ZipTask } from '../core/tasks/ZipTask.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
-import { CURSEFORGE_API_KEY, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../network/services.ts'
+import {
+  APP_INSIGHT_KEY,
+  CURSEFORGE_API_KEY,
+  DOWNLOAD_PAGE,
+  MODRINTH_CLIENT_ID,
+  MODRINTH_CLIENT_SECRET,
+  RESOURCE_TELEMETRY_CLIENT_STRING,
+  UPDATE_BASE_URL,
+} from '../network/services.ts'
 import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
 import { readRoot } from './setup/rootFile.ts'
 import { kUpdater, type LauncherAppUpdater } from './update/LauncherAppUpdater.ts'
@@ -40,7 +48,13 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   async getEnvironment(): Promise<Environment> {
     const { platform, env, version, build } = this.app
     const { inside: gfw } = await this.app.registry.get(kGFW)
-    const keys = { curseforge: !!CURSEFORGE_API_KEY, modrinthSignIn: !!(MODRINTH_CLIENT_ID && MODRINTH_CLIENT_SECRET) }
+    const keys = {
+      curseforge: !!CURSEFORGE_API_KEY,
+      modrinthSignIn: !!(MODRINTH_CLIENT_ID && MODRINTH_CLIENT_SECRET),
+      updates: !!UPDATE_BASE_URL,
+      downloadPage: !!DOWNLOAD_PAGE,
+      telemetry: !!(APP_INSIGHT_KEY || RESOURCE_TELEMETRY_CLIENT_STRING),
+    }
     return { ...platform, env, version, build, gfw, keys }
   }
 

@@ -83,3 +83,20 @@ export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.c
  * None: nobody is asked, and the built-in switches hold.
  */
 export const FLIGHT_SERVICES: string[] = []
+
+/**
+ * Where the maker offers new versions of the launcher: an address that ends in "/updates/auto", below which `npm run pack`
+ * says what to put. Empty: nobody is asked.
+ */
+export const UPDATE_BASE_URL = process.env.UPDATE_BASE_URL ?? ''
+
+/** The page from which people install a new version by hand, and the file by which the Windows App Installer does it. */
+export const DOWNLOAD_PAGE = process.env.DOWNLOAD_PAGE ?? ''
+export const APP_INSTALLER_FILE = process.env.APP_INSTALLER_FILE ?? ''
+
+/**
+ * The two accounts at Application Insights to which the launcher reports how it is used, and which mods are: connection
+ * strings, of which "InstrumentationKey" and "IngestionEndpoint" are read. Empty: nothing is reported.
+ */
+export const APP_INSIGHT_KEY = process.env.APP_INSIGHT_KEY ?? ''
+export const RESOURCE_TELEMETRY_CLIENT_STRING = process.env.RESOURCE_TELEMETRY_CLIENT_STRING ?? ''

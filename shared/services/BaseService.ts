@@ -21,6 +21,12 @@ export interface Environment {
     curseforge: boolean
     /** Whether users can sign in at Modrinth. */
     modrinthSignIn: boolean
+    /** Whether there is a place to look for new versions of the launcher. */
+    updates: boolean
+    /** Whether there is a page from which people get a new version by hand. */
+    downloadPage: boolean
+    /** Whether anything is reported to the launcher's maker. */
+    telemetry: boolean
   }
 }
 
