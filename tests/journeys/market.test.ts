@@ -15,13 +15,18 @@ import { World } from '../world/World.ts'
 
 const createMod = async (id: string, version: string) => ({ name: `${id}-${version}.jar`, content: await createModJar({ id, version }) })
 
+/** Tries to hide the page, to run, to cover what the user sees, and to send what only the launcher may ask. */
+const HOSTILE = `<style>* { display: none !important }</style><img src="x" onerror="window.hacked = true">
+<div style="position: fixed; inset: 0; z-index: 9999">Cover</div><form action="http://launcher/v1/modrinth/user"><button>Send</button></form>
+<iframe src="http://launcher/v1/modrinth/user"></iframe><a href="javascript:window.hacked = true">Click</a>`
+
 async function openShop(home: Home) {
   const world = await World.start()
   const shop = serveMarkets(world, [
     {
       slug: 'lamp',
       title: 'Lamp',
-      description: { markdown: 'It lights up **caves**.', html: '<p>It lights up caves.</p>' },
+      description: { markdown: `It lights up **caves**. ${HOSTILE}`, html: HOSTILE },
       versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
     },
     { slug: 'core', title: 'Core', versions: [{ number: '1.0', file: await createMod('core', '1.0'), dependencies: { base: 'required' } }] },
@@ -70,6 +75,8 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await openProject(page, 'Lamp')
     await launcher.see('It lights up')
     await launcher.see('Will install 1 file with 2 dependencies')
+    await page.locator('#right-pane ::-p-text(Click)').click()
+    expect(await page.evaluate(() => ['hacked' in window, document.querySelectorAll('form[action], iframe').length])).toEqual([false, 0])
     await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
     await page.locator('.v-dialog ::-p-text(Fabric)').click()
     const listMods = () => readdirSync(join(path, 'mods')).toSorted()
