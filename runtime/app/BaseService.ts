@@ -21,6 +21,7 @@ import { kNetworkInterface } from '../network/keys.ts'
 import {
   APP_INSIGHT_KEY,
   CURSEFORGE_API_KEY,
+  DISCORD_APPLICATION_ID,
   DOWNLOAD_PAGE,
   MODRINTH_CLIENT_ID,
   MODRINTH_CLIENT_SECRET,
@@ -54,6 +55,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
       updates: !!UPDATE_BASE_URL,
       downloadPage: !!DOWNLOAD_PAGE,
       telemetry: !!(APP_INSIGHT_KEY || RESOURCE_TELEMETRY_CLIENT_STRING),
+      discord: !!DISCORD_APPLICATION_ID,
     }
     return { ...platform, env, version, build, gfw, keys }
   }

@@ -32,6 +32,8 @@ import { pluginHttpClientLogger } from '../network/pluginHttpClientLogger.ts'
 import { pluginNetworkInterface } from '../network/pluginNetworkInterface.ts'
 import { pluginResourceWorker } from '../resources/pluginResourceWorker.ts'
 import { pluginFlights } from './flights/pluginFlights.ts'
+import { pluginNvdiaGPULinux } from './graphics/pluginNvdiaGPULinux.ts'
+import { pluginPowerMonitor } from './graphics/pluginPowerMonitor.ts'
 import { pluginClientToken } from './pluginClientToken.ts'
 import { definedServices } from './services.ts'
 import { pluginDamagedFiles } from './settings/pluginDamagedFiles.ts'
@@ -45,7 +47,7 @@ import { pluginSetup } from './setup/pluginSetup.ts'
 export const definedPlugins: LauncherAppPlugin[] = [
   pluginDirectLaunch,
   // pluginAutoUpdate
-  // pluginPowerMonitor
+  pluginPowerMonitor,
   pluginIconProtocol,
   pluginApiFallback,
   pluginOptifineList,
@@ -53,7 +55,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginEncodingWorker,
   pluginSetup,
   pluginLaunchPrecheck,
-  // pluginNvdiaGPULinux
+  pluginNvdiaGPULinux,
   pluginUncaughtError,
   pluginNativeReplacer,
   // elyByPlugin

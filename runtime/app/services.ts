@@ -29,6 +29,7 @@ import { ModpackService } from '../modpacks/ModpackService.ts'
 import { ModMetadataService } from '../resources/knownMods/ModMetadataService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
+import { PresenceService } from './presence/PresenceService.ts'
 
 /** Every service that pages can call. One that is missing here cannot be called, even if it has a key. */
 export const definedServices: Class<AbstractService>[] = [
@@ -49,7 +50,7 @@ export const definedServices: Class<AbstractService>[] = [
   InstanceService,
   InstanceScreenshotService,
   InstanceShaderPacksService,
-  // PresenceService
+  PresenceService,
   DiagnoseService,
   JavaService,
   LaunchService,

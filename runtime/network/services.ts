@@ -100,3 +100,6 @@ export const APP_INSTALLER_FILE = process.env.APP_INSTALLER_FILE ?? ''
  */
 export const APP_INSIGHT_KEY = process.env.APP_INSIGHT_KEY ?? ''
 export const RESOURCE_TELEMETRY_CLIENT_STRING = process.env.RESOURCE_TELEMETRY_CLIENT_STRING ?? ''
+
+/** The launcher's application at Discord, by which players can show what they do. Empty: nobody is told. */
+export const DISCORD_APPLICATION_ID = process.env.DISCORD_APPLICATION_ID ?? ''

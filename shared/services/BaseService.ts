@@ -27,6 +27,8 @@ export interface Environment {
     downloadPage: boolean
     /** Whether anything is reported to the launcher's maker. */
     telemetry: boolean
+    /** Whether friends at Discord can be told what the user does. */
+    discord: boolean
   }
 }
 

@@ -1,0 +1,53 @@
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { kSettings } from '../../core/registry/keys.ts'
+import type { LaunchMiddleware } from '../../game/launch/LaunchMiddleware.ts'
+import { LaunchService } from '../../game/launch/LaunchService.ts'
+import { pluginNvdiaGPULinux } from './pluginNvdiaGPULinux.ts'
+import { pluginPowerMonitor } from './pluginPowerMonitor.ts'
+import { addRegistryKey, GraphicsPreference } from './windowsPreference.ts'
+
+async function start(os: string, vendors: number[], plugin: typeof pluginNvdiaGPULinux, enabled = true) {
+  const { app } = createTestApp()
+  const hooks: LaunchMiddleware[] = []
+  const getGraphicsAdapters = async () => vendors.map((vendorId) => ({ vendorId }))
+  Object.assign(app, { platform: { os }, host: { getGraphicsAdapters } })
+  app.registry
+    .register(LaunchService, { registerMiddleware: (hook: LaunchMiddleware) => void hooks.push(hook) } as never)
+    .register(kSettings, { enableDedicatedGPUOptimization: enabled } as never)
+  await plugin(app)
+  return async (side: string, options: object = { extraExecOption: { env: { A: 'b' } } }) => {
+    for (const hook of hooks) await hook.onBeforeLaunch({} as never, { side, options } as never, {})
+    return (options as { extraExecOption: { env: object } }).extraExecOption?.env
+  }
+}
+
+test('a game on Linux asks for the NVIDIA card, if there is one', async () => {
+  const both = { A: 'b', __NV_PRIME_RENDER_OFFLOAD: '1', __GLX_VENDOR_LIBRARY_NAME: 'nvidia' }
+  const cards = [0x8086, 0x10de]
+  expect(await (await start('linux', cards, pluginNvdiaGPULinux))('client')).toEqual(both)
+  expect(await (await start('linux', cards, pluginNvdiaGPULinux))('server')).toEqual({ A: 'b' })
+  expect(await (await start('linux', cards, pluginNvdiaGPULinux, false))('client')).toEqual({ A: 'b' })
+  expect(await (await start('linux', [0x8086], pluginNvdiaGPULinux))('client')).toEqual({ A: 'b' })
+  expect(await (await start('windows', cards, pluginNvdiaGPULinux))('client')).toEqual({ A: 'b' })
+})
+
+test('a Java is recorded on Windows under its whole path', async () => {
+  const folder = createTestFolder()
+  const reg = join(folder, 'reg')
+  writeFileSync(reg, `#!/bin/sh\nfor word; do echo "$word"; done > '${folder}/words'\n`)
+  chmodSync(reg, 0o755)
+  await addRegistryKey('C:\\Spiele für 100%\\java.exe', GraphicsPreference.HighPerformance, reg)
+  const words = readFileSync(join(folder, 'words'), 'utf8').trim().split('\n')
+  expect(words.slice(2)).toEqual(['/v', 'C:\\Spiele für 100%\\java.exe', '/t', 'REG_SZ', '/d', 'GpuPreference=2;', '/f'])
+
+  vi.stubEnv('PATH', folder)
+  const launch = await start('windows', [0x8086, 0x10de], pluginPowerMonitor)
+  await launch('client', { javaPath: 'C:\\java.exe' })
+  // Here the tool answers every question, so a card has been chosen and stays.
+  expect(readFileSync(join(folder, 'words'), 'utf8')).toContain('QUERY')
+  vi.unstubAllEnvs()
+})
