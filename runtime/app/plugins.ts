@@ -13,6 +13,7 @@ import { pluginFirstServices } from '../core/services/pluginFirstServices.ts'
 import { pluginServicesHandler } from '../core/services/pluginServicesHandler.ts'
 import { pluginTasks } from '../core/tasks/pluginTasks.ts'
 import { pluginOptifineList } from '../game/install/optifine/pluginOptifineList.ts'
+import { elyByPlugin } from '../game/launch/elyby/elyByPlugin.ts'
 import { pluginEncodingWorker } from '../game/launch/output/pluginEncodingWorker.ts'
 import { pluginLaunchPrecheck } from '../game/launch/pluginLaunchPrecheck.ts'
 import { pluginResourcePackLink } from '../game/launch/pluginResourcePackLink.ts'
@@ -58,7 +59,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginNvdiaGPULinux,
   pluginUncaughtError,
   pluginNativeReplacer,
-  // elyByPlugin
+  elyByPlugin,
   pluginMarketRelay,
   pluginMarketProvider,
   pluginYggdrasilApi,

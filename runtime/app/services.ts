@@ -6,6 +6,7 @@ import { DiagnoseService } from '../game/diagnose/DiagnoseService.ts'
 import { InstallService } from '../game/install/InstallService.ts'
 import { JavaService } from '../game/java/JavaService.ts'
 import { AuthlibInjectorService } from '../game/launch/AuthlibInjectorService.ts'
+import { ElyByService } from '../game/launch/elyby/ElyByService.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { VersionMetadataService } from '../game/versions/VersionMetadataService.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
@@ -41,7 +42,7 @@ export const definedServices: Class<AbstractService>[] = [
   ProjectMappingService,
   InstanceIOService,
   InstanceLogService,
-  // ElyByService
+  ElyByService,
   InstanceModsService,
   InstanceModsGroupService,
   InstanceOptionsService,

@@ -74,6 +74,12 @@ export const AUTHLIB_INJECTOR = 'https://authlib-injector.yushi.moe'
 export const LITTLESKIN_ACCOUNTS = 'https://littleskin.cn/api/yggdrasil'
 export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
 
+/** Where the second of them has its builds of the game's library for accounts. */
+export const ELYBY_SITE = 'https://ely.by'
+
+/** Where the maker keeps a newer list of these builds. None: nobody is asked, and the built-in list holds. */
+export const ELYBY_BUILDS = ''
+
 /** Asked once for each start which of them answers first: this tells whether mirrors in China are the nearer ones. */
 export const SITE_INSIDE_REGION = 'https://www.baidu.com'
 export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.com']

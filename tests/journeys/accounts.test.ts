@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process'
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, vi } from 'vitest'
+import { createArchive } from '../support/createArchive.ts'
 import { journey } from '../driver/journey.ts'
 import { createScriptedGame } from '../driver/scriptedGame.ts'
 import { World } from '../world/World.ts'
@@ -10,26 +11,41 @@ import { serveAuthlibInjector, serveYggdrasil } from '../world/yggdrasil.ts'
 
 const account = { username: 'alex@mail.example', password: 'open sesame', name: 'Alex' }
 
-journey('a player signs in at a server of another operator, and the game asks that server', async ({ home, start }) => {
+journey('a player signs in at a server of another operator, and the game asks that server, with the library that it has for this', async ({ home, start }) => {
   const world = await World.start()
   try {
-    const server = serveYggdrasil(world, account)
+    const server = serveYggdrasil(world, account, 'authserver.ely.by')
     await serveAuthlibInjector(world)
+    world.offer('https://ely.by/minecraft/system/1.20-authlib.zip', await createArchive({ 'authlib-4.0.43.jar': 'patched' }))
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true })
     const launcher = await start({ world })
-    await launcher.call('UserService', 'addYggdrasilService', 'https://accounts.example/')
+    await launcher.call('UserService', 'addYggdrasilService', 'https://authserver.ely.by/')
     const [, { authority }] = await launcher.call('UserService', 'getSupportedAuthorityMetadata')
     const user = await launcher.call('UserService', 'login', { ...account, authority })
 
     const list = home.path('arguments')
     const { request, goOn } = await createScriptedGame(home, `echo "$@" > '${list}.new' && mv '${list}.new' '${list}'`)
+    const versionFile = join(home.games, 'versions/scripted/scripted.json')
+    const libraries = ['org.example:first:1', 'com.mojang:authlib:4.0.40', 'org.example:last:1'].map((name) => ({ name }))
+    const version = { ...JSON.parse(await readFile(versionFile, 'utf8')), clientVersion: '1.20.1', libraries }
+    await writeFile(versionFile, JSON.stringify({ ...version, arguments: { game: [], jvm: ['-cp', '${classpath}'] } }))
     await goOn()
     const jar = await launcher.call('AuthlibInjectorService', 'getOrInstallAuthlibInjector')
-    await launcher.call('LaunchService', 'launch', { ...request, user, yggdrasilAgent: { jar, server: authority } })
-    const text = await vi.waitFor(() => readFile(list, 'utf8'), 10_000)
+    async function play() {
+      await rm(list, { force: true })
+      const agent = { yggdrasilAgent: { jar, server: authority }, skipAssetsCheck: true }
+      await launcher.call('LaunchService', 'launch', { ...request, user, ...agent })
+      return vi.waitFor(() => readFile(list, 'utf8'), 10_000)
+    }
+    const text = await play()
     expect(text).toContain(`-javaagent:${jar}=${server.url}`)
     const [, prefetched] = /prefetched=(\S+)/.exec(text)!
     expect(JSON.parse(atob(prefetched!)).meta.serverName).toBe('Accounts of the test internet')
+    const jars = /first-1\.jar:\S+\/authlib-4\.0\.43-elyby\.jar:\S+last-1\.jar/
+    expect(text).toMatch(jars)
+    world.requests.length = 0
+    expect(await play()).toMatch(jars)
+    expect(world.requests.filter(({ url }) => url.hostname === 'ely.by')).toEqual([])
 
     // At once, before the change would be saved by itself.
     expect(await launcher.quit()).toBe(0)
