@@ -8,6 +8,7 @@ import { kLogRoot } from '../core/logs/keys.ts'
 import { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 import { kClientToken, kIsNewClient } from '../core/registry/clientToken.ts'
 import { kGameDataPath, kSettings } from '../core/registry/keys.ts'
+import { type FindService, kFindService } from '../core/services/findService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { task } from '../core/tasks/TaskRoutine.ts'
 import { open, readAllEntries, readEntry } from '../files/zip.ts'
@@ -24,8 +25,10 @@ function createService() {
   Object.assign(app, { shell, protocol: new LauncherProtocolHandler(), platform: { os: 'linux' }, relaunch: vi.fn() })
   const settings = new ServiceStateManager(app).registerStatic(new Settings(), 'settings')
   app.registry.register(kSettings, settings)
+  const games: object[] = []
+  app.registry.register(kFindService, (async () => ({ getGameProcesses: async () => games })) as unknown as FindService)
   const service = new BaseService(app, (root) => root.startAndWait(), updater)
-  return { app, service, settings, updater, shell, logger }
+  return { app, service, settings, updater, shell, logger, games }
 }
 
 test('an update is found, fetched and installed; one that the user installs is never ready', async () => {
@@ -60,8 +63,8 @@ test('a check that finds no source of updates is no failure, every other one is'
   await expect(service.checkUpdate()).rejects.toMatchObject({ name: 'TypeError' })
 })
 
-test('the game data moves only to a free folder, by a new start', async () => {
-  const { app, service } = createService()
+test('the game data moves only to a free folder, while no game runs, by a new start', async () => {
+  const { app, service, games } = createService()
   const root = createTestFolder()
   for (const name of ['versions', 'libraries', 'instances']) await mkdir(join(root, 'used', name), { recursive: true })
   await mkdir(join(root, 'other', 'thing'), { recursive: true })
@@ -69,6 +72,9 @@ test('the game data moves only to a free folder, by a new start', async () => {
     const exception = { type: 'migrationInvalidDestiantion', code: 'exists', destination: join(root, name) }
     await expect(service.migrate({ destination: join(root, name) })).rejects.toMatchObject({ exception })
   }
+  games.push({ pid: 1 })
+  await expect(service.migrate({ destination: join(root, 'new') })).rejects.toMatchObject({ exception: { code: 'gameRuns' } })
+  games.pop()
   process.argv = [...argv.slice(0, 2), '--migrate', '/earlier', '--flag']
   await service.migrate({ destination: join(root, 'new') })
   expect(vi.mocked(app.relaunch).mock.calls).toEqual([[['--flag', '--migrate', join(root, 'new')]]])

@@ -4,7 +4,7 @@ import { arch, freemem, platform, release, totalmem, type, version } from 'node:
 import { join } from 'node:path'
 import { MigrationException } from '#shared/exceptions/Exception'
 import type { BaseServiceEvents, BaseServiceMethods, Environment } from '#shared/services/BaseService'
-import { BaseServiceKey } from '#shared/services/keys'
+import { BaseServiceKey, LaunchServiceKey } from '#shared/services/keys'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { kLogRoot } from '../core/logs/keys.ts'
 import { kClientToken } from '../core/registry/clientToken.ts'
@@ -12,6 +12,7 @@ import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, kSettings, LauncherAppKey } from '../core/registry/keys.ts'
 import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
+import { kFindService } from '../core/services/findService.ts'
 import { Singleton } from '../core/services/Singleton.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { ZipTask } from '../core/tasks/ZipTask.ts'
@@ -20,9 +21,11 @@ import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
 import {
   APP_INSIGHT_KEY,
+  COMMUNITIES,
   CURSEFORGE_API_KEY,
   DISCORD_APPLICATION_ID,
   DOWNLOAD_PAGE,
+  FEEDBACK_API,
   MODRINTH_CLIENT_ID,
   MODRINTH_CLIENT_SECRET,
   RESOURCE_TELEMETRY_CLIENT_STRING,
@@ -57,7 +60,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
       telemetry: !!(APP_INSIGHT_KEY || RESOURCE_TELEMETRY_CLIENT_STRING),
       discord: !!DISCORD_APPLICATION_ID,
     }
-    return { ...platform, env, version, build, gfw, keys }
+    return { ...platform, env, version, build, gfw, keys, services: { feedback: FEEDBACK_API, communities: COMMUNITIES } }
   }
 
   getSessionId() {
@@ -100,6 +103,11 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   }
 
   async migrate({ destination }: { destination: string }) {
+    const findService = await this.app.registry.get(kFindService)
+    const games = await (await findService(LaunchServiceKey)).getGameProcesses()
+    // It would save its world into the folder that it knows, where nobody finds it again.
+    if (games.length > 0) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'gameRuns', destination })
+
     // A folder that the launcher has used before may hold the game data, but another's cannot move there.
     const isOccupied = async () => (await findMigrationCandidates(destination)).length > 0
     const code = (await this.validateDataDictionary(destination)) ?? ((await isOccupied()) ? 'exists' : undefined)

@@ -72,21 +72,17 @@ export async function isHardLinked(root: string, file: string): Promise<boolean>
 
 /**
  * Makes a shared file and an instance's file one file. The shared content wins; only when there is none,
- * the instance's file becomes the shared one.
- * @returns the path of the link that was made
+ * the instance's file becomes the shared one. Fails where the disk makes no links: a copy would share nothing.
  */
-export async function hardLinkFiles(root: string, file: string): Promise<string> {
+export async function hardLinkFiles(root: string, file: string): Promise<void> {
   const [rootStats, fileStats] = await lookUp(root, file)
-  if (!fileStats) {
-    if (!rootStats) {
-      await mkdir(dirname(root), { recursive: true })
-      await writeFile(root, '', { flag: 'a' })
-    }
-    return linkOrCopyFile(root, file)
+  if (fileStats && !rootStats) return link(file, root)
+  if (!rootStats) {
+    await mkdir(dirname(root), { recursive: true })
+    await writeFile(root, '', { flag: 'a' })
   }
-  if (!rootStats) return linkOrCopyFile(file, root)
-  if (!isSameInode(rootStats, fileStats)) await replaceBy(file, (beside) => linkOrCopyFile(root, beside))
-  return file
+  if (!fileStats) await link(root, file)
+  else if (!isSameInode(rootStats!, fileStats)) await replaceBy(file, (beside) => link(root, beside))
 }
 
 /** Gives the instance a file of its own, with the content it shared so far. */

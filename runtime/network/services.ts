@@ -109,3 +109,13 @@ export const RESOURCE_TELEMETRY_CLIENT_STRING = process.env.RESOURCE_TELEMETRY_C
 
 /** The launcher's application at Discord, by which players can show what they do. Empty: nobody is told. */
 export const DISCORD_APPLICATION_ID = process.env.DISCORD_APPLICATION_ID ?? ''
+
+/** Takes what users write to the maker. Without it, they are offered no form for that. */
+export const FEEDBACK_API = process.env.FEEDBACK_API ?? ''
+
+/** Where users meet. A place without an address is not shown. */
+export const COMMUNITIES = {
+  discord: process.env.COMMUNITY_DISCORD ?? '',
+  telegram: process.env.COMMUNITY_TELEGRAM ?? '',
+  reddit: process.env.COMMUNITY_REDDIT ?? '',
+}

@@ -1,4 +1,5 @@
 import type { LaunchRequest } from '../launch/LaunchRequest.ts'
+import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
 import type { NetworkExceptionCode } from './NetworkExceptionCode.ts'
 
 /** A failure that a page explains to the user: `type` selects the message, the other fields fill it. */
@@ -60,8 +61,8 @@ export type ImportSaveExceptions = { type: 'instanceImportIllegalSave'; path: st
 
 export type ModpackExceptions = { type: 'invalidModpack' | 'requireModpackAFile'; path: string }
 
-/** The misspelt name is what pages and older data know. */
-export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: string; destination: string }
+/** Why the game data cannot move. The misspelt name is what pages and older data know. */
+export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: DirectoryProblem | 'gameRuns'; destination: string }
 
 export type ParseExceptions = {
   type: 'parseResourceException'

@@ -14,7 +14,7 @@ export const SettingSchema = file(
     httpProxyEnabled: boolean(false),
     theme: textOf(['dark', 'light', 'system'], 'dark'),
     maxSockets: number(64),
-    replaceNatives: oneOf(['all', false, 'legacy-only'], 'legacy-only'),
+    replaceNatives: oneOf(['all', false, '', 'legacy-only'], 'legacy-only'),
     globalMinMemory: number(0),
     globalMaxMemory: number(0),
     globalAssignMemory: oneOf(['auto', false, true], false),

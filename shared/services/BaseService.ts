@@ -30,6 +30,13 @@ export interface Environment {
     /** Whether friends at Discord can be told what the user does. */
     discord: boolean
   }
+  /** What the maker of this build offers beside it. An empty address: nothing, and so no control for it. */
+  services: {
+    /** Takes what users write to the maker. */
+    feedback: string
+    /** Where users meet, by the name of the place. */
+    communities: Record<'discord' | 'telegram' | 'reddit', string>
+  }
 }
 
 /** What concerns the program as a whole: its settings, folders, updates and end. */
@@ -51,7 +58,7 @@ export interface BaseServiceMethods {
 
   /** What keeps a folder from holding the game data, or nothing. */
   validateDataDictionary(path: string): Promise<DirectoryProblem | undefined>
-  /** Starts the launcher again to move the game data. Fails with a `MigrationException` when the folder is not fit. */
+  /** Starts the launcher again to move the game data. Fails with a `MigrationException` when the folder is not fit, or a game runs. */
   migrate(options: { destination: string }): Promise<void>
 
   /** The connections of downloads, by origin. */

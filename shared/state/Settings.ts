@@ -12,7 +12,7 @@ export interface ApiSet {
 export type Theme = 'dark' | 'light' | 'system'
 export type UpdateStatus = 'none' | 'pending' | 'ready'
 /** Which game versions get native libraries for processors that they were not made for. */
-export type ReplaceNatives = 'all' | false | 'legacy-only'
+export type ReplaceNatives = 'all' | 'legacy-only' | '' | false
 
 /** How games start when their instance does not say otherwise. */
 export interface GlobalLaunchSettings {

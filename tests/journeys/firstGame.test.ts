@@ -16,7 +16,7 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
   try {
     await serveMinecraft(world, ['ready', 'hang'])
     await serveModLoaders(world)
-    await home.configure({ httpProxy: world.proxy, httpProxyEnabled: true })
+    await home.configure({ httpProxy: world.proxy, httpProxyEnabled: true, globalHideLauncher: false, globalShowLog: true })
     const launcher = await start({ world })
     const page = await launcher.page()
     for (const button of ['Next', 'Next', 'Start']) await press(page, button)

@@ -18,7 +18,7 @@ journey('an install of Forge that was killed is ended with one click, and so is 
   const world = await World.start()
   try {
     await serveForge(world, await serveMinecraft(world, ['ready', 'hang']))
-    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang', globalShowLog: true })
     const steps = home.path('steps')
     await mkdir(steps)
     await writeFile(join(steps, 'hold-patch'), '')

@@ -15,9 +15,6 @@ import { useGameProcesses } from './useGameProcesses.ts'
 export type InstanceLaunch = ReturnType<typeof useInstanceLaunch>
 export const kInstanceLaunch: InjectionKey<InstanceLaunch> = Symbol('InstanceLaunch')
 
-/** Until there is a page to choose it, the launcher stays open and shows what the game writes. */
-const CHOSEN_FOR_THE_USER = { globalHideLauncher: false, globalShowLog: true }
-
 interface InstalledVersion {
   versionId: Ref<string | undefined>
   serverVersionId: Ref<string | undefined>
@@ -60,7 +57,6 @@ export function useInstanceLaunch(
     const version = overrides?.version || (side === 'client' ? versionId : serverVersionId).value
     return generateLaunchOptionsWithGlobal({ ...instance.value, path }, user, version ?? '', {
       ...globalSettings,
-      ...CHOSEN_FOR_THE_USER,
       token: getKey(user, path),
       operationId,
       side,

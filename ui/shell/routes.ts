@@ -15,7 +15,7 @@ declare module 'vue-router' {
 
 /**
  * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * These come with their pages: below "/" also /base-setting, beside it /setting, /me and /multiplayer.
+ * These come with their pages: /me and /multiplayer.
  * "/" itself is no page: `useWayIn` leads on from there.
  */
 const routes: RouteRecordRaw[] = [
@@ -50,8 +50,14 @@ const routes: RouteRecordRaw[] = [
         },
         meta: { title: 'shaderPack.name', fillsWindow: true },
       },
+      {
+        path: 'base-setting',
+        components: { default: () => import('../instanceSettings/BaseSetting.vue'), actions: HomeActions },
+        meta: { title: 'baseSetting.title', fillsWindow: true },
+      },
     ],
   },
+  { path: '/setting', component: () => import('../settings/Setting.vue'), meta: { title: 'setting.name' } },
   {
     path: '/store',
     component: () => import('../store/Store.vue'),

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import type { InstanceSaveHeader, InstanceSaveMetadata } from '#shared/saves/Save'
-import { getMediaUrl } from '../../core/media/getMediaUrl.ts'
+import { getMediaUrl } from '#shared/util/getMediaUrl'
 import { getLinkTarget } from '../../files/links.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
-import { getMediaUrl } from '../../core/media/getMediaUrl.ts'
+import { getMediaUrl } from '#shared/util/getMediaUrl'
 
 /** `profile.json` */
 interface ModrinthProfile {

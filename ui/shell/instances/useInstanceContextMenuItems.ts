@@ -1,5 +1,6 @@
 import type { Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useRouter } from 'vue-router'
 import type { Instance } from '#shared/instances/Instance'
 import { BaseServiceKey, InstanceServiceKey } from '#shared/services/keys'
 import { useDialog } from '../dialogs/useDialog.ts'
@@ -17,6 +18,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { duplicateInstance } = useService(InstanceServiceKey)
   const { path: selected, select } = injection(kInstance)
   const { show: showDeleteDialog } = useDialog('delete-instance')
+  const router = useRouter()
   const { notify } = useNotifier()
   const describe = useLocaleError()
 
@@ -32,12 +34,17 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     }
   }
 
+  async function changeIcon(path: string) {
+    select(path)
+    await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
+  }
+
   return () => {
     if (!instance.value) return []
     const { name, path } = instance.value
-    // "Change Icon" comes with the settings page of an instance.
     return [
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
+      { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
     ]

@@ -1,3 +1,4 @@
+import { watchDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import type { Settings } from '#shared/state/Settings'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
@@ -7,6 +8,9 @@ import { kSettings } from './useSettingsState.ts'
 
 /** The settings that have a mutation of their own, such as `themeSet`. */
 type SettingName = { [Name in keyof Settings]: `${Name}Set` extends keyof Settings ? Name : never }[keyof Settings]
+
+/** In milliseconds. */
+const SAVE_DELAY = 1000
 
 /** The launcher's settings, ready to be bound to controls. */
 export function useSettings() {
@@ -21,24 +25,32 @@ export function useSettings() {
   const locale = setting('locale', '')
   const locales = computed(() => state.value?.locales ?? [])
 
-  // What is typed letter by letter is kept here and written when the page is left, and only if the user changed it.
+  // What is typed letter by letter is kept here and written a moment later, and only if the user changed it.
   const proxy = reactive({ host: '', port: '' })
   const maxSockets = ref<number | string>()
   const maxAPISockets = ref<number | string>()
-  watch(() => state.value?.httpProxy, (address) => Object.assign(proxy, parseProxy(address)), { immediate: true })
+  const getProxyAddress = () => (proxy.host || proxy.port ? `http://${proxy.host}:${proxy.port}` : '')
+  watch(
+    () => state.value?.httpProxy,
+    // What comes back half typed may make no address yet.
+    (address) => address === getProxyAddress() || Object.assign(proxy, parseProxy(address)),
+    { immediate: true },
+  )
   watch(() => state.value?.maxSockets, (count) => (maxSockets.value = count), { immediate: true })
   watch(() => state.value?.maxAPISockets, (count) => (maxAPISockets.value = count), { immediate: true })
 
-  onScopeDispose(() => {
+  function save() {
     const settings = state.value
     if (!settings) return
     const { host, port } = parseProxy(settings.httpProxy)
     if (proxy.host !== host || proxy.port !== port) {
-      settings.httpProxySet(proxy.host || proxy.port ? `http://${proxy.host}:${proxy.port}` : '')
+      settings.httpProxySet(getProxyAddress())
     }
     if (isNewCount(maxSockets.value, settings.maxSockets)) settings.maxSocketsSet(Number(maxSockets.value))
     if (isNewCount(maxAPISockets.value, settings.maxAPISockets)) settings.maxAPISocketsSet(Number(maxAPISockets.value))
-  })
+  }
+  watchDebounced([proxy, maxSockets, maxAPISockets], save, { debounce: SAVE_DELAY })
+  onScopeDispose(save)
 
   return {
     selectedLocale: computed({

@@ -1,0 +1,24 @@
+import { computed, reactive, shallowReactive, toRaw } from 'vue'
+import type { GlobalLaunchSettings } from '#shared/state/Settings'
+import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
+import type { LaunchSetting } from './launch/LaunchSetting.ts'
+
+/** How games start when their instance does not say otherwise, each ready for its control. A change is saved at once. */
+export function useGlobalLaunchSettings() {
+  const { setGlobalSettings, ...stored } = useGlobalSettings()
+  const names = Object.keys(stored) as (keyof GlobalLaunchSettings)[]
+
+  /** All are written together, so it must be known which ones are newer here. */
+  const changes = shallowReactive<Partial<GlobalLaunchSettings>>({})
+  function change(change: Partial<GlobalLaunchSettings>) {
+    Object.assign(changes, change)
+    const all = Object.fromEntries(names.map((name) => [name, toRaw(stored[name].value)])) as unknown as GlobalLaunchSettings
+    setGlobalSettings({ ...all, ...changes })
+  }
+
+  const createSetting = (name: keyof GlobalLaunchSettings) =>
+    reactive({ value: computed(() => changes[name] ?? stored[name].value), set: (value: unknown) => change({ [name]: value }) })
+  return Object.fromEntries(names.map((name) => [name, createSetting(name)])) as {
+    [Name in keyof GlobalLaunchSettings]: LaunchSetting<GlobalLaunchSettings[Name]>
+  }
+}
