@@ -1,4 +1,5 @@
 import type { LauncherAppManifest } from '../apps/LauncherAppManifest.ts'
+import type { PeerConnector, PeerServiceEvents } from '../services/PeerService.ts'
 import type { ServiceKey } from '../services/ServiceKey.ts'
 import type { SetupPreset, MigrationProgress } from '../setup/gameDataFolder.ts'
 import type { TaskBatch, TaskPayload } from '../tasks/taskPayloads.ts'
@@ -111,6 +112,9 @@ export interface Migration {
   on(event: 'progress' | 'error', listener: (progress: MigrationProgress) => void): void
 }
 
+/** The connections to other players. Every call is passed on to the `PeerService`, and its events come back. */
+export interface Multiplayer extends PeerConnector, Listenable<PeerServiceEvents> {}
+
 declare global {
   interface Window {
     windowController: WindowController
@@ -124,6 +128,8 @@ declare global {
     appsHost: AppsHost
     /** Only in the window that shows the game's log. */
     gameMonitor: GameMonitor
+    /** Only in the window that connects players. */
+    multiplayer: Multiplayer
     /** Only in the migration window. */
     migration: Migration
   }

@@ -1,3 +1,4 @@
+import type { GameProfileTextures } from '../accounts/UserProfile.ts'
 import type { InstanceManifest } from '../instances/InstanceManifest.ts'
 
 /** A server that helps two players find a way to each other, as browsers describe it. */
@@ -23,10 +24,13 @@ export interface NatDeviceInfo {
   manufacturerURL: string
 }
 
+/** What a peer tells of its player. */
 export interface PeerUserInfo {
   id: string
   name: string
+  /** The address of the skin; empty for none. */
   avatar: string
+  textures: GameProfileTextures
 }
 
 /** The connection to one other player. The three states have the values of the WebRTC standard. */
@@ -37,6 +41,7 @@ export interface PeerConnection {
   userInfo: PeerUserInfo
   /** The instance that the peer shares. */
   sharing?: InstanceManifest
+  /** Stands for the other launcher, in this connection and in later ones; the host of its "peer:" addresses. */
   remoteId?: string
   iceServer?: IceServer
   triedIceServers: IceServer[]
