@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import './kit/look.css'
 import { uiKit } from './kit/uiKit.ts'
+import { showFirstLanguage } from './messages/firstLanguage.ts'
 import { pageMessages } from './messages/pageMessages.ts'
 import { keepContentInPlace } from './shell/drop/keepContentInPlace.ts'
 import MainWindow from './shell/MainWindow.vue'
@@ -17,4 +18,4 @@ app.component('TextComponent', TextComponent)
 const router = createMainRouter()
 app.use(uiKit).use(pageMessages).use(router)
 // The window shows all of itself at once, and not its frame first.
-void router.isReady().finally(() => app.mount('#app'))
+void Promise.allSettled([router.isReady(), showFirstLanguage()]).then(() => app.mount('#app'))

@@ -45,6 +45,7 @@ class TestHost extends EventEmitter {
   whenReady = async () => {}
   createTray = async () => undefined
   getDisplays = async () => []
+  getLocale = () => 'de'
   getWindows = () => this.all.filter((window) => window.isOpen)
 
   constructor(readonly app: EventEmitter) {
@@ -99,7 +100,7 @@ test('the next main page, and only that, hears of a finished move', async () => 
   expect(quit).not.toHaveBeenCalled()
   expect(host.all.map(({ options }) => options.url.split('/').at(-1))).toEqual([
     'migration.html?locale=en',
-    'index.html?bootstrap=true&from=%2Fa+b&to=%2Fc',
+    'index.html?bootstrap=true&locale=de&from=%2Fa+b&to=%2Fc',
     'index.html',
   ])
 })

@@ -135,7 +135,11 @@ export class LauncherAppController implements Windows {
     const geometry = await tracker.getConfig()
 
     const url = new URL(manifest.url)
-    if (isBootstrap) url.searchParams.append('bootstrap', 'true')
+    if (isBootstrap) {
+      url.searchParams.append('bootstrap', 'true')
+      // The language of the browser that shows the window may be another.
+      url.searchParams.append('locale', this.app.host.getLocale())
+    }
     for (const [name, folder] of Object.entries(this.migrated ?? {})) url.searchParams.append(name, folder)
     this.migrated = undefined
 

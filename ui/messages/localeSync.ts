@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { uiKit } from '../kit/uiKit.ts'
+import { keepLanguage } from './firstLanguage.ts'
 import { pageMessages, showLanguage } from './pageMessages.ts'
 
 /** The component kit has texts of its own in a few languages. */
@@ -25,6 +26,7 @@ export function useLocaleSync(getLocale: () => string | undefined) {
     pageMessages.global.locale,
     (language) => {
       uiKit.locale.current.value = KIT_LANGUAGES[language] ?? 'en'
+      keepLanguage(language)
       document.documentElement.lang = language // Chinese and Japanese write the same character differently.
     },
     { immediate: true },
