@@ -15,11 +15,12 @@ export function followGames(controller: LauncherAppController, launchService: La
     controller.parking = (await launchService.getProcesses()).length > 0
   }
 
-  launchService.on('minecraft-window-ready', ({ hideLauncher }) => {
+  launchService.on('minecraft-window-ready', ({ hideLauncher, side }) => {
     const { mainWin } = controller
     if (!mainWin || !(mainWin.isVisible() || mainWin.isMinimized())) return
     mainWin.send('minecraft-window-ready')
-    if (hideLauncher) void mainWin.hide()
+    // A server has no window to make room for, and the launcher's is needed to stop it.
+    if (hideLauncher && side !== 'server') void mainWin.hide()
   })
 
   launchService.on('minecraft-start', async ({ showLog }) => {

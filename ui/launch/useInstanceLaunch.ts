@@ -38,8 +38,9 @@ export function useInstanceLaunch(
 
   const getKey = (user: UserProfile, path: string) => `${user.id}@${path}`
   const key = computed(() => getKey(userProfile.value, instance.value.path))
-  const gameProcesses = computed(() => processes.value.filter(({ options }) => options.gameDirectory === instance.value.path))
-  const count = (side: LaunchSide) => computed(() => gameProcesses.value.filter((game) => game.side === side).length)
+  const listGames = (side: LaunchSide, path: string) =>
+    processes.value.filter((game) => game.side === side && game.options.gameDirectory === path)
+  const gameProcesses = computed(() => listGames('client', instance.value.path))
   const error = shallowRef<unknown>()
 
   /**
@@ -80,7 +81,8 @@ export function useInstanceLaunch(
         console.error(failure)
         // Nobody waits for the game any more.
         if (launch.isCancelled) return
-        error.value = failure
+        // The dialog that starts servers tells it itself.
+        if (side === 'client') error.value = failure
         throw failure
       }
     })
@@ -111,21 +113,22 @@ export function useInstanceLaunch(
     await refresh()
   }
 
-  async function kill(side: LaunchSide = 'client') {
-    for (const game of gameProcesses.value.filter((game) => game.side === side)) await endGame(game.pid)
+  async function kill(side: LaunchSide = 'client', path = instance.value.path) {
+    for (const game of listGames(side, path)) await endGame(game.pid)
   }
 
   return {
     launch,
     kill,
     generateLaunchOptions,
+    /** The clients that run. */
     gameProcesses,
-    /** How many clients run. */
-    count: count('client'),
-    serverCount: count('server'),
+    count: computed(() => gameProcesses.value.length),
+    /** Whether an instance runs as a server. */
+    isServing: (path: string) => listGames('server', path).length > 0,
     /** Whether a client of any instance runs. */
     isAnyPlayed: computed(() => processes.value.some(({ side }) => side === 'client')),
-    /** Whether every game that runs shows its window. */
+    /** Whether every client that runs shows its window. */
     windowReady: computed(() => gameProcesses.value.every(({ ready }) => ready)),
     /** Whether any instance is being launched. */
     launching: computed(launches.hasAny),

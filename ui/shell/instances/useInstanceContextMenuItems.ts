@@ -2,7 +2,9 @@ import type { Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import type { Instance } from '#shared/instances/Instance'
+import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { BaseServiceKey, InstanceServiceKey } from '#shared/services/keys'
+import { kInstanceLaunch } from '../../launch/useInstanceLaunch.ts'
 import { useDialog } from '../dialogs/useDialog.ts'
 import { injection } from '../injection.ts'
 import type { ContextMenuItem } from '../menus/useContextMenu.ts'
@@ -17,7 +19,11 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { showItemInDirectory } = useService(BaseServiceKey)
   const { duplicateInstance } = useService(InstanceServiceKey)
   const { path: selected, select } = injection(kInstance)
+  const { isServing, kill } = injection(kInstanceLaunch)
   const { show: showDeleteDialog } = useDialog('delete-instance')
+  const { show: showExport } = useDialog('export')
+  const { show: showServerExport } = useDialog('export-server')
+  const { show: showServerLaunch } = useDialog('launch-server')
   const router = useRouter()
   const { notify } = useNotifier()
   const describe = useLocaleError()
@@ -41,12 +47,31 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
 
   return () => {
     if (!instance.value) return []
-    const { name, path } = instance.value
+    const { name, path, upstream } = instance.value
+    const storePage = upstream && getStorePage(upstream)
+    /** These dialogs are about the selected instance. */
+    const selectAnd = (show: () => void) => () => {
+      select(path)
+      show()
+    }
     return [
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
+      ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void router.push(storePage) }] : []),
+      { text: t('modpack.export'), icon: 'archive', onClick: selectAnd(showExport) },
+      { text: t('server.export'), icon: 'dns', onClick: selectAnd(showServerExport) },
+      isServing(path)
+        ? { text: t('launch.killServer'), icon: 'stop', onClick: () => void kill('server', path) }
+        : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: selectAnd(showServerLaunch) },
     ]
   }
+}
+
+/** Where the other versions of a modpack are. */
+function getStorePage(upstream: InstanceUpstream): string | undefined {
+  if (upstream.type === 'modrinth-modpack') return `/store/modrinth/${upstream.projectId}`
+  if (upstream.type === 'curseforge-modpack') return `/store/curseforge/${upstream.modId}`
+  return upstream.type === 'ftb-modpack' ? `/store/ftb/${upstream.id}` : undefined
 }

@@ -1,0 +1,28 @@
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
+
+/** In which formats a modpack is written. Without any, it is a plain archive. */
+export interface ModpackFormats {
+  emitModrinth: boolean
+  /** Only name hosts from which Modrinth lets modpacks download. */
+  emitModrinthStrict: boolean
+  emitCurseforge: boolean
+  emitMcbbs: boolean
+}
+
+/** Whether the modpack only names the file, so that its players download it. All else is carried. */
+export function isReferenced({ downloads = [], curseforge }: InstanceFile, formats: ModpackFormats): boolean {
+  if (formats.emitCurseforge || formats.emitMcbbs) return !!curseforge
+  return formats.emitModrinth && downloads.some((address) => isAllowInModrinthModpack(address, formats.emitModrinthStrict))
+}
+
+/** What belongs to the game itself, and not to the one who has played it. */
+export const isUsuallyExported = ({ path }: InstanceFile) =>
+  /^(resourcepacks|mods|config|scripts|shaderpacks|options\.txt|optionsof\.txt|servers\.dat)/.test(path) && !path.endsWith('.disabled')
+
+/** The version after this one, such as "1.2.4" after "1.2.3". */
+export function getNextVersion(version: string): string {
+  const [, start, patch, prerelease] = /^(\d+\.\d+\.)(\d+)(-.+)?$/.exec(version.trim()) ?? []
+  if (!start) return '0.0.1'
+  return start + (Number(patch) + (prerelease ? 0 : 1))
+}

@@ -1,0 +1,24 @@
+import { InstallServiceKey } from '#shared/services/keys'
+import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
+import { kInstanceVersion } from '../instance/useInstanceVersion.ts'
+import { injection } from '../shell/injection.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
+import { useService } from '../shell/services/useService.ts'
+
+/** Provides the server that fits the selected instance. */
+export function useInstanceServerInstall() {
+  const { installMinecraftJar, installDependencies } = useService(InstallServiceKey)
+  const { runtime } = injection(kInstance)
+  const { serverVersionId } = injection(kInstanceVersion)
+  const { installServer } = injection(kInstanceVersionInstall)
+
+  /** Answers with the id of the server's version. What is there already is only checked. */
+  async function install(): Promise<string> {
+    const wanted = { ...runtime.value }
+    const id = serverVersionId.value ?? (await installServer(wanted))
+    await installMinecraftJar(wanted.minecraft, 'server')
+    await installDependencies(id, 'server')
+    return id
+  }
+  return { install }
+}

@@ -1,0 +1,36 @@
+import { computed, type Ref } from 'vue'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { modrinthClient } from '../market/clients.ts'
+import { getModSide, type ModSide } from '../mods/getModSide.ts'
+import type { ModFile } from '../mods/ModFile.ts'
+import { useAnswer } from '../shell/useAnswer.ts'
+
+/** Who needs each mod. Modrinth knows it better than the mods themselves. */
+export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>, isNeeded: Ref<boolean>) {
+  const loader = computed(() => {
+    const { forge, fabricLoader, quiltLoader, neoForged } = runtime.value
+    return Object.entries({ forge, fabric: fabricLoader, quilt: quiltLoader, neoforge: neoForged }).find(([, version]) => version)?.[0]
+  })
+  const hashes = computed(() => (isNeeded.value && loader.value ? mods.value.map(({ hash }) => hash) : []))
+  const { answer } = useAnswer(
+    () => hashes.value.join(),
+    (signal) => fetchSides(mods.value.filter(({ hash }) => hashes.value.includes(hash)), signal),
+  )
+  return (mod: ModFile): ModSide => (loader.value ? answer.value?.get(mod.hash) || getModSide(mod, loader.value) : '')
+}
+
+/** By the digests of the mods. */
+async function fetchSides(mods: ModFile[], signal: AbortSignal): Promise<Map<string, ModSide>> {
+  const unknown = mods.filter(({ modrinth }) => !modrinth).map(({ hash }) => hash)
+  const versions = unknown.length ? await modrinthClient.getProjectVersionsByHash(unknown, 'sha1', signal) : {}
+  const ids = new Map(mods.map(({ hash, modrinth }) => [hash, modrinth?.projectId ?? versions[hash]?.project_id]))
+  const known = [...new Set(ids.values())].filter((id) => id !== undefined)
+  const projects = known.length ? await modrinthClient.getProjects(known, signal) : []
+  const sides = new Map(projects.map((project) => [project.id, getSide(project)]))
+  return new Map([...ids].map(([hash, id]) => [hash, sides.get(id ?? '') ?? '']))
+}
+
+function getSide({ client_side: client, server_side: server }: { client_side: string; server_side: string }): ModSide {
+  if (client === 'unsupported') return 'SERVER'
+  return server === 'unsupported' ? 'CLIENT' : 'BOTH'
+}
