@@ -27,7 +27,7 @@ const routes: RouteRecordRaw[] = [
       {
         path: 'mods',
         components: { default: () => import('../mods/Mod.vue'), actions: () => import('../mods/ModActions.vue') },
-        meta: { fillsWindow: true },
+        meta: { title: 'mod.name', fillsWindow: true },
       },
       {
         path: 'save',
