@@ -47,7 +47,7 @@ const EXCEPTIONS: Record<string, Record<string, Exception>> = {
   hu: { 'diagnosis.instanceFiles.description': { names: [] } },
   'it-IT': { 'java.systemMemory': { names: [] } },
   lolcat: { 'java.systemMemory': { names: [] } },
-  'ja-JP': { ...counted, 'exception.http': { names: ['url'] } },
+  'ja-JP': { ...counted, 'exception.http': { names: ['statusCode', 'url'] } },
   kz: { 'diagnosis.missingLibraries.name': { cases: [1, 2, 3, 4] } },
   'pt-BR': forAll(['task.compatible', 'task.incompatible'], { names: [] }),
   ru: { 'shaderPack.name': { cases: [2] }, 'shaderPack.showFile': { names: ['file'] } },
