@@ -1,7 +1,8 @@
 import { AUTHORITY_DEV, AUTHORITY_MICROSOFT, AUTHORITY_MOJANG } from '#shared/accounts/authorities'
 import { normalizeUserId } from '#shared/accounts/normalizeUserId'
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import { ELYBY_ACCOUNTS, LITTLESKIN_ACCOUNTS } from '../network/services.ts'
+import { ELYBY_ACCOUNTS } from '#shared/network/services'
+import { LITTLESKIN_ACCOUNTS } from '../network/services.ts'
 import type { UserTokenStorage } from './keys.ts'
 
 /** An account as some version of the launcher wrote it, or what has become of it. */

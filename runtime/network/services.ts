@@ -70,11 +70,10 @@ export const FILE_STORAGE_MIRRORS: string[] = []
 /** The Java agent by which the game asks other authentication servers than the official one. */
 export const AUTHLIB_INJECTOR = 'https://authlib-injector.yushi.moe'
 
-/** Two authentication servers that the oldest account files name by their host alone. */
+/** An authentication server that the oldest account files name by its host alone. */
 export const LITTLESKIN_ACCOUNTS = 'https://littleskin.cn/api/yggdrasil'
-export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
 
-/** Where the second of them has its builds of the game's library for accounts. */
+/** Where Ely.by has its builds of the game's library for accounts. */
 export const ELYBY_SITE = 'https://ely.by'
 
 /** Where the maker keeps a newer list of these builds. None: nobody is asked, and the built-in list holds. */

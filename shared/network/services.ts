@@ -25,6 +25,9 @@ export const OPTIFINE = 'https://optifine.net'
 /** The modpacks of Feed The Beast. */
 export const FTB_MODPACKS = ['https://api.feed-the-beast.com/v1/modpacks', 'https://api.modpacks.ch']
 
+/** The authentication server of Ely.by. */
+export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
+
 /** Takes what users tell the makers of the launcher. Empty: there is nobody to send it to. */
 export const FEEDBACK_API = ''
 

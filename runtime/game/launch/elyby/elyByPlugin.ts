@@ -1,6 +1,6 @@
+import { ELYBY_ACCOUNTS } from '#shared/network/services'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
-import { ELYBY_ACCOUNTS } from '../../../network/services.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { LaunchService } from '../LaunchService.ts'
 import { ElyByService } from './ElyByService.ts'
