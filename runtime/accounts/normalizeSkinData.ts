@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { fetchPicture } from '../core/media/fetchPicture.ts'
 import { getMediaUrl } from '#shared/util/getMediaUrl'
+import { fetchPicture } from '../core/media/fetchPicture.ts'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 
 /**

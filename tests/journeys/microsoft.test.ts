@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fetch, ProxyAgent } from 'undici'
 import { expect } from 'vitest'
@@ -81,6 +81,41 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     const logs = join(home.data, 'logs')
     const files = [join(home.data, 'user.json'), ...(await readdir(logs)).map((name) => join(logs, name))]
     for (const file of files) expect(await readFile(file, 'utf8'), file).not.toMatch(/secret-|\.secret/)
+  } finally {
+    await world.close()
+  }
+})
+
+journey('a player signs in with a code, and changes skin and cape', async ({ home, start }) => {
+  const world = await World.start()
+  const account = serveMicrosoft(world)
+  await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true })
+  try {
+    const env = { MICROSOFT_CLIENT_ID: 'launcher-id', BROWSER_ARGUMENTS: '--enable-unsafe-swiftshader' }
+    const launcher = await start({ world, env })
+    await launcher.click('Log in')
+    await launcher.fill('Microsoft Account', account.username)
+    await launcher.click('Sign in with a device code')
+    await launcher.see('ABCD1234')
+    account.hasEnteredCode = true
+    await launcher.see('Slim Arms')
+
+    const page = await launcher.page()
+    // Once something is drawn: a canvas is flat for whoever asks it first.
+    await page.waitForFunction(() => document.querySelector('canvas')!.width !== 300)
+    expect(await page.evaluate(() => document.querySelector('canvas')!.getContext('2d'))).toBeNull()
+
+    const skin = home.path('my skin.png')
+    await copyFile(join(import.meta.dirname, '../../ui/assets/steve_skin.png'), skin)
+    await launcher.drop(skin)
+    await launcher.click('Change Cape')
+    await launcher.click('Migrator')
+    await launcher.click('Upload Skin')
+    await expect.poll(() => account.profile.skins[0]!.variant).toBe('CLASSIC')
+    expect(account.profile.capes.map(({ state }) => state)).toEqual(['ACTIVE', 'INACTIVE'])
+    expect(await launcher.quit()).toBe(0)
+    const [user] = Object.values<any>((await home.readJson('user.json')).users)
+    expect(user.profiles[user.selectedProfile].textures.SKIN.url).toBe(account.profile.skins[0]!.url)
   } finally {
     await world.close()
   }

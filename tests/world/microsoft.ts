@@ -1,4 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { crc32, deflateSync } from 'node:zlib'
 import { json, type WorldAnswer } from './answer.ts'
 import type { World, WorldRequest } from './World.ts'
 
@@ -6,6 +9,8 @@ const ISSUER = 'https://login.microsoftonline.com/9188040d-6c67-4c5b-b112-36a304
 const GAME = 'rp://api.minecraftservices.com/'
 const XBOX = 'http://xboxlive.com'
 const SCOPES = ['XboxLive.signin', 'XboxLive.offline_access', 'openid', 'profile', 'offline_access']
+
+const SKIN = readFileSync(join(import.meta.dirname, '../../ui/assets/steve_skin.png'))
 
 /** What a browser brought back with a code must have been asked for. */
 interface Grant {
@@ -26,8 +31,8 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
     profile: {
       id: digest(name),
       name,
-      skins: [skinOf(picture('first skin'), 'slim')],
-      capes: ['Migrator', 'Vanilla'].map((alias) => ({ id: randomUUID(), state: 'INACTIVE', url: picture(alias), alias })),
+      skins: [skinOf(picture(SKIN), 'slim')],
+      capes: Object.entries({ Migrator: [200, 60, 50], Vanilla: [60, 110, 200] } as const).map(([alias, colour]) => ({ id: randomUUID(), state: 'INACTIVE', url: picture(createCape(...colour)), alias })),
     },
     /** Whether the player has entered the code that the launcher shows. */
     hasEnteredCode: false,
@@ -173,5 +178,22 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
 /** Every secret in the answers above holds this word, so that tests can look for them where none may be. */
 const createWebToken = (claims: object) =>
   [{ alg: 'RS256' }, claims].map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.') + '.secret'
+
+/** A picture of the size of a cape, in one colour. */
+function createCape(red: number, green: number, blue: number): Buffer {
+  const [width, height] = [64, 32]
+  const chunk = (type: string, data: Buffer) => {
+    const named = Buffer.concat([Buffer.from(type), data])
+    const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)]
+    length.writeUInt32BE(data.length)
+    checksum.writeUInt32BE(crc32(named))
+    return Buffer.concat([length, named, checksum])
+  }
+  const header = Buffer.from([0, 0, 0, width, 0, 0, 0, height, 8, 2, 0, 0, 0])
+  const row = Buffer.concat([Buffer.alloc(1), Buffer.alloc(width * 3, Buffer.from([red, green, blue]))])
+  const rows = deflateSync(Buffer.concat(Array(height).fill(row)))
+  const signature = Buffer.from('89504e470d0a1a0a', 'hex')
+  return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', rows), chunk('IEND', Buffer.alloc(0))])
+}
 
 const digest = (text: string) => createHash('md5').update(text).digest('hex')
