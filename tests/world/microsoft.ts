@@ -32,7 +32,7 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
       id: digest(name),
       name,
       skins: [skinOf(picture(SKIN), 'slim')],
-      capes: Object.entries({ Migrator: [200, 60, 50], Vanilla: [60, 110, 200] } as const).map(([alias, colour]) => ({ id: randomUUID(), state: 'INACTIVE', url: picture(createCape(...colour)), alias })),
+      capes: Object.entries({ Migrator: [200, 60, 50], Vanilla: [60, 110, 200] }).map(([alias, colour]) => ({ id: randomUUID(), state: 'INACTIVE', url: picture(createCape(colour)), alias })),
     },
     /** Whether the player has entered the code that the launcher shows. */
     hasEnteredCode: false,
@@ -180,7 +180,7 @@ const createWebToken = (claims: object) =>
   [{ alg: 'RS256' }, claims].map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.') + '.secret'
 
 /** A picture of the size of a cape, in one colour. */
-function createCape(red: number, green: number, blue: number): Buffer {
+function createCape(colour: number[]): Buffer {
   const [width, height] = [64, 32]
   const chunk = (type: string, data: Buffer) => {
     const named = Buffer.concat([Buffer.from(type), data])
@@ -190,7 +190,7 @@ function createCape(red: number, green: number, blue: number): Buffer {
     return Buffer.concat([length, named, checksum])
   }
   const header = Buffer.from([0, 0, 0, width, 0, 0, 0, height, 8, 2, 0, 0, 0])
-  const row = Buffer.concat([Buffer.alloc(1), Buffer.alloc(width * 3, Buffer.from([red, green, blue]))])
+  const row = Buffer.concat([Buffer.alloc(1), Buffer.alloc(width * 3, Buffer.from(colour))])
   const rows = deflateSync(Buffer.concat(Array(height).fill(row)))
   const signature = Buffer.from('89504e470d0a1a0a', 'hex')
   return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', rows), chunk('IEND', Buffer.alloc(0))])
