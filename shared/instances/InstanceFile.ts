@@ -21,6 +21,11 @@ export interface InstanceLock {
   files: InstanceFile[]
   /** When that install completed. */
   mtime: number
+  /**
+   * The paths that it left as they were, because the player wanted so. They are older than the install, so their time does
+   * not tell whether the player has changed them.
+   */
+  untouched?: string[]
 }
 
 /** `.install-profile` and `.install-profile-market`: an install that has not completed, so that it can go on later. */

@@ -89,7 +89,7 @@ const instanceFile = record(
 const lock = { version: number(1), upstream, files: list(instanceFile), mtime: number() }
 
 /** `instance-lock.json`: the files of the last completed install. */
-export const InstanceLockSchema = file(lock)
+export const InstanceLockSchema = file(lock, { untouched: list(text()) })
 
 /** `.install-profile` and `.install-profile-market`: an install that has not completed. */
 export const InstanceInstallLockSchema = file(
@@ -99,5 +99,5 @@ export const InstanceInstallLockSchema = file(
     backup: text(),
     workspace: text(),
   },
-  { oldFiles: list(instanceFile) },
+  { oldFiles: list(instanceFile), untouched: list(text()) },
 )

@@ -9,12 +9,22 @@ export type InstallInstanceFilesOptions = {
   files: InstanceFile[]
   /** Names the operation to those who look for its task. */
   id?: string
-} & ({ /** Where the files come from. */ upstream: InstanceUpstream } | { /** What the instance had before. */ oldFiles: InstanceFile[] })
+} & (
+  | {
+      /** Where the files come from. */
+      upstream: InstanceUpstream
+      /** The paths that stay as they are, whatever the new version has there. */
+      untouched?: string[]
+    }
+  | { /** What the instance had before. */ oldFiles: InstanceFile[] }
+)
 
 /** What an installation does with one file. "backup-" keeps a copy of what the user has changed. */
 export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
+  /** The player has changed or removed the file, and the new version has it as the old one had: nothing speaks for a change. */
+  isPlayersChoice?: boolean
 }
 
 /** Why an installation cannot go on. */

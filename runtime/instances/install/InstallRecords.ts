@@ -19,7 +19,7 @@ const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
 const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
-export type InstallPlan = Pick<InstanceInstallLock, 'files' | 'upstream' | 'oldFiles'>
+export type InstallPlan = Pick<InstanceInstallLock, 'files' | 'upstream' | 'oldFiles' | 'untouched'>
 
 /** What the folder of an instance says of its installations: the last one that completed, and those that have not. */
 export class InstallRecords {
@@ -74,9 +74,12 @@ export class InstallRecords {
 
   /** Notes that all files of an installation are in their places. */
   async complete(profile: InstanceInstallLock): Promise<void> {
-    const { files, upstream, oldFiles } = profile
+    const { files, upstream, oldFiles, untouched = [] } = profile
     if (!oldFiles) {
-      await getLockFile().write(join(this.instancePath, 'instance-lock.json'), { version: 1, files, upstream, mtime: Date.now() })
+      // What was left alone still came from the version before.
+      const left = untouched.length > 0 ? ((await this.readLock())?.files ?? []).filter(({ path }) => untouched.includes(path)) : []
+      const lock = { version: 1, files: [...files, ...left], upstream, mtime: Date.now(), untouched: left.map(({ path }) => path) }
+      await getLockFile().write(join(this.instancePath, 'instance-lock.json'), lock)
     }
     await this.discard(profile)
   }

@@ -119,6 +119,21 @@ test('a modpack is installed from wherever its files are, and its next version l
   expect(getLeftovers()).toEqual([])
 })
 
+test('an update leaves alone what the player wants to keep, and the next one still knows whose it is', async () => {
+  const { path, service, read, getLock } = await start()
+  const version = (number: number) => ['options.txt', 'mods/a.jar', 'mods/b.jar'].map((name) => offer(name, `${name} ${number}`))
+  await service.installInstanceFiles({ path, files: version(1), upstream: pack('1') })
+  writeFileSync(join(path, 'options.txt'), 'mine')
+  const untouched = ['options.txt', 'mods/b.jar']
+  await service.installInstanceFiles({ path, files: version(2).slice(0, 2), upstream: pack('2'), untouched })
+  expect(read()).toEqual({ 'options.txt': 'mine', 'mods/a.jar': 'mods/a.jar 2', 'mods/b.jar': 'mods/b.jar 1' })
+  expect(getLock()).toMatchObject({ upstream: pack('2'), untouched })
+
+  const updates = await service.previewInstanceFiles({ path, files: version(3).slice(0, 2), upstream: pack('3') })
+  const expected = { 'options.txt': 'backup-add', 'mods/a.jar': 'add', 'mods/b.jar': 'remove' }
+  expect(Object.fromEntries(updates.map(({ file, operation }) => [file.path, operation]))).toEqual(expected)
+})
+
 test('an installation that fails changes nothing, and goes on with what it has', async () => {
   const { path, service, read, getLeftovers } = await start({ 'mods/a.jar': 'old', config: 'a file, not a folder' })
   const [good, bad, blocked] = [offer('mods/a.jar', 'new'), offer('mods/b.jar', 'right'), offer('config/c', 'c')]

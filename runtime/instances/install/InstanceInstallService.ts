@@ -128,7 +128,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       'installInstance',
       async function () {
         const startTime = Date.now()
-        const updates = await finder.compare(path, profile.files, installed)
+        const updates = await finder.compare(path, profile.files, installed, profile.untouched)
         logger.log(`Instance install delta: ${updates.length} files`)
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
         const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
@@ -181,7 +181,10 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 /** Files from a market come without an upstream: they may be added to any instance. */
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
   const { files } = options
-  if ('upstream' in options) return { files, upstream: options.upstream }
+  if ('upstream' in options) {
+    const { upstream, untouched = [] } = options
+    return { files: files.filter((file) => !untouched.includes(file.path)), upstream, untouched }
+  }
   return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles ?? [] }
 }
 

@@ -15,6 +15,8 @@ interface InstalledFiles {
   files: InstanceFile[]
   /** When they were installed, if that is known. */
   mtime?: number
+  /** The paths that the installation left alone. */
+  untouched?: string[]
 }
 
 /** Decides what an installation changes in an instance. */
@@ -29,9 +31,10 @@ export class UpdateFinder {
     return this.compare(path, plan.files, await this.findInstalled(path, plan))
   }
 
-  async compare(path: string, files: InstanceFile[], installed: InstalledFiles): Promise<InstanceFileUpdate[]> {
-    const updates = await computeFileUpdates(path, installed.files, files, installed.mtime, this.#probes)
-    return updates.filter(({ file }) => isInstallable(path, file.path))
+  /** @param untouched the paths that shall stay as they are */
+  async compare(path: string, files: InstanceFile[], installed: InstalledFiles, untouched: string[] = []): Promise<InstanceFileUpdate[]> {
+    const updates = await computeFileUpdates(path, installed.files, files, installed.mtime, this.#probes, installed.untouched)
+    return updates.filter(({ file }) => isInstallable(path, file.path) && !untouched.includes(file.path))
   }
 
   /** What was installed before. Fails when it came from elsewhere. */

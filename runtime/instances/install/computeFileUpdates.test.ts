@@ -46,6 +46,22 @@ test.each<[oldFile: Facts | undefined, newFile: Facts | undefined, written: numb
   expect(statSync(join(root, 'mods/a.jar')).size).toBe(4)
 })
 
+test('what the player has changed or removed is theirs, as long as the new version leaves it as it was', async () => {
+  const root = createTestFolder()
+  writeFiles(root, { 'options.txt': 'mine', 'config/a.txt': 'mine' })
+  const list = (digest: string) => ['options.txt', 'config/a.txt', 'mods/off.jar'].map((path) => ({ path, hashes: { sha1: path === 'config/a.txt' ? digest : 'same' } }))
+  const compare = (untouched?: string[]) =>
+    computeFileUpdates(root, list('old'), list('new'), untouched ? Date.now() + 10_000 : 0, { getSha1: async () => 'mine', getCrc32: async () => 7 }, untouched)
+  const expected = [
+    { file: list('new')[0], operation: 'backup-add', isPlayersChoice: true },
+    { file: list('new')[1], operation: 'backup-add' },
+    { file: list('new')[2], operation: 'add', isPlayersChoice: true },
+  ]
+  expect(await compare()).toEqual(expected)
+  // Left alone by the last update, they are older than it.
+  expect(await compare(['options.txt', 'config/a.txt'])).toEqual(expected)
+})
+
 test('a missing file is added when it should be there', async () => {
   const [a, b] = ['a', 'b'].map((path): InstanceFile => ({ path, hashes: {} }))
   const probes = { getSha1: vi.fn(), getCrc32: vi.fn() }

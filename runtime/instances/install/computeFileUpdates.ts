@@ -18,6 +18,7 @@ const FILES_AT_ONCE = 16
  * Compares what an instance should have with what is there, and says what to do with each file.
  * @param oldFiles what the last installation put there
  * @param oldInstallTime when it ended; what was written later belongs to the player
+ * @param untouched paths that it left alone: only their digests tell whether the player has changed them
  */
 export async function computeFileUpdates(
   instancePath: string,
@@ -25,6 +26,7 @@ export async function computeFileUpdates(
   newFiles: InstanceFile[],
   oldInstallTime: number | undefined,
   probes: FileProbes,
+  untouched: string[] = [],
 ): Promise<InstanceFileUpdate[]> {
   const oldByPath = new Map(oldFiles.map((file) => [file.path, file]))
   const newByPath = new Map(newFiles.map((file) => [file.path, file]))
@@ -33,18 +35,26 @@ export async function computeFileUpdates(
     limit(async (): Promise<InstanceFileUpdate[]> => {
       const [oldFile, newFile] = [oldByPath.get(path), newByPath.get(path)]
       const current = await getFile(join(instancePath, path))
-      if (!current) return newFile ? [{ file: newFile, operation: 'add' }] : []
+      const isPlayersChoice = oldFile && newFile && isSameFile(oldFile, newFile) ? { isPlayersChoice: true } : {}
+      if (!current) return newFile ? [{ file: newFile, operation: 'add', ...isPlayersChoice }] : []
 
       const digests = rememberDigests(instancePath, current, probes)
-      const isChanged = oldInstallTime === undefined ? await differsFromOld(current, oldFile, digests) : current.mtime > oldInstallTime
+      const isTimeless = oldInstallTime === undefined || untouched.includes(path)
+      const isChanged = isTimeless ? await differsFromOld(current, oldFile, digests) : current.mtime > oldInstallTime
       if (!newFile) return [{ file: oldFile!, operation: isChanged ? 'backup-remove' : 'remove' }]
-      if (isChanged) return [{ file: newFile, operation: 'backup-add' }]
+      if (isChanged) return [{ file: newFile, operation: 'backup-add', ...isPlayersChoice }]
       if (!(await differsFromNew(current, newFile, digests))) return [{ file: newFile, operation: 'keep' }]
       // Perhaps nobody knows whose the present one is.
       return [{ file: newFile, operation: isChanged === undefined ? 'backup-add' : 'add' }]
     }),
   )
   return (await Promise.all(updates)).flat()
+}
+
+function isSameFile(one: InstanceFile, other: InstanceFile): boolean {
+  const algorithm = ['sha1', 'crc32'].find((name) => one.hashes[name] && other.hashes[name])
+  if (algorithm) return one.hashes[algorithm] === other.hashes[algorithm]
+  return !!one.curseforge && one.curseforge.fileId === other.curseforge?.fileId
 }
 
 type Digests = ReturnType<typeof rememberDigests>

@@ -1,5 +1,6 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
+import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
 import type { SideBarGroup } from '../sideBar/arrangement.ts'
 
@@ -8,6 +9,13 @@ export type InstanceSource =
   | { format: 'modpack'; path: string }
   | { format: 'ftb'; manifest: CachedFTBModpackVersion }
   | { format: 'manifest'; manifest: InstanceManifest }
+
+/** A change of an instance's files: of some mods, or all that another version of its modpack brings. */
+export type InstanceChange =
+  | { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
+  | { type: 'ftb'; newManifest: CachedFTBModpackVersion; upstream: InstanceUpstream }
+  /** `modpack` is the path of the modpack file. */
+  | { type: 'upstream'; instancePath: string; modpack: string; upstream: InstanceUpstream }
 
 /**
  * Every dialog that is shown by its name, with what it takes to show it. Parameters travel to other windows as JSON.
@@ -39,7 +47,7 @@ export interface DialogParameters {
   'launch-status': { isKill: true } | { javaIssue: 'invalid' | 'incompatible' } | undefined
   log: undefined
   'choose-version': undefined
-  'instance-install': { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
+  'instance-install': InstanceChange
   'multi-instance-launch': undefined
   /** The id of the project at Modrinth that the new collection begins with. */
   collection: string | undefined

@@ -2,6 +2,7 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
 import { ModpackServiceKey } from '#shared/services/keys'
+import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useNewGame } from './useNewGame.ts'
 
@@ -22,14 +23,22 @@ const toUpstream = (request: StoreModpackRequest): InstanceUpstream =>
     ? { type: 'curseforge-modpack', modId: request.modId, fileId: request.fileId }
     : { type: 'modrinth-modpack', projectId: request.projectId, versionId: request.versionId }
 
-/** Makes a game of a modpack of Modrinth or CurseForge. Its files and the game itself are installed once it is there. */
+/** Makes and updates games of modpacks of Modrinth and CurseForge. */
 export function useInstallModpackFromMarket() {
   const { importModpack, installModapckFromMarket } = useService(ModpackServiceKey)
   const enter = useNewGame()
 
-  return async function install(request: StoreModpackRequest) {
+  /** The files and the game itself are installed once there is an instance. */
+  async function install(request: StoreModpackRequest) {
     const [file] = await installModapckFromMarket(toMarketRequest(request))
     const { instancePath, runtime, version } = await importModpack(file!, request.icon, toUpstream(request))
     await enter(instancePath, runtime, version)
   }
+
+  /** Fetches another version for a game that is there. */
+  async function fetchUpdate(request: StoreModpackRequest, instancePath: string): Promise<InstanceChange> {
+    const [modpack] = await installModapckFromMarket(toMarketRequest(request))
+    return { type: 'upstream', instancePath, modpack: modpack!, upstream: toUpstream(request) }
+  }
+  return { install, fetchUpdate }
 }

@@ -1,0 +1,67 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { journey } from '../driver/journey.ts'
+import { click } from '../driver/versionPickers.ts'
+import { createArchive, createFabricMod } from '../support/createArchive.ts'
+import { serveMarkets } from '../world/markets/serveMarkets.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
+import { World } from '../world/World.ts'
+
+journey('a dropped modpack becomes a game, and its next version leaves what the player has made of it', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await serveMinecraft(world)
+    await serveModLoaders(world)
+    const createPack = async (versionId: string, overrides: Record<string, string | Buffer>) => {
+      const dependencies = { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }
+      const files = Object.entries(overrides).map(([name, content]) => [`overrides/${name}`, content])
+      return createArchive({ 'modrinth.index.json': { name: 'Sky', versionId, dependencies, files: [] }, ...Object.fromEntries(files) })
+    }
+    const both = { 'options.txt': 'fov:0.5', 'mods/bees.jar': await createFabricMod('bees') }
+    const first = await createPack('1.0', { ...both, 'config/islands.txt': 'few', 'config/clouds.txt': 'white', 'mods/old.jar': await createFabricMod('old') })
+    const second = await createPack('2.0', { ...both, 'config/islands.txt': 'many', 'config/clouds.txt': 'grey', 'mods/new.jar': await createFabricMod('new') })
+    const version = (number: string, content: Buffer) => ({ number, gameVersions: ['1.20.1'], loaders: ['fabric'], file: { name: `sky-${number}.mrpack`, content } })
+    serveMarkets(world, [{ slug: 'sky', title: 'Sky', kind: 'modpack', versions: [version('2.0', second), version('1.0', first)] }])
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await start({ world })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+
+    writeFileSync(home.path('Sky Islands.mrpack'), first)
+    await launcher.click('Saves')
+    await launcher.drop(home.path('Sky Islands.mrpack'))
+    await launcher.click('Yes')
+    await launcher.see('options.txt')
+    await click(page, 'button', 'Create')
+    await page.waitForSelector('nav [aria-label="Sky-1.0"][aria-current]')
+    await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
+    const getGame = async () =>
+      (await launcher.call('InstanceService', 'getSharedInstancesState')).instances.find((each: { name: string }) => each.name === 'Sky-1.0')
+    const { path } = await getGame()
+    const read = (name: string) => readFileSync(join(path, name), 'utf8')
+    expect([read('config/islands.txt'), existsSync(join(path, 'mods/old.jar'))]).toEqual(['few', true])
+
+    writeFileSync(join(path, 'options.txt'), 'fov:1.0')
+    writeFileSync(join(path, 'config/islands.txt'), 'my own')
+    writeFileSync(join(path, 'mods/mine.jar'), await createFabricMod('mine'))
+    await page.click('nav [aria-label="Sky-1.0"]', { button: 'right' })
+    await page.locator('.v-menu ::-p-text(Upgrade)').click()
+    await page.locator('.header button ::-p-text(Install)').click()
+    await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').click()
+    await page.locator('.v-dialog button ::-p-text(Upgrade)').click()
+
+    // What the new version leaves as it was stays the player's. They keep the white clouds too.
+    await launcher.see('Replace (Backup)')
+    expect(await page.$eval('.v-dialog input[aria-label="options.txt"]', (box) => (box as HTMLInputElement).checked)).toBe(false)
+    await page.locator('.v-dialog input[aria-label="config/clouds.txt"]').click()
+    await launcher.click('Start Update')
+    await expect.poll(() => existsSync(join(path, 'mods/new.jar')), { timeout: 30_000 }).toBe(true)
+    expect(['options.txt', 'config/islands.txt', 'config/clouds.txt'].map(read)).toEqual(['fov:1.0', 'many', 'white'])
+    expect(['mine', 'bees', 'old'].map((name) => existsSync(join(path, `mods/${name}.jar`)))).toEqual([true, true, false])
+    expect(await getGame()).toMatchObject({ modpackVersion: '2.0', upstream: { type: 'modrinth-modpack' } })
+  } finally {
+    await world.close()
+  }
+})
