@@ -46,7 +46,7 @@ function listSettings() {
 
 async function buildMain(outDir) {
   const { build } = await import('vite')
-  const workers = readdirSync(join(root, 'workers')).filter((name) => name.endsWith('Worker.ts'))
+  const workers = readdirSync(join(root, 'workers')).filter((name) => /(Worker|Process)\.ts$/.test(name))
   await build({
     ...common,
     define: listSettings(),

@@ -27,6 +27,7 @@ import { ProjectMappingService } from '../market/names/ProjectMappingService.ts'
 import { InstanceManifestService } from '../modpacks/export/InstanceManifestService.ts'
 import { InstanceIOService } from '../modpacks/InstanceIOService.ts'
 import { ModpackService } from '../modpacks/ModpackService.ts'
+import { PeerService } from '../peers/PeerService.ts'
 import { ModMetadataService } from '../resources/knownMods/ModMetadataService.ts'
 import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
@@ -65,6 +66,6 @@ export const definedServices: Class<AbstractService>[] = [
   VersionService,
   InstanceInstallService,
   ModMetadataService,
-  // PeerService
+  PeerService,
   ThemeService,
 ]

@@ -5,7 +5,7 @@ import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from './NetworkAgent.t
 
 /** How long it counts what the proxy of the system is, in milliseconds: other programs switch it on and off. */
 const PROXY_LIFETIME = 30_000
-/** What is reached without the proxy of the system, whatever that says. */
+/** What is reached without a proxy, whatever the system says: to a proxy, these names mean another machine. */
 const OWN_MACHINE = ['localhost', '127.*', '[::1]']
 
 /**
@@ -25,7 +25,7 @@ export async function followNetworkSettings(
   function follow() {
     const own = settings.httpProxyEnabled && settings.httpProxy
     const wanted = own || system.address
-    if (!wanted || isHttpUrl(wanted)) proxy = { proxy: wanted, proxyExceptions: own ? [] : [...OWN_MACHINE, ...system.exceptions] }
+    if (!wanted || isHttpUrl(wanted)) proxy = { proxy: wanted, proxyExceptions: own ? OWN_MACHINE : [...OWN_MACHINE, ...system.exceptions] }
     // A password stands before the "@".
     else app.getLogger('Network').warn(`Fail to set url as it's not a valid url ${wanted.replace(/.*@/, '***@')}`)
     configure({ connectionLimit: settings.maxSockets > 0 ? settings.maxSockets : DEFAULT_CONNECTION_LIMIT, ...proxy })

@@ -1,0 +1,210 @@
+import { connect, type Socket } from 'node:net'
+import { pipeline } from 'node:stream/promises'
+import type { InstanceManifest } from '#shared/instances/InstanceManifest'
+import type { PeerPort } from '#shared/services/PeerService'
+import type { ExposedPort } from '#shared/state/PeerState'
+import type { FriendFile } from './files/FileServer.ts'
+import { readManifest } from './files/readManifest.ts'
+import type { SharedGame } from './files/SharedGame.ts'
+import { FriendPorts } from './games/FriendPorts.ts'
+import type { ChannelStream } from './links/ChannelStream.ts'
+import type { PeerLink } from './links/PeerLink.ts'
+import { writeToken } from './links/tokens.ts'
+import type { PeerMessage, StreamRequest } from './messages.ts'
+import { Peer } from './Peer.ts'
+import { toPeerUserInfo } from './players.ts'
+import type { CommitPeerState } from './processContract.ts'
+
+/** What every connection needs of this side. */
+export interface OwnSide {
+  commit: CommitPeerState
+  log(message: string): void
+  /** Says who plays here. */
+  greet(): PeerMessage
+  exposedPorts: ExposedPort[]
+  sharedGame?: SharedGame
+  /** Whether a program on this machine may be reached at the port. */
+  isOpenPort(port: number): boolean
+  /** Makes a world of a friend known to the games of this machine. */
+  announceGame(port: number, text: string): void
+  announcePort(port: PeerPort): void
+  /** The launcher over there has said who it is. */
+  meet(friend: Friend): void
+  /** A connection has ended. */
+  part(): void
+}
+
+/** One connection, with all that the other player brings along: what it does shows in the shared state. */
+export class Friend {
+  /** The launcher over there, once it has said who it is. */
+  remoteId?: string
+  /** Whether the other side's answer has been entered, on the side that began. */
+  private isAnswered = false
+  private name: string
+  /** The sizes of the files that the friend shares; absent while they share nothing. */
+  private files?: Map<string, number>
+  private shareCount = 0
+  private readonly peer: Peer
+  private readonly ports: FriendPorts
+
+  constructor(
+    readonly id: string,
+    private readonly link: PeerLink,
+    private readonly own: OwnSide,
+  ) {
+    const { commit } = own
+    this.name = id.slice(0, 6)
+    commit('connectionAdd', {
+      id,
+      initiator: link.initiator,
+      userInfo: { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } },
+      triedIceServers: [],
+      preferredIceServers: [],
+      localDescriptionSDP: '',
+      connectionState: 'new',
+      iceGatheringState: 'new',
+      signalingState: 'stable',
+      ping: 0,
+    })
+    link.on('description', (description) => {
+      const type = link.initiator ? 'offer' : 'answer'
+      commit('connectionLocalDescription', { id, description: writeToken({ type, id, description }) })
+    })
+    link.on('gatheringState', (iceGatheringState) => commit('iceGatheringStateChange', { id, iceGatheringState }))
+    link.on('signalingState', (signalingState) => commit('signalingStateChange', { id, signalingState }))
+    link.on('selected', (pair) => commit('connectionSelectedCandidate', { id, ...pair }))
+    link.on('connectionState', (state) => {
+      commit('connectionStateChange', { id, connectionState: state })
+      if (state === 'failed' || state === 'closed') this.leave()
+    })
+
+    this.ports = new FriendPorts({
+      connect: (port, socket) => {
+        if (this.isConnected) join(socket, this.peer.openStream({ type: 'port', port }))
+        else socket.destroy()
+      },
+      onOpen: (port, text) => {
+        if (text !== undefined) own.announceGame(port, text)
+        own.announcePort({ port, session: id })
+      },
+    })
+    this.peer = new Peer(link)
+    this.peer.on('open', () => this.introduce())
+    this.peer.on('message', (message) => this.receive(message))
+    this.peer.on('request', (request, stream) => this.serve(request, stream))
+    this.peer.on('ping', (ping) => commit('connectionPing', { id, ping }))
+    this.peer.on('useless', (reason) => {
+      own.log(`Disconnect from ${this.name}: ${reason}`)
+      this.end()
+    })
+    link.start()
+  }
+
+  get isConnected() {
+    return this.peer.isOpen
+  }
+
+  /** Whether the other player's answer can be entered. */
+  get waitsForAnswer() {
+    return this.link.initiator && !this.isAnswered
+  }
+
+  acceptAnswer(description: string) {
+    this.link.acceptAnswer(description)
+    this.isAnswered = true
+  }
+
+  send(message: PeerMessage) {
+    this.peer.send(message)
+  }
+
+  findFile(path: string): FriendFile | undefined {
+    const size = this.isConnected ? this.files?.get(path) : undefined
+    return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
+  }
+
+  /** Closes the connection. It stays in the list, for the player to see that it has ended. */
+  end() {
+    this.own.commit('connectionStateChange', { id: this.id, connectionState: 'closed' })
+    this.leave()
+  }
+
+  drop() {
+    this.leave()
+    this.own.commit('connectionDrop', this.id)
+  }
+
+  /** What the friend brought along goes with them. */
+  private leave() {
+    this.ports.closeAll()
+    this.peer.close()
+    this.setManifest(undefined)
+    this.own.part()
+  }
+
+  private introduce() {
+    this.send(this.own.greet())
+    this.send({ type: 'ports', ports: this.own.exposedPorts })
+    if (this.own.sharedGame) this.send({ type: 'sharing', isSharing: true })
+  }
+
+  private receive(message: PeerMessage) {
+    const { id, own, ports } = this
+    if (message.type === 'hello') {
+      const info = toPeerUserInfo(message.player)
+      this.name = info.name || this.name
+      // It stands in the addresses of what is installed, so it must not change under way.
+      if (!this.remoteId) {
+        this.remoteId = message.remoteId
+        own.commit('connectionRemoteSet', { id, remoteId: message.remoteId })
+        own.meet(this)
+      }
+      own.commit('connectionUserInfo', { id, info })
+    }
+    if (message.type === 'game') ports.addGame(message.port, message.text)
+    if (message.type === 'ports') ports.setForwarded(message.ports, this.name)
+    if (message.type === 'sharing') void this.followSharing(message.isSharing)
+  }
+
+  private async followSharing(isSharing: boolean) {
+    const count = ++this.shareCount
+    if (!isSharing) return this.setManifest(undefined)
+    if (!this.remoteId) return
+    try {
+      const manifest = await readManifest(this.peer.openStream({ type: 'manifest' }), this.remoteId)
+      if (count === this.shareCount) this.setManifest(manifest)
+    } catch (error) {
+      this.own.log(`Fail to read what ${this.name} shares: ${(error as Error).message}`)
+      // The friend may have ended the share meanwhile.
+      if (count === this.shareCount && (error as Error).name === 'PeerProtocolError') this.end()
+    }
+  }
+
+  private setManifest(manifest: InstanceManifest | undefined) {
+    if (!manifest && !this.files) return
+    this.files = manifest && new Map(manifest.files.map(({ path, size }) => [path, size!]))
+    this.own.commit('connectionShareManifest', { id: this.id, manifest })
+  }
+
+  private serve(request: StreamRequest, stream: ChannelStream) {
+    const { own } = this
+    if (request.type === 'port') {
+      if (own.isOpenPort(request.port)) join(connect({ port: request.port, host: '127.0.0.1', allowHalfOpen: true }), stream)
+      else stream.destroy()
+      return
+    }
+    const game = own.sharedGame
+    const source = request.type === 'manifest' ? game?.readManifest() : game?.readFile(request.path, request.first, request.last)
+    if (source) pipeline(source, stream).catch(() => {})
+    else stream.destroy()
+  }
+}
+
+/** Carries a connection in both directions, until one side ends it. */
+function join(socket: Socket, stream: ChannelStream) {
+  socket.setNoDelay()
+  pipeline(socket, stream, socket).catch(() => {
+    socket.destroy()
+    stream.destroy()
+  })
+}

@@ -1,0 +1,105 @@
+import { EventEmitter } from 'node:events'
+import { ChannelStream } from './links/ChannelStream.ts'
+import { CONTROL_CHANNEL, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
+import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
+
+export interface PeerEvents {
+  /** The two launchers can talk. */
+  open: []
+  message: [message: PeerMessage]
+  /** The other side asks for something, which the stream is to carry. */
+  request: [request: StreamRequest, stream: ChannelStream]
+  /** In milliseconds. */
+  ping: [time: number]
+  /** The connection is of no more use: the other side is silent, or does not keep to the rules. */
+  useless: [reason: string]
+}
+
+const PING_INTERVAL = 3000
+const MAX_SILENCE = 20_000
+/** Between two pings. A launcher with much to tell stays far below. */
+const MAX_MESSAGES = 500
+const MAX_STREAMS = 256
+
+/** The launcher at the other end of a connection: what it says, and the streams between both. */
+export class Peer extends EventEmitter<PeerEvents> {
+  private control?: PeerChannel
+  /** Also keeps them from being collected in the middle of their work. */
+  private readonly streams = new Set<ChannelStream>()
+  private timer?: NodeJS.Timeout
+  private lastMessage = 0
+  private messageCount = 0
+
+  constructor(private readonly link: PeerLink) {
+    super()
+    link.on('channel', (channel) => {
+      if (channel.getLabel() === CONTROL_CHANNEL && !this.isOpen) this.useForControl(channel)
+      else this.accept(channel)
+    })
+  }
+
+  get isOpen() {
+    return !!this.control?.isOpen()
+  }
+
+  send(message: PeerMessage) {
+    if (this.isOpen) this.control!.sendMessage(JSON.stringify(message))
+  }
+
+  openStream(request: StreamRequest): ChannelStream {
+    return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request))))
+  }
+
+  close() {
+    clearInterval(this.timer)
+    for (const stream of this.streams) stream.destroy()
+    this.link.close()
+  }
+
+  private useForControl(channel: PeerChannel) {
+    this.control = channel
+    channel.onMessage((message) => this.receive(message))
+    if (channel.isOpen()) this.begin()
+    else channel.onOpen(() => this.begin())
+  }
+
+  private begin() {
+    this.lastMessage = performance.now()
+    this.timer = setInterval(() => this.checkPulse(), PING_INTERVAL)
+    this.emit('open')
+    this.send({ type: 'ping', time: performance.now() })
+  }
+
+  private checkPulse() {
+    this.messageCount = 0
+    if (performance.now() - this.lastMessage > MAX_SILENCE) this.emit('useless', 'it is silent')
+    else this.send({ type: 'ping', time: performance.now() })
+  }
+
+  private receive(text: string | Buffer | ArrayBuffer) {
+    const message = typeof text === 'string' ? readPeerMessage(text) : undefined
+    if (!message || ++this.messageCount > MAX_MESSAGES) return this.emit('useless', 'it sent what no launcher sends')
+    this.lastMessage = performance.now()
+    if (message.type === 'ping') this.send({ ...message, type: 'pong' })
+    else if (message.type === 'pong') this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
+    else this.emit('message', message)
+  }
+
+  private accept(channel: PeerChannel) {
+    const request = readStreamRequest(channel.getLabel())
+    if (!request || this.streams.size >= MAX_STREAMS) {
+      channel.close()
+      this.emit('useless', request ? 'it opened too many channels' : 'it opened a channel for nothing')
+      return
+    }
+    this.emit('request', request, this.hold(new ChannelStream(channel)))
+  }
+
+  private hold(stream: ChannelStream): ChannelStream {
+    this.streams.add(stream)
+    stream.on('close', () => this.streams.delete(stream))
+    // Whoever uses the stream hears of its failures; one that was refused has nobody.
+    stream.on('error', () => {})
+    return stream
+  }
+}

@@ -1,0 +1,129 @@
+import { createSocket } from 'node:dgram'
+import { connect as openSocket, createServer, type AddressInfo } from 'node:net'
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { buffer, text } from 'node:stream/consumers'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { PeerState, type PeerConnection } from '#shared/state/PeerState'
+import { createTestFolder } from '#tests/support/folders'
+import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
+import { PeerHub } from './PeerHub.ts'
+
+const hubs: PeerHub[] = []
+afterEach(() => Promise.all(hubs.splice(0).map((hub) => hub.end())))
+
+/** A launcher's process for connections, with the state that its windows would show. */
+async function createSide(name: string) {
+  const state = new PeerState()
+  const side = { state, filePort: 0, openPorts: new Set<number>() }
+  const host = {
+    commit: (mutation: string, payload: unknown) => (state as any)[mutation](structuredClone(payload)),
+    lan: ({ port }: { port: number }) => side.openPorts.add(port),
+    'multiplayer-port': (port: number) => (side.filePort = port),
+    log: () => {},
+  }
+  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`)
+  hubs.push(hub)
+  await hub.start()
+  await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures: { SKIN: { url: 'http://192.168.0.1/' } }, userId: 'name@mail' } as any)
+  return Object.assign(side, { hub, connection: () => state.connections[0] as PeerConnection | undefined })
+}
+
+async function createFriends() {
+  const [alice, bob] = await Promise.all([createSide('Alice'), createSide('Bob')])
+  const id = await alice.hub.initiate()
+  await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'), 10_000)
+  const offer = alice.connection()!.localDescriptionSDP
+  // Chats break long lines.
+  expect(await bob.hub.setRemoteDescription({ type: 'answer', description: ` ${offer.replace(/.{60}/g, '$&\n')}` })).toBe(id)
+  await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''), 10_000)
+  const answer = bob.connection()!.localDescriptionSDP
+  await expect(alice.hub.setRemoteDescription({ type: 'answer', description: offer })).rejects.toThrow('your own')
+  await expect(bob.hub.setRemoteDescription({ type: 'answer', description: answer })).rejects.toThrow('waits')
+  await expect(bob.hub.setRemoteDescription({ type: 'answer', description: 'hello' })).rejects.toThrow('no token')
+  await alice.hub.setRemoteDescription({ type: 'answer', description: answer })
+  await vi.waitFor(() => {
+    expect(alice.connection()!.userInfo.name).toBe('Bob')
+    expect(bob.connection()!.userInfo.name).toBe('Alice')
+  }, 10_000)
+  return { alice, bob, id }
+}
+
+/** Opens a server that says one word, and gives its port. */
+async function startProgram(word: string) {
+  const server = createServer((socket) => socket.end(word))
+  await new Promise<void>((resolve) => server.listen(0, resolve))
+  return (server.address() as AddressInfo).port
+}
+
+test('two players connect by two tokens, and learn no more of each other than the game shows', async () => {
+  const { alice, bob } = await createFriends()
+  const { userInfo, remoteId, connectionState, selectedCandidate } = alice.connection()!
+  expect({ connectionState, userInfo }).toEqual({
+    connectionState: 'connected',
+    userInfo: { id: 'Bob', name: 'Bob', avatar: 'https://skins.example.com/Bob', textures: { SKIN: { url: '' } } },
+  })
+  expect(selectedCandidate?.remote.port).toBeGreaterThan(0)
+  expect(remoteId).toMatch(/^[0-9a-f]{40}$/)
+  await bob.hub.end()
+  await vi.waitFor(() => expect(alice.connection()!.connectionState).toBe('closed'), 10_000)
+})
+
+test('a world that one opens to the local network, and a port that one forwards, are open on the other side', async () => {
+  const { alice, bob } = await createFriends()
+  const world = await startProgram('world')
+  const secret = await startProgram('secret')
+  const forwarded = await startProgram('forwarded')
+  const heard: string[] = []
+  const game = createSocket({ type: 'udp4', reuseAddr: true }).on('message', (message) => heard.push(`${message}`))
+  game.bind(4445, () => game.addMembership('224.0.2.60'))
+  const timer = setInterval(() => game.send(`[MOTD]Alice[/MOTD][AD]${world}[/AD]`, 4445, '224.0.2.60'), 300)
+  alice.hub.setExposedPorts([[forwarded, 0]])
+
+  const ask = (port: number) => text(openSocket(port, '127.0.0.1')).catch(() => 'refused')
+  const answers = async () => Promise.all([...bob.openPorts].map(ask))
+  await vi.waitFor(async () => expect((await answers()).sort()).toEqual(['forwarded', 'world']), 10_000)
+  const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
+  expect(await ask(announced[0]!)).toBe('world')
+  expect([...bob.openPorts]).not.toContain(secret)
+  clearInterval(timer)
+  game.close()
+
+  alice.hub.setExposedPorts([])
+  await vi.waitFor(async () => expect(await answers()).not.toContain('forwarded'), 10_000)
+})
+
+test('a friend gets the files of the shared game, and nothing else', async () => {
+  const { alice, bob } = await createFriends()
+  const instancePath = createTestFolder()
+  mkdirSync(join(instancePath, 'mods'))
+  const content = randomBytes(9_000_000)
+  const share = (path: string): InstanceFile => {
+    writeFileSync(join(instancePath, path), content)
+    return { path, size: content.length, hashes: { sha1: createHash('sha1').update(content).digest('hex') }, downloads: ['file:///home/alice', 'https://cdn.example/'] }
+  }
+  const files = [share('mods/a#b %23.jar'), { ...share('unknown.txt'), hashes: {} }]
+  writeFileSync(join(instancePath, 'instance.json'), '{}')
+  const manifest = { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files, vmOptions: ['-Xmx2G', '-javaagent:evil.jar'] }
+  alice.hub.shareInstance({ instancePath, manifest: manifest as any })
+
+  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined(), 10_000)
+  const { sharing, remoteId } = bob.connection()!
+  const source = `peer://${remoteId}/mods/a%23b%20%2523.jar`
+  expect(sharing).toMatchObject({ name: 'Pack', vmOptions: ['-Xmx2G'], files: [{ path: 'mods/a#b %23.jar', downloads: ['https://cdn.example/', source] }] })
+  expect(sharing!.files).toHaveLength(1)
+
+  const get = (address: string, range?: string) => fetch(getPeerDownloadUrl(address, bob.filePort), { headers: range ? { range } : {} })
+  const whole = await get(source)
+  expect(Buffer.from(await whole.arrayBuffer()).equals(content)).toBe(true)
+  const part = await get(source, 'bytes=8999990-')
+  expect(part.status).toBe(206)
+  expect(await buffer(part.body as any)).toEqual(content.subarray(-10))
+  for (const path of ['instance.json', 'unknown.txt', '%2E%2E/secret', 'mods']) expect((await get(`peer://${remoteId}/${path}`)).status, path).toBe(404)
+
+  alice.hub.shareInstance({ instancePath })
+  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined(), 10_000)
+  expect((await get(source)).status).toBe(404)
+})

@@ -1,0 +1,144 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
+import { generate } from 'selfsigned'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
+import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
+import { startFileServer } from './files/FileServer.ts'
+import { SharedGame } from './files/SharedGame.ts'
+import { Friend, type OwnSide } from './Friend.ts'
+import { LanGames } from './games/LanGames.ts'
+import { NativeLink, type NativeLinkOptions } from './links/NativeLink.ts'
+import { readToken } from './links/tokens.ts'
+import { MAX_PORTS, type PeerMessage } from './messages.ts'
+import { toPeerUserInfo } from './players.ts'
+import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
+import type { ProcessLine } from './ProcessLine.ts'
+
+/** In which the last messages leave this machine. */
+const FAREWELL_TIME = 200
+
+/** The connections to all friends, and what this side gives to them. */
+export class PeerHub implements PeerProcessCalls {
+  private readonly friends = new Map<string, Friend>()
+  private readonly games = new LanGames()
+  private readonly own: OwnSide
+  private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
+  private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
+
+  /** @param sessionId the token by which servers know this launcher; friends know it by a digest of it */
+  constructor(
+    private readonly host: ProcessLine<PeerHostCalls>,
+    sessionId: string,
+  ) {
+    const remoteId = createHash('sha256').update(sessionId).digest('hex').slice(0, 40)
+    this.own = {
+      commit: (name, payload) => void host.call('commit', name, payload),
+      log: (message) => void host.call('log', message),
+      greet: () => ({ type: 'hello', remoteId, player: this.player }),
+      exposedPorts: [],
+      isOpenPort: (port) => this.own.exposedPorts.some(([exposed]) => exposed === port) || this.games.isOpen(port),
+      announceGame: (port, text) => this.games.announce(port, text),
+      announcePort: (port) => void host.call('lan', port),
+      meet: (friend) => this.meet(friend),
+      part: () => this.listenForGames(),
+    }
+    this.games.on('game', (port, text) => this.sendToAll({ type: 'game', port, text }))
+  }
+
+  async start() {
+    const port = await startFileServer((remoteId, path) =>
+      [...this.friends.values()].filter((friend) => friend.remoteId === remoteId).map((friend) => friend.findFile(path)).find((file) => file),
+    )
+    await this.host.call('multiplayer-port', port)
+  }
+
+  /** Takes leave, so that friends need not wait for a sign of life. */
+  async end() {
+    for (const friend of this.friends.values()) friend.drop()
+    await setTimeout(FAREWELL_TIME)
+  }
+
+  async initiate() {
+    const id = randomUUID()
+    await this.connect(id)
+    return id
+  }
+
+  async setRemoteDescription(remote: RemoteDescription) {
+    const { type, id, description } = readToken(remote.description)
+    const friend = this.friends.get(id)
+    if (type === 'answer') {
+      if (!friend?.waitsForAnswer) throw new AnyError('PeerTokenError', 'This token answers no connection that waits for one.')
+      friend.acceptAnswer(description)
+    } else {
+      if (friend?.waitsForAnswer) throw new AnyError('PeerTokenError', 'This token is your own. Send it to the other player, who gets one for you.')
+      if (!friend) await this.connect(id, description)
+    }
+    return id
+  }
+
+  async drop(id: string) {
+    this.friends.get(id)?.drop()
+    this.friends.delete(id)
+  }
+
+  async refreshNat() {}
+
+  async setUserInfo(info: PeerUserInfo) {
+    this.player = toPeerUserInfo(info)
+    this.sendToAll(this.own.greet())
+  }
+
+  async joinGroup(_id: string) {}
+
+  async leaveGroup() {}
+
+  async setPreferences(_preferences: PeerPreferences) {}
+
+  setExposedPorts(ports: ExposedPort[]) {
+    this.own.exposedPorts = ports.slice(0, MAX_PORTS)
+    this.sendToAll({ type: 'ports', ports: this.own.exposedPorts })
+  }
+
+  shareInstance({ instancePath, manifest }: SharedInstance) {
+    this.own.sharedGame = manifest && new SharedGame(instancePath, manifest)
+    this.sendToAll({ type: 'sharing', isSharing: !!manifest })
+  }
+
+  private async connect(id: string, offer?: string) {
+    // It is loaded only here, because there are systems for which it has no program.
+    const library = await import('node-datachannel')
+    const options: NativeLinkOptions = { id, offer, port: await findFreePort(), certificate: await this.certificate, iceServers: [] }
+    this.friends.set(id, new Friend(id, new NativeLink(library, options), this.own))
+  }
+
+  private meet(friend: Friend) {
+    // The same launcher is back: what has ended before needs no place in the list any more.
+    for (const other of this.friends.values()) {
+      if (other !== friend && other.remoteId === friend.remoteId && !other.isConnected) void this.drop(other.id)
+    }
+    this.listenForGames()
+  }
+
+  /** Only while somebody could play along. */
+  private listenForGames() {
+    if ([...this.friends.values()].some((friend) => friend.isConnected)) this.games.listen()
+    else this.games.close()
+  }
+
+  private sendToAll(message: PeerMessage) {
+    for (const friend of this.friends.values()) friend.send(message)
+  }
+}
+
+/** A port for one connection alone, so that it stays the same in every try, and the router can lead to it. */
+async function findFreePort(): Promise<number> {
+  const socket = createSocket('udp4').bind(0)
+  await once(socket, 'listening')
+  const { port } = socket.address()
+  socket.close()
+  return port
+}

@@ -1,0 +1,159 @@
+import { fork, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { PeerServiceKey } from '#shared/services/keys'
+import type { PeerPreferences, PeerServiceMethods, RemoteDescription } from '#shared/services/PeerService'
+import { PeerState, type PeerUserInfo } from '#shared/state/PeerState'
+import type { SharedState } from '#shared/state/StateClass'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { kClientToken } from '../core/registry/clientToken.ts'
+import { Inject } from '../core/registry/Inject.ts'
+import { kGameDataPath, LauncherAppKey } from '../core/registry/keys.ts'
+import { kPeerFacade } from '../core/registry/PeerFacade.ts'
+import { AbstractService } from '../core/services/AbstractService.ts'
+import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
+import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
+import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
+import { ProcessLine } from './ProcessLine.ts'
+
+const DEFAULT_FILE_PORT = 25566
+/** How long the process gets to take its leave of friends and router. */
+const END_TIMEOUT = 3000
+
+/** Knows what the connections to other players are doing, and passes on what the player wants of them. */
+@ExposeServiceKey(PeerServiceKey)
+export class PeerService extends AbstractService implements PeerServiceMethods {
+  readonly state: SharedState<PeerState>
+  private filePort = DEFAULT_FILE_PORT
+  private process?: ChildProcess
+  private line?: ProcessLine<PeerProcessCalls>
+  // A process that starts in place of one that crashed needs them again.
+  private player?: PeerUserInfo
+  private preferences?: PeerPreferences
+  private share?: SharedInstance
+
+  constructor(@Inject(LauncherAppKey) app: LauncherApp, @Inject(ServiceStateManager) states: ServiceStateManager) {
+    super(app)
+    this.state = states.registerStatic(new PeerState(), PeerServiceKey)
+    app.registry.register(kPeerFacade, {
+      queryGameProfile: (nameOrId) =>
+        this.state.connections.map(({ userInfo }) => userInfo).find(({ name, id }) => name === nameOrId || id === nameOrId),
+      getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
+    })
+    app.registryDisposer(() => this.endProcess())
+  }
+
+  async getPeerState() {
+    return this.state
+  }
+
+  async shareInstance(share: SharedInstance) {
+    this.app.controller.broadcast('peer-instance-shared', share)
+    this.share = share
+    await this.line?.call('shareInstance', share)
+  }
+
+  async exposePort(port: number, protocol: number) {
+    if (!Number.isInteger(port) || port < 1 || port > 65535) throw new RangeError(`${port} is no port. Ports are whole numbers from 1 to 65535.`)
+    const { exposedPorts } = this.state
+    if (!exposedPorts.some(([other]) => other === port)) await this.setExposedPorts([...exposedPorts, [port, protocol]])
+  }
+
+  async unexposePort(port: number) {
+    await this.setExposedPorts(this.state.exposedPorts.filter(([other]) => other !== port))
+  }
+
+  async initiate() {
+    return this.getLine().call('initiate')
+  }
+
+  async setRemoteDescription(remote: RemoteDescription) {
+    return this.getLine().call('setRemoteDescription', remote)
+  }
+
+  async drop(id: string) {
+    await this.getLine().call('drop', id)
+  }
+
+  async refreshNat() {
+    await this.getLine().call('refreshNat')
+  }
+
+  async setUserInfo(info: PeerUserInfo) {
+    this.player = info
+    await this.getLine().call('setUserInfo', info)
+  }
+
+  async joinGroup(id: string) {
+    await this.getLine().call('joinGroup', id)
+  }
+
+  async leaveGroup() {
+    await this.getLine().call('leaveGroup')
+  }
+
+  async setPreferences(preferences: PeerPreferences) {
+    this.preferences = preferences
+    await this.getLine().call('setPreferences', preferences)
+  }
+
+  private async setExposedPorts(ports: PeerState['exposedPorts']) {
+    this.state.exposedPortsSet(ports)
+    await this.line?.call('setExposedPorts', ports)
+  }
+
+  /** The way to the process with the connections, which starts when it is first needed. */
+  private getLine(): ProcessLine<PeerProcessCalls> {
+    return this.line ?? this.startProcess()
+  }
+
+  private startProcess(): ProcessLine<PeerProcessCalls> {
+    const child = fork(join(import.meta.dirname, 'workers/peerProcess.js'), {
+      serialization: 'advanced',
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+    })
+    const host: PeerHostCalls = {
+      'multiplayer-init': () => this.getStartRecord(),
+      'multiplayer-port': (port) => void (this.filePort = port),
+      commit: (name, payload) => (this.state[name] as (payload: unknown) => void)(payload),
+      lan: (port) => void this.emit('lan', port),
+      log: (message) => this.log(message),
+    }
+    const line = new ProcessLine<PeerProcessCalls>(child, host)
+    child.stderr!.on('data', (text) => this.warn(`${text}`.trimEnd()))
+    child.on('error', (error) => this.error(error))
+    child.on('exit', (code, signal) => {
+      line.close('The connections to other players ended. Connect again.')
+      if (line !== this.line) return
+      this.process = this.line = undefined
+      this.state.connectionClear()
+      this.state.groupSet({ group: '', state: 'closed' })
+      if (!this.app.disposed) this.error(new AnyError('PeerProcessError', `The process with the connections ended: ${signal ?? code}`))
+    })
+    this.process = child
+    this.line = line
+    if (this.preferences) void line.call('setPreferences', this.preferences).catch(this.error)
+    if (this.player) void line.call('setUserInfo', this.player).catch(this.error)
+    if (this.share) void line.call('shareInstance', this.share).catch(this.error)
+    void line.call('setExposedPorts', this.state.exposedPorts).catch(this.error)
+    return line
+  }
+
+  private async getStartRecord() {
+    const { registry, appDataPath } = this.app
+    const [getGamePath, sessionId] = await Promise.all([registry.get(kGameDataPath), registry.get(kClientToken)])
+    return { appDataPath, resourcePath: getGamePath(), sessionId }
+  }
+
+  private async endProcess() {
+    const { process } = this
+    if (!process?.connected) return
+    const ended = once(process, 'exit')
+    process.disconnect()
+    const timer = setTimeout(() => process.kill('SIGKILL'), END_TIMEOUT)
+    await ended
+    clearTimeout(timer)
+  }
+}

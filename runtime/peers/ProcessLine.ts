@@ -1,0 +1,62 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
+import { getSerializedError } from '../core/errors/getSerializedError.ts'
+
+/** Either end of the way between a process and its child: `process` here, the child there. */
+export interface ProcessEnd {
+  send?(message: unknown, callback: (error: Error | null) => void): boolean
+  on(event: 'message', listener: (message: any) => void): unknown
+}
+
+type Message = { id: number; name: string; args: unknown[] } | { id: number; result: unknown } | { id: number; error: unknown }
+
+/** Lets two processes call each other's functions. Arguments and results are copied, and calls arrive in their order. */
+export class ProcessLine<Remote extends object> {
+  private readonly pending = new Map<number, PromiseSignal<any>>()
+  private nextId = 0
+
+  /** @param handlers has the functions that the other process may call; until it is there, they wait */
+  constructor(
+    private readonly end: ProcessEnd,
+    private readonly handlers: object | Promise<object>,
+  ) {
+    end.on('message', (message: Message) => {
+      if ('name' in message) return void this.answer(message.id, message.name, message.args)
+      const signal = this.pending.get(message.id)
+      this.pending.delete(message.id)
+      if ('error' in message) signal?.reject(message.error)
+      else signal?.resolve(message.result)
+    })
+  }
+
+  call<Name extends keyof Remote & string>(
+    name: Name,
+    ...args: Remote[Name] extends (...args: infer Args) => unknown ? Args : never
+  ): Promise<Remote[Name] extends (...args: any[]) => infer Result ? Awaited<Result> : never> {
+    const id = this.nextId++
+    const signal = createPromiseSignal<any>()
+    this.pending.set(id, signal)
+    this.post({ id, name, args })
+    return signal.promise
+  }
+
+  /** Fails the calls that the other process can no longer answer. */
+  close(reason: string) {
+    for (const signal of this.pending.values()) signal.reject(new AnyError('ProcessEndedError', reason))
+    this.pending.clear()
+  }
+
+  private async answer(id: number, name: string, args: unknown[]) {
+    try {
+      const handlers = (await this.handlers) as Record<string, (...args: unknown[]) => unknown>
+      this.post({ id, result: await handlers[name]!(...args) })
+    } catch (error) {
+      this.post({ id, error: await getSerializedError(error) })
+    }
+  }
+
+  private post(message: Message) {
+    // Whoever waits for an answer of a process that has ended hears of it by `close`.
+    this.end.send?.(message, () => {})
+  }
+}

@@ -1,0 +1,57 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import pLimit from 'p-limit'
+
+/** What a friend shares of a file. */
+export interface FriendFile {
+  size: number
+  /** From the first to the last of these bytes. */
+  read(first: number, last: number): Readable
+}
+
+/** @returns nothing when nobody with this id is there, or shares such a file */
+export type FindFriendFile = (remoteId: string, path: string) => FriendFile | undefined
+
+/** A friend gives so many files at once. */
+const MAX_REQUESTS = 64
+
+/** Gives the files of friends to this machine's downloads, as any server of the web does. */
+export async function startFileServer(findFile: FindFriendFile): Promise<number> {
+  const limit = pLimit(MAX_REQUESTS)
+  const server = createServer((request, response) => void limit(() => answer(findFile, request, response)))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  return (server.address() as AddressInfo).port
+}
+
+async function answer(findFile: FindFriendFile, request: IncomingMessage, response: ServerResponse) {
+  // A web page can point a name of its own at this machine, and then read the answers as if they were its own.
+  if (!/^(localhost|127\.0\.0\.1):\d+$/.test(request.headers.host ?? '')) return response.writeHead(403).end()
+  const { pathname, searchParams } = new URL(request.url!, 'http://localhost')
+  const path = Buffer.from(searchParams.get('path') ?? '', 'base64url').toString().replace(/^\//, '')
+  const file = findFile(/^\/files\/(\w+)$/.exec(pathname)?.[1] ?? '', path)
+  if (!file) return response.writeHead(404).end('Nobody who is connected shares this file')
+
+  const { size } = file
+  const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '')
+  const first = Number(range?.[1] ?? 0)
+  const last = Math.min(Number(range?.[2] || size - 1), size - 1)
+  if (range && first > last) return response.writeHead(416, { 'content-range': `bytes */${size}` }).end()
+  const headers = { 'content-length': last - first + 1, 'accept-ranges': 'bytes', 'content-type': 'application/octet-stream' }
+  const partHeaders = range && { 'content-range': `bytes ${first}-${last}/${size}` }
+  response.writeHead(range ? 206 : 200, { ...headers, ...partHeaders })
+  if (request.method === 'HEAD' || size === 0) return response.end()
+  // The download tells the user of a file that ends too soon.
+  await pipeline(file.read(first, last), (bytes: AsyncIterable<Buffer>) => takeOnly(bytes, last - first + 1), response).catch(() => response.destroy())
+}
+
+/** Ends after so many bytes, whatever the other side still sends. */
+async function* takeOnly(source: AsyncIterable<Buffer>, length: number) {
+  for await (const bytes of source) {
+    yield bytes.subarray(0, length)
+    length -= bytes.length
+    if (length <= 0) return
+  }
+}

@@ -1,0 +1,105 @@
+import { Duplex } from 'node:stream'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { PeerChannel } from './PeerLink.ts'
+
+/** What may be under way. The library takes in whatever arrives, so only this keeps a slow reader from filling the memory. */
+const MAX_UNCONFIRMED = 4 * 1024 * 1024
+const MESSAGE_SIZE = 64 * 1024
+/** How much the reader takes before it says so. */
+const CONFIRMATION_SIZE = 256 * 1024
+
+/** Says that nothing more follows. All other texts tell how many bytes were read. */
+const END = 'end'
+
+/** A channel as a stream of bytes that is never faster than its reader. */
+export class ChannelStream extends Duplex {
+  private unconfirmed = 0
+  private received = 0
+  private confirmed = 0
+  private hasEnded = false
+  private continueWriting?: () => void
+  private begin?: (error?: Error) => void
+
+  constructor(private readonly channel: PeerChannel) {
+    super({ readableHighWaterMark: CONFIRMATION_SIZE })
+    channel.onMessage((message) => {
+      if (typeof message === 'string') this.follow(message)
+      else this.receive(message instanceof ArrayBuffer ? Buffer.from(message) : message)
+    })
+    channel.onClosed(() => {
+      const error = new AnyError('PeerDisconnectedError', 'The other player broke off')
+      // A stream that never began has to begin before it can end.
+      this.begin?.(error)
+      if (!this.hasEnded || !this.writableFinished) this.destroy(error)
+    })
+  }
+
+  override _construct(callback: (error?: Error) => void) {
+    if (this.channel.isOpen()) return callback()
+    this.begin = (error) => {
+      this.begin = undefined
+      callback(error)
+    }
+    this.channel.onOpen(() => this.begin?.())
+  }
+
+  override _write(bytes: Buffer, _encoding: string, callback: (error?: Error | null) => void) {
+    try {
+      for (let start = 0; start < bytes.length; start += MESSAGE_SIZE) {
+        this.channel.sendMessageBinary(bytes.subarray(start, start + MESSAGE_SIZE))
+      }
+    } catch (error) {
+      return callback(error as Error)
+    }
+    this.unconfirmed += bytes.length
+    if (this.unconfirmed < MAX_UNCONFIRMED) callback()
+    else this.continueWriting = callback
+  }
+
+  override _final(callback: () => void) {
+    if (this.channel.isOpen()) this.channel.sendMessage(END)
+    callback()
+  }
+
+  override _read() {
+    this.confirm()
+  }
+
+  override _destroy(error: Error | null, callback: (error?: Error | null) => void) {
+    this.channel.close()
+    callback(error)
+  }
+
+  private receive(bytes: Buffer) {
+    this.received += bytes.length
+    if (this.hasEnded || this.received - this.confirmed > 2 * MAX_UNCONFIRMED) {
+      return this.destroy(createProtocolError())
+    }
+    this.push(bytes)
+    this.confirm()
+  }
+
+  private follow(message: string) {
+    if (message === END) {
+      if (!this.hasEnded) this.push(null)
+      this.hasEnded = true
+      return
+    }
+    this.unconfirmed -= Number(message) || 0
+    // Whoever confirms what they cannot have yet would fill this side's memory.
+    if (this.channel.bufferedAmount() > this.unconfirmed + MAX_UNCONFIRMED) return this.destroy(createProtocolError())
+    const { continueWriting } = this
+    if (!continueWriting || this.unconfirmed >= MAX_UNCONFIRMED) return
+    this.continueWriting = undefined
+    continueWriting()
+  }
+
+  private confirm() {
+    const read = this.received - this.readableLength - this.confirmed
+    if (read < CONFIRMATION_SIZE || !this.channel.isOpen()) return
+    this.confirmed += read
+    this.channel.sendMessage(`${read}`)
+  }
+}
+
+const createProtocolError = () => new AnyError('PeerProtocolError', 'The other player does not keep to what launchers have agreed on')

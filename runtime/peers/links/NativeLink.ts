@@ -1,0 +1,110 @@
+import { randomBytes } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import type { IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
+import type { ConnectionCandidate } from '#shared/state/PeerState'
+import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
+
+type Library = typeof import('node-datachannel')
+
+export interface NativeLinkOptions {
+  id: string
+  /** The token's description that this side answers; absent on the side that begins. */
+  offer?: string
+  /** The UDP port, which is this connection's alone. */
+  port: number
+  certificate: { cert: string; private: string }
+  iceServers: (string | IceServer)[]
+  /** Whether the connection may only run through a relay server. */
+  relayOnly?: boolean
+}
+
+/** How long the network gets to free the port of a try that has failed. */
+const PAUSE_BETWEEN_TRIES = 200
+
+/** A connection by the native library. */
+export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
+  readonly initiator: boolean
+  /** Stay the same in every try: the other side holds a token with them. */
+  private readonly credentials = { iceUfrag: randomBytes(4).toString('hex'), icePwd: randomBytes(16).toString('hex') }
+  private connection?: PeerConnection
+  private wasConnected = false
+  private isClosed = false
+
+  constructor(
+    private readonly library: Library,
+    private readonly options: NativeLinkOptions,
+  ) {
+    super()
+    this.initiator = !options.offer
+  }
+
+  acceptAnswer(description: string) {
+    this.connection!.setRemoteDescription(description, 'answer')
+  }
+
+  openChannel(label: string): PeerChannel {
+    return this.connection!.createDataChannel(label)
+  }
+
+  close() {
+    if (this.isClosed) return
+    this.isClosed = true
+    this.connection?.close()
+  }
+
+  start() {
+    const { id, offer, port, certificate, iceServers, relayOnly } = this.options
+    const connection = new this.library.PeerConnection(id, {
+      iceServers,
+      iceTransportPolicy: relayOnly ? 'relay' : 'all',
+      portRangeBegin: port,
+      portRangeEnd: port,
+      certificatePemFile: certificate.cert,
+      keyPemFile: certificate.private,
+      disableAutoNegotiation: true,
+    })
+    this.connection = connection
+    // What an earlier try still has to say concerns nobody.
+    const whenCurrent =
+      <Args extends unknown[]>(listener: (...args: Args) => void) =>
+      (...args: Args) => {
+        if (connection === this.connection && !this.isClosed) listener(...args)
+      }
+    connection.onStateChange(whenCurrent((state) => this.follow(state)))
+    connection.onSignalingStateChange(whenCurrent((state) => this.emit('signalingState', state)))
+    connection.onGatheringStateChange(
+      whenCurrent((state) => {
+        const { sdp } = connection.localDescription() ?? {}
+        if (state === 'complete' && sdp) this.emit('description', sdp)
+        this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
+      }),
+    )
+    connection.onDataChannel(whenCurrent((channel) => this.emit('channel', channel)))
+    if (offer) {
+      // This side leaves the first word of the handshake to the other: hellos of earlier tries would wait there and spoil it.
+      connection.setRemoteDescription(offer.replace('a=setup:actpass', 'a=setup:active'), 'offer')
+      connection.setLocalDescription('answer', this.credentials)
+    } else {
+      this.emit('channel', connection.createDataChannel(CONTROL_CHANNEL))
+      connection.setLocalDescription('offer', this.credentials)
+    }
+  }
+
+  private follow(state: string) {
+    if (state === 'connected') this.wasConnected = true
+    // The library gives up after half a minute, but a friend may enter the token that they got much later.
+    if (state === 'failed' && !this.initiator && !this.wasConnected) this.retry()
+    else this.emit('connectionState', state)
+    const pair = state === 'connected' && this.connection!.getSelectedCandidatePair()
+    if (pair) this.emit('selected', { local: toCandidate(pair.local), remote: toCandidate(pair.remote) })
+  }
+
+  private retry() {
+    this.connection!.close()
+    setTimeout(() => {
+      if (!this.isClosed) this.start()
+    }, PAUSE_BETWEEN_TRIES)
+  }
+}
+
+const toCandidate = ({ type, address, port }: SelectedCandidateInfo) => ({ type, address, port }) as ConnectionCandidate

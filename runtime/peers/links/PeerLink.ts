@@ -1,0 +1,45 @@
+import type { EventEmitter } from 'node:events'
+import type { ConnectionCandidate } from '#shared/state/PeerState'
+
+/** The first channel, on which two launchers tell each other what is going on. */
+export const CONTROL_CHANNEL = 'control'
+
+/** One of the many ways within a connection. Messages arrive whole and in order, as texts or bytes. */
+export interface PeerChannel {
+  getLabel(): string
+  isOpen(): boolean
+  /** How many bytes wait to be sent. */
+  bufferedAmount(): number
+  sendMessage(text: string): boolean
+  sendMessageBinary(bytes: Uint8Array): boolean
+  onOpen(listener: () => void): void
+  onClosed(listener: () => void): void
+  onMessage(listener: (message: string | Buffer | ArrayBuffer) => void): void
+  close(): void
+}
+
+export interface PeerLinkEvents {
+  /** How the other side can reach this one is known. */
+  description: [description: string]
+  /** One of the connection's states changed, to a value of the WebRTC standard. */
+  connectionState: [state: string]
+  signalingState: [state: string]
+  gatheringState: [state: string]
+  /** The way that the connection has found. */
+  selected: [pair: { local: ConnectionCandidate; remote: ConnectionCandidate }]
+  /** There is a new channel: one that the other side opened, or the first, which belongs to both. Whoever takes it holds it. */
+  channel: [channel: PeerChannel]
+}
+
+/** A connection to another launcher, whatever carries it. */
+export interface PeerLink extends EventEmitter<PeerLinkEvents> {
+  /** Whether this side began. */
+  readonly initiator: boolean
+  /** Looks for ways to this machine, to tell the other side. */
+  start(): void
+  /** Takes the other side's description, which answers this side's. */
+  acceptAnswer(description: string): void
+  /** Whoever opens a channel holds it: one that only its listeners know may end in the middle of its work. */
+  openChannel(label: string): PeerChannel
+  close(): void
+}

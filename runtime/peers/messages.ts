@@ -1,0 +1,88 @@
+import { Ajv, type ValidateFunction } from 'ajv'
+import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
+
+/** What two launchers tell each other on the control channel. */
+export type PeerMessage =
+  /** The first message, and again whenever the player has changed. */
+  | { type: 'hello'; remoteId: string; player: PeerUserInfo }
+  | { type: 'ping' | 'pong'; time: number }
+  /** A game on this machine is open to the local network. */
+  | { type: 'game'; port: number; text: string }
+  /** The forwarded ports: all of them, each time. */
+  | { type: 'ports'; ports: ExposedPort[] }
+  /** There is another shared instance to ask for, or none any more. */
+  | { type: 'sharing'; isSharing: boolean }
+
+/** What a channel is opened for. Its label says it. */
+export type StreamRequest =
+  /** A connection to a program on the other machine. */
+  | { type: 'port'; port: number }
+  /** The instance that the other side shares, as JSON. */
+  | { type: 'manifest' }
+  /** Some bytes of a file of that instance, from the first to the last of them. */
+  | { type: 'file'; path: string; first: number; last: number }
+
+/** For games, and again for forwarded ports. */
+export const MAX_PORTS = 32
+/** In characters. */
+const MAX_MESSAGE_LENGTH = 64 * 1024
+
+const port = { type: 'integer', minimum: 1, maximum: 65535 }
+const shortText = { type: 'string', maxLength: 256 }
+const texture = {
+  type: 'object',
+  required: ['url'],
+  properties: { url: { type: 'string', maxLength: 2048 }, metadata: { type: 'object', properties: { model: shortText }, additionalProperties: false } },
+  additionalProperties: false,
+}
+const player = {
+  type: 'object',
+  required: ['id', 'name', 'avatar', 'textures'],
+  properties: {
+    id: shortText,
+    name: shortText,
+    avatar: texture.properties.url,
+    textures: { type: 'object', required: ['SKIN'], properties: { SKIN: texture, CAPE: texture, ELYTRA: texture }, additionalProperties: false },
+  },
+  additionalProperties: false,
+}
+
+const messages = compile<PeerMessage>({
+  hello: { remoteId: { type: 'string', pattern: '^[0-9a-f]{40}$' }, player },
+  ping: { time: { type: 'number' } },
+  pong: { time: { type: 'number' } },
+  game: { port, text: shortText },
+  ports: {
+    ports: { type: 'array', maxItems: MAX_PORTS, items: { type: 'array', minItems: 2, maxItems: 2, items: [port, { type: 'integer', minimum: 0 }] } },
+  },
+  sharing: { isSharing: { type: 'boolean' } },
+})
+
+const requests = compile<StreamRequest>({
+  port: { port },
+  manifest: {},
+  file: { path: { type: 'string', maxLength: 4096 }, first: { type: 'integer', minimum: 0 }, last: { type: 'integer', minimum: 0 } },
+})
+
+/** Reads a message from outside; nothing when it is none. */
+export const readPeerMessage = (text: string) => read(text, messages)
+export const readStreamRequest = (label: string) => read(label, requests)
+
+/** @param kinds the schemas of the properties, for each type of record */
+function compile<Message extends { type: string }>(kinds: Record<Message['type'], Record<string, object>>) {
+  const ajv = new Ajv({ strictTuples: false })
+  const validators = Object.entries<Record<string, object>>(kinds).map(
+    ([type, properties]) => [type, ajv.compile<Message>({ type: 'object', required: Object.keys(properties), properties })] as const,
+  )
+  return new Map<unknown, ValidateFunction<Message>>(validators)
+}
+
+function read<Message>(text: string, validators: Map<unknown, ValidateFunction<Message>>): Message | undefined {
+  if (text.length > MAX_MESSAGE_LENGTH) return undefined
+  try {
+    const message = JSON.parse(text)
+    return validators.get(message?.type)?.(message) ? message : undefined
+  } catch {
+    return undefined
+  }
+}

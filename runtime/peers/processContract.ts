@@ -1,0 +1,40 @@
+import type { InstanceManifest } from '#shared/instances/InstanceManifest'
+import type { PeerConnector, PeerPort } from '#shared/services/PeerService'
+import type { ExposedPort, PeerState } from '#shared/state/PeerState'
+
+/** What the process with the connections is asked to do. */
+export interface PeerProcessCalls extends PeerConnector {
+  /** Tells which ports of this machine the peers may reach: all of them, each time. */
+  setExposedPorts(ports: ExposedPort[]): void
+  /** Offers an instance to the peers; without a manifest, it ends the offer. */
+  shareInstance(share: SharedInstance): void
+}
+
+export interface SharedInstance {
+  instancePath: string
+  manifest?: InstanceManifest
+}
+
+/** What the process needs to know before it does anything. */
+export interface MultiplayerStart {
+  appDataPath: string
+  /** The game data folder. */
+  resourcePath: string
+  /** The token by which servers know this launcher. */
+  sessionId: string
+}
+
+type PeerMutation = (typeof PeerState.mutations)[number]
+
+/** Runs a mutation of the shared `PeerState`. */
+export type CommitPeerState = <Name extends PeerMutation>(name: Name, payload: Parameters<PeerState[Name]>[0]) => void
+
+/** What the process asks of the main process, and tells it. */
+export interface PeerHostCalls {
+  'multiplayer-init'(): Promise<MultiplayerStart>
+  /** The port of the server that has the files of the peers. */
+  'multiplayer-port'(port: number): void
+  commit: CommitPeerState
+  lan(port: PeerPort): void
+  log(message: string): void
+}
