@@ -20,8 +20,8 @@ export function useInstallFailure() {
     if ((error as { code?: string }).code === 'EPERM') {
       notify({
         level: 'error',
-        title: 'Permission Denied',
-        body: 'You do not have permission to download. Please ensure there is no anti-virus software blocking the launcher.',
+        title: t('installPermission.title'),
+        body: t('installPermission.body'),
       })
       return
     }
