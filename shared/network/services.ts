@@ -6,6 +6,9 @@ export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'
 /** The versions of the game. */
 export const GAME_META = 'https://piston-meta.mojang.com'
 
+/** What the game's makers tell about it. */
+export const GAME_NEWS = 'https://launchercontent.mojang.com'
+
 /** The versions of the mod loaders Fabric and Quilt, and what each is made of. */
 export const FABRIC_META = 'https://meta.fabricmc.net'
 export const QUILT_META = 'https://meta.quiltmc.org'

@@ -15,7 +15,7 @@ declare module 'vue-router' {
 
 /**
  * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * These come with their pages: /me and /multiplayer.
+ * /multiplayer comes with its page.
  * "/" itself is no page: `useWayIn` leads on from there.
  */
 const routes: RouteRecordRaw[] = [
@@ -58,6 +58,7 @@ const routes: RouteRecordRaw[] = [
     ],
   },
   { path: '/setting', component: () => import('../settings/Setting.vue'), meta: { title: 'setting.name' } },
+  { path: '/me', component: () => import('../me/Me.vue'), meta: { title: 'myStuff' } },
   {
     path: '/store',
     component: () => import('../store/Store.vue'),

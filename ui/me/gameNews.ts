@@ -1,0 +1,55 @@
+import { GAME_NEWS } from '#shared/network/services'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
+import type { CachedFetch } from '../shell/cache/fetchCache.ts'
+
+export interface NewsItem {
+  title: string
+  category?: string
+  date: string
+  description: string
+  /** The address of a picture. */
+  image?: string
+  /** The whole article. */
+  link?: string
+}
+
+/** What the game's makers write for all their games. */
+interface NewsFeed {
+  version: number
+  entries: {
+    title: string
+    /** Names the game. */
+    category: string
+    tag?: string
+    date: string
+    text: string
+    newsPageImage?: { url: string }
+    readMoreLink: string
+  }[]
+}
+
+/** What the game's makers tell, the newest first. */
+export const gameNews: CachedFetch<NewsItem[]> = {
+  key: '/news',
+  async fetcher(signal) {
+    const response = await fetch(`${GAME_NEWS}/v2/news.json`, { signal })
+    if (!response.ok) throw new Error(`${response.url} answers with status ${response.status}`)
+    return readNews(await response.json())
+  },
+}
+
+export function readNews({ version, entries }: NewsFeed): NewsItem[] {
+  // Nobody knows how to read another one.
+  if (version !== 1) return []
+  return entries
+    .filter(({ category }) => category === 'Minecraft: Java Edition')
+    .map(({ title, tag, date, text, newsPageImage, readMoreLink }) => ({
+      title,
+      category: tag,
+      date,
+      description: text,
+      image: newsPageImage && new URL(newsPageImage.url, GAME_NEWS).href,
+      link: isHttpUrl(readMoreLink) ? readMoreLink : undefined,
+    }))
+    .toSorted((one, other) => Date.parse(other.date) - Date.parse(one.date))
+}

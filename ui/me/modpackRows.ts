@@ -1,0 +1,41 @@
+import type { Resource } from '#shared/resources/Resource'
+import { getFileSize } from '../kit/getFileSize.ts'
+import type { CachedFTBModpackVersion } from '../market/ftb.ts'
+import type { InstanceSource } from '../shell/dialogs/DialogParameters.ts'
+
+/** A modpack that the user has. */
+export interface ModpackRow {
+  id: string
+  name: string
+  version: string
+  author: string
+  /** In bytes; nothing for one that is not a file. */
+  size?: number
+  sizeText: string
+  icon?: string
+  source: Exclude<InstanceSource, { format: 'manifest' }>
+}
+
+export function describeFile({ path, fileName, size, icons, metadata }: Resource): ModpackRow {
+  const { 'curseforge-modpack': curseforge, 'mcbbs-modpack': mcbbs, 'modrinth-modpack': modrinth } = metadata
+  return {
+    id: path,
+    name: curseforge?.name || mcbbs?.name || modrinth?.name || fileName,
+    version: curseforge?.version || modrinth?.versionId || mcbbs?.version || '',
+    author: curseforge?.author || mcbbs?.author || '',
+    size,
+    sizeText: getFileSize(size),
+    icon: icons?.[0],
+    source: { format: 'modpack', path },
+  }
+}
+
+export const describeFTBVersion = (manifest: CachedFTBModpackVersion): ModpackRow => ({
+  id: `${manifest.parent}-${manifest.id}`,
+  name: manifest.projectName,
+  version: manifest.name,
+  author: manifest.authors[0]?.name ?? '',
+  sizeText: '',
+  icon: manifest.iconUrl,
+  source: { format: 'ftb', manifest },
+})
