@@ -30,7 +30,8 @@ export class DownloadInstallerTask extends DownloadTask {
     super({
       ...getDownloadBaseOptions(options),
       url: [...new Set(urls)],
-      destination: folder.getLibraryByPath(LibraryInfo.resolve(names[0]!).path),
+      // What was published as a zip is a jar all the same.
+      destination: folder.getLibraryByPath(LibraryInfo.resolve(names[0]!).path.replace(/zip$/, 'jar')),
       validator: listed?.sha1 ? { algorithm: 'sha1', hash: listed.sha1 } : new RepositoryValidator(repository, paths, fetch),
     })
     this.setName('downloadInstaller', { version: LibraryInfo.resolve(names[0]!).version })

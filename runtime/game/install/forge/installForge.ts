@@ -37,7 +37,9 @@ export function installNeoForgedTask(minecraft: string, version: string, locatio
     const folder = MinecraftFolder.from(location)
     const name = getNeoForgedName(minecraft, version)
     const repository = joinUrl(NEOFORGED_MAVEN, 'releases/')
-    const download = new DownloadInstallerTask({ names: [`${name}:installer`], repository }, folder, options)
+    // The mirrors have both loaders; officially, each has its own repository.
+    const mavenHost = options.mavenHost?.map((host) => (host === FORGE_MAVEN ? repository : host))
+    const download = new DownloadInstallerTask({ names: [`${name}:installer`], repository }, folder, { ...options, mavenHost })
     return runInstaller.call(this, download, folder, name, minecraft, options)
   })
 }
