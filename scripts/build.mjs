@@ -19,7 +19,7 @@ const parts = {
 const copiedBesideMain = ['runtime/windows/icons']
 
 /** Packages that look for programs or modules in their own folder. The main program finds them where they are installed. */
-const packagesWithFiles = [
+export const packagesWithFiles = [
   '@jellybrick/dbus-next',
   '@napi-rs/keyring',
   '@photostructure/sqlite',
@@ -59,12 +59,15 @@ async function buildMain(outDir) {
       minify: false,
       sourcemap: true,
       rolldownOptions: {
+        // A module of another runtime, which the reader of archives asks for only there.
+        external: ['original-fs'],
         input: {
+          start: join(root, 'runtime/app/start.ts'),
           main: join(root, 'runtime/app/main.ts'),
           ...Object.fromEntries(workers.map((name) => [`workers/${basename(name, '.ts')}`, join(root, 'workers', name)])),
         },
         // Shared modules lie beside main.js, so that `import.meta.dirname` means the program's folder in all of them.
-        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', keepNames: true },
+        output: { entryFileNames: ({ name }) => (name === 'start' ? 'start.mjs' : `${name}.js`), chunkFileNames: '[name]-[hash].js', keepNames: true },
       },
     },
   })

@@ -193,7 +193,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     console.error(message)
     const question = { title: this.options.title, message, buttons: ['Quit', 'Try Again'] as [string, string] }
     const { response } = await this.dialogs.showQuestion(question).catch(() => ({ response: 0 }))
-    if (!response) process.exit(1)
+    // Not 1, which would say that the program is broken.
+    if (!response) process.exit(2)
     return this.startEngine().catch((next: Error) => this.explainFailedStart(next))
   }
 

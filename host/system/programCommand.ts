@@ -5,10 +5,13 @@ export function getProgramCommand(): [program: string, ...args: string[]] {
   return [process.execPath, ...process.execArgv, process.argv[1]]
 }
 
+/** Starts this program once more, as one that outlives this process. */
+export function startProgram(args: string[]) {
+  const [program, ...programArgs] = getProgramCommand()
+  spawn(program, [...programArgs, ...args], { detached: true, stdio: 'ignore', windowsHide: true }).unref()
+}
+
 /** Starts the program again as soon as this process has ended. */
 export function relaunchAtExit(args: string[]) {
-  process.once('exit', () => {
-    const [program, ...programArgs] = getProgramCommand()
-    spawn(program, [...programArgs, ...args], { detached: true, stdio: 'ignore', windowsHide: true }).unref()
-  })
+  process.once('exit', () => startProgram(args))
 }

@@ -42,7 +42,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
     @Inject(kUpdater) private readonly updater: LauncherAppUpdater,
   ) {
-    super(app, async () => void this.checkUpdate())
+    super(app)
   }
 
   getSettings() {

@@ -10,8 +10,6 @@ import { LauncherAppController } from '../windows/LauncherAppController.ts'
 import { createDesktopShell } from './createDesktopShell.ts'
 import { DesktopLauncherApp } from './DesktopLauncherApp.ts'
 import { definedPlugins } from './plugins.ts'
-import { kUpdater } from './update/LauncherAppUpdater.ts'
-import { noUpdater } from './update/noUpdater.ts'
 
 /** The built pages lie beside the folder of the main program. */
 const PAGE_FOLDER = join(import.meta.dirname, '../renderer')
@@ -28,7 +26,6 @@ export function createLauncherApp(host: DesktopHost): DesktopLauncherApp {
       new EncryptedSecretStorage(join(app.appDataPath, 'secret'), createKeyringKey(LAUNCHER_NAME, app.logger.error)),
     createController: (app) => new LauncherAppController(app, controllerPlugins),
   })
-  launcher.registry.register(kUpdater, noUpdater)
   host.setRequestHandler((request) => answerPageRequest(launcher, PAGE_FOLDER, request))
   return launcher
 }

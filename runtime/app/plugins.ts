@@ -40,6 +40,7 @@ import { definedServices } from './services.ts'
 import { pluginDamagedFiles } from './settings/pluginDamagedFiles.ts'
 import { pluginSettings } from './settings/pluginSettings.ts'
 import { pluginSetup } from './setup/pluginSetup.ts'
+import { pluginAutoUpdate } from './update/pluginAutoUpdate.ts'
 
 /**
  * Every feature of the main process, in the order in which it is added. The order decides which handler of an address
@@ -47,7 +48,7 @@ import { pluginSetup } from './setup/pluginSetup.ts'
  */
 export const definedPlugins: LauncherAppPlugin[] = [
   pluginDirectLaunch,
-  // pluginAutoUpdate
+  pluginAutoUpdate,
   pluginPowerMonitor,
   pluginIconProtocol,
   pluginApiFallback,

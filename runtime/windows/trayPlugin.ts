@@ -2,6 +2,7 @@ import type { TrayOptions } from '#host/DesktopHost'
 import { BaseServiceKey } from '#shared/services/keys'
 import { kSettings } from '../core/registry/keys.ts'
 import { kFindService } from '../core/services/findService.ts'
+import { UPDATE_BASE_URL } from '../network/services.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
 /** Puts the launcher into the system tray, with a menu in the language of the settings. */
@@ -14,7 +15,9 @@ export async function trayPlugin(this: LauncherAppController) {
     tooltip: this.i18n.t('title'),
     menu: [
       { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
-      { label: this.i18n.t('checkUpdate'), onClick: async () => void (await getBaseService()).checkUpdate() },
+      ...(UPDATE_BASE_URL
+        ? [{ label: this.i18n.t('checkUpdate'), onClick: async () => void (await getBaseService()).checkUpdate() }]
+        : []),
       { label: this.i18n.t('makeDesktopShortcut'), onClick: async () => (await getBaseService()).makeDesktopShortcut() },
       'separator',
       { label: this.i18n.t('showDiagnosis'), onClick: () => this.openDevTools() },

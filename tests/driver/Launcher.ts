@@ -8,7 +8,7 @@ import { connectToBrowser, getPortFile } from './connectToBrowser.ts'
 import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
 
-const PROGRAM = join(import.meta.dirname, '../../dist/main/main.js')
+const PROGRAM = join(import.meta.dirname, '../../dist/main/start.mjs')
 
 /** How long something may take to show, on a machine that has much else to do. */
 const TIMEOUT = 90_000

@@ -1,0 +1,32 @@
+import { pathToFileURL } from 'node:url'
+import { startProgram } from '#host/system/programCommand'
+import { ProgramFolder } from './update/ProgramFolder.ts'
+
+// What the user starts: the update that the launcher has installed, or else the program that came with this folder.
+
+const folder = ProgramFolder.ofProcess()
+const update = await folder.findUpdate().catch((error) => putAside(error))
+if (update) await startUpdate(update)
+else await import('./main.ts')
+
+async function startUpdate(script: string) {
+  // Whatever is wrong with it, the next start must find a launcher that runs.
+  const startAnother = (code: number) => {
+    if (code !== 1) return
+    putAside('It has ended before it could show a window.')
+    startProgram(process.argv.slice(2))
+  }
+  process.once('exit', startAnother)
+  try {
+    await import(pathToFileURL(script).href)
+  } catch (error) {
+    console.error(error)
+    process.exit(1)
+  }
+  process.off('exit', startAnother)
+}
+
+function putAside(reason: unknown) {
+  console.error('The installed update cannot start, so the launcher goes back to the version before.', reason)
+  folder.putAside()
+}

@@ -1,0 +1,68 @@
+import { createWriteStream } from 'node:fs'
+import { Readable, Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip } from 'node:zlib'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { flattenErrors } from '../../core/errors/joinErrors.ts'
+import { SignalTask } from '../../core/tasks/SignalTask.ts'
+import { validateSha256 } from '../../files/checksum.ts'
+import { getArchiveUrl } from './releaseFiles.ts'
+
+/** Fetches the archive of a release, and accepts only what has the published digest. */
+export class DownloadAsarUpdateTask extends SignalTask<void> {
+  private readonly url: string
+
+  constructor(
+    private readonly app: LauncherApp,
+    baseUrl: string,
+    private readonly destination: string,
+    version: string,
+  ) {
+    super()
+    this.url = getArchiveUrl(baseUrl, version, app.platform)
+    this.from = this.url
+    this.to = destination
+  }
+
+  protected override async work(signal: AbortSignal) {
+    try {
+      await this.download(signal)
+    } catch (error) {
+      if (signal.aborted) throw error
+      const errors = flattenErrors([error]).map((each) => Object.assign(each as Error, { name: 'UpdateAsarError', url: this.url }))
+      throw new AggregateError(errors, 'Fail to download asar update')
+    }
+  }
+
+  private async download(signal: AbortSignal) {
+    const published = await this.app.fetch(`${this.url}.sha256`, { signal })
+    const digest = published.ok ? (await published.text()).trim().toLowerCase() : ''
+    if (digest && (await validateSha256(this.destination, digest).catch(() => false))) return
+
+    const packed = await this.app.fetch(`${this.url}.gz`, { signal })
+    if (packed.ok && packed.body) await this.write(packed, signal, createGunzip())
+    else await this.write(await this.app.fetch(this.url, { signal }), signal)
+    if (!digest || !(await validateSha256(this.destination, digest))) {
+      throw new Error(`${this.url} does not have the content that was published.`)
+    }
+  }
+
+  private async write(response: Response, signal: AbortSignal, unpack?: Transform) {
+    if (!response.ok || !response.body) {
+      const { status } = response
+      throw new AnyError('DownloadError', `Fail to download asar update from ${response.url}`, {}, { status })
+    }
+    this.progress = 0
+    this.total = Number(response.headers.get('content-length'))
+    const count = new Transform({
+      transform: (chunk: Buffer, _encoding, done) => {
+        this.progress += chunk.length
+        this.update(chunk.length)
+        done(null, chunk)
+      },
+    })
+    const body = Readable.fromWeb(response.body as Parameters<typeof Readable.fromWeb>[0])
+    await pipeline([body, count, ...(unpack ? [unpack] : []), createWriteStream(this.destination)], { signal })
+  }
+}

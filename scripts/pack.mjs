@@ -1,0 +1,118 @@
+// Makes what people get of the launcher, for the system that this runs on: node scripts/pack.mjs
+// - updates/, to be put on the update host as it is, below the folder that UPDATE_BASE_URL names without its "/auto"
+// - an archive with the launcher and all that it needs but a browser
+import { createPackage } from '@electron/asar'
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { chmodSync, copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join, relative, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { gzipSync } from 'node:zlib'
+import { runnerImport } from 'vite'
+import { packagesWithFiles } from './build.mjs'
+
+const root = resolve(import.meta.dirname, '..')
+const { module: files } = await runnerImport(join(root, 'runtime/app/update/releaseFiles.ts'))
+const os = { win32: 'windows', darwin: 'osx' }[process.platform] ?? 'linux'
+
+const { values: options } = parseArgs({
+  options: {
+    /** The built program. */
+    program: { type: 'string', default: join(root, 'dist') },
+    version: { type: 'string', default: readJson(join(root, 'package.json')).version },
+    to: { type: 'string', default: join(root, 'dist/release') },
+  },
+})
+
+const folder = mkdtempSync(join(tmpdir(), 'pack-'))
+try {
+  const program = join(folder, 'ostrel-launcher/dist')
+  copyProgram(options.program, program)
+  await writeUpdate(program, options.version, join(options.to, 'updates'))
+  writeArchive(dirname(program), options.version, options.to)
+  console.log(`Version ${options.version} is in ${options.to}`)
+} catch (error) {
+  console.error(error.message)
+  process.exitCode = 1
+} finally {
+  rmSync(folder, { recursive: true, force: true })
+}
+
+/** Everything that the launcher reads while it runs: nothing to compile, and no libraries of other systems. */
+function copyProgram(built, target) {
+  const own = `${process.platform}-${process.arch}`
+  const isOfOther = (path) => basename(dirname(path)) === 'prebuilds' && basename(path) !== own
+  const filter = (path) => !/\.(map|[ch]|cc|cpp|d\.ts)$/.test(path) && !isOfOther(path)
+  for (const part of ['main', 'bridge', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
+  for (const path of findPackages(packagesWithFiles, root)) cpSync(path, join(target, relative(root, path)), { recursive: true, filter })
+  // Without it, the runtime would take the program for one of an older kind.
+  writeFileSync(join(target, 'package.json'), JSON.stringify({ type: 'module' }))
+}
+
+/** The folders of these packages and of all that they need, as seen from a folder. */
+function findPackages(names, from, found = new Set()) {
+  for (const name of names) {
+    const path = findPackage(name, from)
+    // What is made for another system is not installed.
+    if (!path || found.has(path)) continue
+    found.add(path)
+    const { dependencies, optionalDependencies } = readJson(join(path, 'package.json'))
+    findPackages(Object.keys({ ...dependencies, ...optionalDependencies }), path, found)
+  }
+  return found
+}
+
+function findPackage(name, from) {
+  const path = join(from, 'node_modules', name)
+  if (existsSync(path)) return path
+  return from === root ? undefined : findPackage(name, dirname(from))
+}
+
+/** What the update host serves: the description of the release, and its archive with a digest and a packed form. */
+async function writeUpdate(program, version, target) {
+  const name = files.getArchiveName(version, os, process.arch)
+  const archive = join(target, os, version, name)
+  mkdirSync(dirname(archive), { recursive: true })
+  await createPackage(program, archive)
+  const content = readFileSync(archive)
+  writeFileSync(`${archive}.gz`, gzipSync(content))
+  writeFileSync(`${archive}.sha256`, createHash('sha256').update(content).digest('hex'))
+
+  const description = join(target, 'auto', `latest-${files.PLATFORM_WORDS[os]}.json`)
+  const earlier = existsSync(description) ? readJson(description) : {}
+  // Each kind of processor has an archive of its own, packed on such a machine.
+  const others = earlier.version === version ? earlier.assets.filter((asset) => asset.name !== name) : []
+  const assets = [...others, { name, browser_download_url: `../${os}/${version}/${name}` }]
+  mkdirSync(dirname(description), { recursive: true })
+  writeFileSync(description, JSON.stringify({ tag_name: version, version, published_at: new Date().toISOString(), assets }, null, 2))
+}
+
+/** The launcher as a player gets it: with the runtime, and something to click. */
+function writeArchive(launcher, version, target) {
+  const needsLibraries = Object.entries(process.config.variables).some(([name, value]) => name.startsWith('node_shared') && value === true)
+  if (needsLibraries) throw new Error('This Node.js needs libraries of this machine, so players cannot use it. Take one from nodejs.org.')
+  copyFileSync(process.execPath, join(launcher, basename(process.execPath)))
+  writeStarter(launcher)
+  const archive = join(target, `ostrel-launcher-${version}-${os}-${process.arch}.${os === 'windows' ? 'zip' : 'tar.gz'}`)
+  // The kind of the archive follows from its name.
+  const { status } = spawnSync('tar', ['-acf', archive, '-C', dirname(launcher), basename(launcher)], { stdio: 'inherit' })
+  if (status !== 0) throw new Error(`${archive} could not be written. What tar says above tells why.`)
+}
+
+function writeStarter(launcher) {
+  if (os === 'windows') {
+    const script = `folder = CreateObject("Scripting.FileSystemObject").GetParentFolderName(WScript.ScriptFullName)
+CreateObject("WScript.Shell").Run """" & folder & "\\node.exe"" """ & folder & "\\dist\\main\\start.mjs""", 0
+`
+    // As a program without a console, which this runtime is not by itself.
+    return writeFileSync(join(launcher, 'Ostrel Launcher.vbs'), script.replaceAll('\n', '\r\n'))
+  }
+  const file = join(launcher, os === 'osx' ? 'Ostrel Launcher.command' : 'ostrel-launcher')
+  writeFileSync(file, '#!/bin/sh\nfolder=$(cd "$(dirname "$0")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n')
+  chmodSync(file, 0o755)
+}
+
+function readJson(path) {
+  return JSON.parse(readFileSync(path, 'utf8'))
+}
