@@ -21,6 +21,8 @@ export interface LauncherOptions {
   world?: World
   args?: string[]
   env?: Record<string, string>
+  /** What is started; by default the built program, by the runtime of the tests. */
+  command?: string[]
 }
 
 /** The built program as a user has it in front of them. */
@@ -36,9 +38,9 @@ export class Launcher {
     for (const stream of [child.stdout!, child.stderr!]) stream.on('data', (data) => (this.output += data))
   }
 
-  static async start({ home, display, world, args = [], env }: LauncherOptions): Promise<Launcher> {
+  static async start({ home, display, world, args = [], env, command = [process.execPath, PROGRAM] }: LauncherOptions): Promise<Launcher> {
     await rm(getPortFile(getProfile(home)), { force: true })
-    const child = startProcess(process.execPath, [PROGRAM, ...args], {
+    const child = startProcess(command[0], [...command.slice(1), ...args], {
       cwd: home.folder,
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {

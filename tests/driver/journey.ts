@@ -1,18 +1,13 @@
 import { join } from 'node:path'
 import { test } from 'vitest'
-import type { World } from '../world/World.ts'
 import { type Display, startDisplay } from './display.ts'
 import { Home } from './Home.ts'
-import { Launcher } from './Launcher.ts'
+import { Launcher, type LauncherOptions } from './Launcher.ts'
 
 /** Where pictures of the windows of failed journeys are kept. */
 const PICTURES = join(import.meta.dirname, '../../dist/failed')
 
-interface StartOptions {
-  world?: World
-  args?: string[]
-  env?: Record<string, string>
-}
+type StartOptions = Omit<LauncherOptions, 'home' | 'display'>
 
 interface Journey {
   display: Display

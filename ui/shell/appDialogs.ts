@@ -4,6 +4,7 @@ import type { DialogName } from './dialogs/DialogParameters.ts'
 /** The dialogs that any page of the main window can show, each loaded when it is first shown. */
 export const appDialogs: Partial<Record<DialogName, Component>> = {
   task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
+  'update-startup': defineAsyncComponent(() => import('../update/AppUpdateDialog.vue')),
   'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),
   HomeDropModpackDialog: defineAsyncComponent(() => import('../create/HomeDropModpackDialog.vue')),
   'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
@@ -27,4 +28,5 @@ export const watchfulDialogs: Component[] = [
   defineAsyncComponent(() => import('../launchDialogs/AppGameExitDialog.vue')),
   defineAsyncComponent(() => import('../launchDialogs/AppLaunchBlockedDialog.vue')),
   defineAsyncComponent(() => import('../launchDialogs/AppInstallSkipDialog.vue')),
+  defineAsyncComponent(() => import('../update/StartupUpdateCheck.vue')),
 ]

@@ -1,0 +1,18 @@
+/** Which version the user did not want, and when. */
+export interface Dismissal {
+  lastDismissedVersion: string
+  lastDismissedAt: number
+}
+
+const KEY = 'launcher.updatePrompt'
+
+export function readDismissal(): Dismissal | undefined {
+  try {
+    const stored = JSON.parse(localStorage.getItem(KEY) ?? '')
+    return typeof stored.lastDismissedVersion === 'string' && typeof stored.lastDismissedAt === 'number' ? stored : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export const writeDismissal = (dismissal: Dismissal) => localStorage.setItem(KEY, JSON.stringify(dismissal))
