@@ -14,6 +14,6 @@ export interface ThemeServiceMethods {
   showMediaItemInFolder(url: string): Promise<void>
   /** Packs a theme with its files into an archive, and gives the archive's path, which ends with ".xtheme". */
   exportTheme(theme: ThemeFile, destination: string): Promise<string>
-  /** Adds the theme of an archive. It replaces none. */
+  /** Adds the theme of an archive. It replaces none, nor their files: what is answered bears the names that were free. */
   importTheme(path: string): Promise<ThemeFile>
 }

@@ -13,8 +13,9 @@ test('a theme comes back from its file as it was, zeros too', () => {
     backgroundMusic: [song],
     blur: { background: 0, card: 20, appBar: 0, sideBar: 3 },
   }
-  expect(deserializeTheme(JSON.parse(JSON.stringify(serializeTheme(theme, true))))).toEqual(theme)
-  expect(serializeTheme(getDefaultTheme(), true).settings!.dark).toBe(true)
+  expect(deserializeTheme(JSON.parse(JSON.stringify(serializeTheme(theme))))).toEqual(theme)
+  // Whether it is dark is then still up to the settings.
+  expect(deserializeTheme(serializeTheme(getDefaultTheme())).dark).toBeUndefined()
 })
 
 test('of the themes of others, only colours and the files of the launcher count', () => {
@@ -30,7 +31,7 @@ test('of the themes of others, only colours and the files of the launcher count'
   })
   expect(theme).toMatchObject({ font: undefined, backgroundImage: undefined, backgroundMusic: [song], fontSize: undefined })
   expect(theme.colors).toEqual({ ...DEFAULT_COLORS, darkPrimaryColor: '#ABCDEF' })
-  expect(deserializeTheme({ name: 'old' } as ThemeFile)).toMatchObject({ dark: false, colors: DEFAULT_COLORS, blur: {} })
+  expect(deserializeTheme({ name: 'old' } as ThemeFile)).toMatchObject({ colors: DEFAULT_COLORS, blur: {} })
 })
 
 test('finds the theme of older releases', () => {

@@ -10,8 +10,7 @@ function isOwnMedia(media?: ThemeMedia) {
   return url.startsWith(THEME_MEDIA_ADDRESS) && !/[/\\]/.test(url.slice(THEME_MEDIA_ADDRESS.length))
 }
 
-/** @param isDark how the window looks now, for a theme that leaves it to the settings */
-export function serializeTheme(theme: Theme, isDark: boolean): ThemeFile {
+export function serializeTheme(theme: Theme): ThemeFile {
   const { name, colors, backgroundImage, backgroundMusic, font, blur } = theme
   return {
     name,
@@ -31,7 +30,7 @@ export function serializeTheme(theme: Theme, isDark: boolean): ThemeFile {
       blurCard: blur.card,
       backgroundColorOverlay: theme.backgroundColorOverlay,
       fontSize: theme.fontSize,
-      dark: theme.dark ?? isDark,
+      dark: theme.dark,
     },
   }
 }
@@ -45,7 +44,7 @@ export function deserializeTheme(file: ThemeFile): Theme {
   const color = ([key, color]: [string, string]) => [key, COLOR.test(colors[key] ?? '') ? colors[key] : color]
   return {
     name: text(file.name) ?? 'default',
-    dark: settings.dark === true,
+    dark: typeof settings.dark === 'boolean' ? settings.dark : undefined,
     colors: Object.fromEntries(Object.entries(DEFAULT_COLORS).map(color)),
     backgroundType: text(settings.backgroundType) ?? 'none',
     backgroundImage: media(assets.backgroundImage),

@@ -18,7 +18,7 @@ const SAVE_DELAY = 800
  * The theme of this window. Each of its values can be set; the theme is then saved, and other windows show it when they
  * are next opened.
  */
-export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) {
+export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | undefined>) {
   const service = useService(ThemeServiceKey)
   const selectedThemeName = useLocalStorage('selectedThemeName', 'default', { writeDefaults: false })
   const currentTheme = ref(getDefaultTheme())
@@ -35,14 +35,15 @@ export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) 
     selectedThemeName,
     async (name) => {
       const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
-      if (file && name === selectedThemeName.value) currentTheme.value = completeSurfaces(deserializeTheme(file))
+      if (name !== selectedThemeName.value) return
+      currentTheme.value = file ? completeSurfaces(deserializeTheme(file)) : getDefaultTheme()
     },
     { immediate: true },
   )
 
   const save = useDebounceFn(async (theme: Theme) => {
     // What could not be saved is still shown, and saved with the next change.
-    await service.setTheme(theme.name, serializeTheme(theme, current.value.dark)).then(loadThemes, () => {})
+    await service.setTheme(theme.name, serializeTheme(theme)).then(loadThemes, () => {})
   }, SAVE_DELAY)
 
   function change(edit: (theme: Theme) => void) {
@@ -59,13 +60,18 @@ export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) 
     return computed({ get: () => currentTheme.value.colors[key()], set: (value) => change(({ colors }) => (colors[key()] = value)) })
   }
 
-  const isDark = computed({
-    get: () => current.value.dark,
-    set(dark) {
-      if (currentTheme.value.dark !== undefined) change((theme) => (theme.dark = dark))
-      else settings.value?.themeSet(dark ? 'dark' : 'light')
+  /** Themes of others say it themselves, until the user chooses. */
+  const mode = computed<Settings['theme']>({
+    get() {
+      const { dark } = currentTheme.value
+      return dark === undefined ? (settings.value?.theme ?? 'system') : dark ? 'dark' : 'light'
+    },
+    set(mode) {
+      if (currentTheme.value.dark !== undefined) change((theme) => (theme.dark = undefined))
+      settings.value?.themeSet(mode)
     },
   })
+  const isDark = computed({ get: () => current.value.dark, set: (dark) => (mode.value = dark ? 'dark' : 'light') })
 
   /** Gives the colours of the current mode back to the launcher. */
   function resetToDefault() {
@@ -74,13 +80,11 @@ export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) 
     change(({ colors }) => Object.assign(colors, Object.fromEntries(own)))
   }
 
-  /** Takes over the theme of an archive, under its own name. */
+  /** Adds the theme of an archive, and shows it. */
   async function importTheme(path: string) {
-    const file = await service.importTheme(path)
-    if (file.ui !== 'tamblore') throw new Error('Invalid theme file')
-    if (file.version > 1) return
-    currentTheme.value = deserializeTheme(file)
-    void save(currentTheme.value)
+    const { name } = await service.importTheme(path)
+    await loadThemes()
+    selectedThemeName.value = name
   }
 
   /** Puts a file in the place of the one that the theme had, unless it is of another kind. */
@@ -124,7 +128,11 @@ export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) 
 
   return {
     currentTheme,
+    /** Those that are stored. */
     themes,
+    selectedThemeName,
+    /** Whether the window is dark or light, or as the system is. */
+    mode,
     isDark,
     backgroundType: value('backgroundType', 'none'),
     backgroundColorOverlay: value('backgroundColorOverlay', false),
@@ -151,7 +159,9 @@ export function useTheme(settings: Ref<Pick<Settings, 'themeSet'> | undefined>) 
     cardColor: color('CardColor'),
     resetToDefault,
     importTheme,
-    exportTheme: (destination: string) => service.exportTheme(serializeTheme(currentTheme.value, current.value.dark), destination),
+    /** To others it looks as it does here. */
+    exportTheme: (destination: string) =>
+      service.exportTheme(serializeTheme({ ...currentTheme.value, dark: current.value.dark }), destination),
     setBackgroundImage,
     clearBackgroundImage,
     addMusic,

@@ -32,11 +32,23 @@ test('a theme travels with its pictures', async () => {
   const archive = await mine.exportTheme(stored!, join(root, 'night'))
 
   const theirs = start('theirs')
-  expect([await theirs.importTheme(archive), await theirs.importTheme(archive)]).toEqual([stored, stored])
-  expect(await list('theirs')).toEqual(['night.json', expect.stringMatching(/^night\d+\.json$/), 'sky _1.png'])
+  const { font: _, ...assets } = stored!.assets!
+  expect(await theirs.importTheme(archive)).toMatchObject({ ...stored, assets })
+  expect(await theirs.importTheme(archive)).toMatchObject({ name: 'night 2', assets })
+  expect(await list('theirs')).toEqual(['night 2.json', 'night.json', 'sky _1.png'])
 
   await theirs.removeMedia(backgroundImage.url)
   expect(await list('theirs')).toHaveLength(2)
+
+  // Theirs has no name either, and another picture of the same name.
+  const others = start('others')
+  await others.setTheme('default', theme)
+  await writeFile(join(root, 'others/themes/sky _1.png'), 'other')
+  const plain = await mine.exportTheme({ ...stored!, name: 'default' }, join(root, 'From Alex'))
+  const url = 'http://launcher/theme-media/sky _1 2.png'
+  expect(await others.importTheme(plain)).toMatchObject({ name: 'From Alex', assets: { backgroundImage: { url } } })
+  expect(await others.getTheme('default')).toEqual(theme)
+  expect(await list('others')).toEqual(['From Alex.json', 'default.json', 'sky _1 2.png', 'sky _1.png'])
   await expect(theirs.addMedia(archive)).rejects.toThrow('no picture')
 })
 

@@ -1,10 +1,10 @@
-import { copyFile, mkdir, rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { copyFile, mkdir, readFile, rm, stat } from 'node:fs/promises'
+import { basename, extname, join, parse } from 'node:path'
 import { fileTypeFromFile } from 'file-type'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ThemeServiceKey } from '#shared/services/keys'
 import type { ThemeServiceMethods } from '#shared/services/ThemeService'
-import { THEME_MEDIA_ADDRESS, type ThemeFile } from '#shared/themes/ThemeFile'
+import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/themes/ThemeFile'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
@@ -16,7 +16,7 @@ import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
-import { open, readAllEntries, readEntry, type Entry } from '../../files/zip.ts'
+import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 
 const MEDIA = /^(audio|video|image|font)\//
 /** A description has some kilobytes. Packed, one of gigabytes is small too. */
@@ -97,20 +97,41 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
       const entry = entries.find(({ fileName }) => fileName === 'theme.json')
       if (!entry || entry.uncompressedSize > MAX_DESCRIPTION_SIZE) throw createInvalidThemeError()
       const theme: ThemeFile = JSON.parse((await readEntry(archive, entry)).toString())
-      const name = await this.#findFreeName(theme.name)
-      const getName = ({ fileName }: Entry) => fileName.slice('assets/'.length)
-      await new UnzipTask(archive, entries.filter(isMedia), this.#folder, getName).startAndWait()
-      await this.setTheme(name, theme)
-      return theme
+      if (theme.ui !== 'tamblore' || !(theme.version <= 1)) throw createInvalidThemeError()
+      if (typeof theme.name !== 'string' || !isPlainName(theme.name)) throw createInvalidThemeError()
+
+      // Nearly everybody has only one theme, which has no name of its own. That of the file tells more.
+      const ownName = theme.name === 'default' ? basename(path, extname(path)) : theme.name
+      const name = basename(await this.#findFreePath(`${ownName}.json`), '.json')
+      const media = await this.#findMediaNames(archive, entries.filter(isMedia))
+      await new UnzipTask(archive, [...media.keys()], this.#folder, (entry) => media.get(entry)!).startAndWait()
+
+      const newNames = new Map([...media].map(([entry, name]) => [getEntryName(entry), name]))
+      const imported = { ...theme, name, assets: renameMedia(theme.assets, newNames) }
+      await this.setTheme(name, imported)
+      return imported
     } finally {
       archive.close()
     }
   }
 
-  async #findFreeName(name: string) {
-    if (typeof name !== 'string' || !isPlainName(name)) throw createInvalidThemeError()
-    while (await exists(this.#getPath(`${name}.json`))) name += Date.now()
-    return name
+  /** The names under which media of an archive are kept. Another theme may have a file of the same name. */
+  async #findMediaNames(archive: ZipFile, entries: Entry[]): Promise<Map<Entry, string>> {
+    const names = new Map<Entry, string>()
+    for (const entry of entries) {
+      const path = this.#getPath(getEntryName(entry))
+      const size = (await stat(path).catch(handleOnlyNotFound))?.size
+      const isSame = size === entry.uncompressedSize && (await readFile(path)).equals(await readEntry(archive, entry))
+      names.set(entry, isSame ? basename(path) : basename(await this.#findFreePath(basename(path))))
+    }
+    return names
+  }
+
+  async #findFreePath(name: string): Promise<string> {
+    const { name: stem, ext } = parse(name)
+    let path = this.#getPath(name)
+    for (let count = 2; await exists(path); count++) path = this.#getPath(`${stem} ${count}${ext}`)
+    return path
   }
 
   /** Names come from pages and from the themes of others: they must not lead elsewhere. */
@@ -124,6 +145,21 @@ const serialize = (theme: ThemeFile) => Buffer.from(JSON.stringify(theme, null, 
 const getMediaName = (url: string) => url.slice(THEME_MEDIA_ADDRESS.length)
 const isPlainName = (name: string) => !/^\.*$|[/\\\0]/.test(name)
 const createInvalidThemeError = () => new AnyError('InvalidThemeError', 'Invalid theme file')
+
+const getEntryName = ({ fileName }: Entry) => fileName.slice('assets/'.length)
+
+function renameMedia(assets: ThemeFile['assets'] = {}, names: Map<string, string>): ThemeFile['assets'] {
+  const rename = (media?: ThemeMedia) => {
+    const name = typeof media?.url === 'string' && names.get(getMediaName(media.url))
+    return name ? { ...media!, url: THEME_MEDIA_ADDRESS + name } : media
+  }
+  const { backgroundImage, backgroundMusic, font } = assets
+  return {
+    backgroundImage: rename(backgroundImage),
+    backgroundMusic: Array.isArray(backgroundMusic) ? backgroundMusic.map((media) => rename(media)!) : [],
+    font: rename(font),
+  }
+}
 
 /** Media lie in one folder with the themes, which an archive must not replace. */
 function isMedia({ fileName }: Entry) {
