@@ -8,6 +8,7 @@ import { startUserService } from '#tests/support/startUserService'
 import { json, type WorldAnswer } from '#tests/world/answer'
 import { serveMicrosoft } from '#tests/world/microsoft'
 import { World } from '#tests/world/World'
+import { OfficialUserService } from './OfficialUserService.ts'
 
 vi.mock('../../network/services.ts', async (load) => ({ ...(await load<object>()), MICROSOFT_CLIENT_ID: 'launcher-id' }))
 
@@ -220,4 +221,21 @@ test('a player changes skin and cape, and sees what others see', async () => {
     world.calm().disturb(address, { status: 500 })
     await expect(service.uploadSkin({ userId, ...change })).rejects.toMatchObject({ statusCode: 500 })
   }
+})
+
+test('a player changes their name, and learns why they cannot', async () => {
+  const started = await start()
+  const user = await signIn(started)
+  const official = await started.app.registry.getOrCreate(OfficialUserService)
+  await official.setName(user, 'Al/ex')
+  expect(account.profile.name).toBe('Al/ex')
+  expect(await official.checkNameAvailability(user, 'Steve')).toBe('AVAILABLE')
+  expect(await official.verifySecurityLocation(user)).toBe(true)
+  world.disturb(/\/name\//, json({ path: '/name', errorMessage: 'slow' }, 429))
+  const refusal = { name: 'SetNameError', message: 'Too many requests sent', path: '/name', errorMessage: 'slow' }
+  await expect(official.setName(user, 'Kim')).rejects.toMatchObject(refusal)
+
+  world.requests.length = 0
+  await expect(official.hideCape({ ...user, id: 'x://stranger@microsoft' })).rejects.toMatchObject({ name: 'UserAuthenticationError' })
+  expect(world.requests).toEqual([])
 })

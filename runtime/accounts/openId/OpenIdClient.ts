@@ -87,7 +87,7 @@ export class OpenIdClient {
         signal?.throwIfAborted()
         if (expiry.aborted) throw new AnyError('DeviceCodeExpiredError', `Nobody has entered the code ${userCode} in time. Please try again.`)
         // The player may still be on their way to the page while a request gets lost.
-        if (error instanceof library.ResponseBodyError && error.status < 500) throw error
+        if (error instanceof library.ResponseBodyError && error.status < 500) reveal(error)
       }
     }
   }
@@ -160,9 +160,11 @@ function readTokens(answer: TokenEndpointResponse & TokenEndpointResponseHelpers
   }
 }
 
-/** The library hides a lost network in an error that only says that something went wrong. */
-function reveal(error: unknown): never {
-  throw error instanceof Error && error.cause instanceof NetworkException ? error.cause : error
+/** The library hides a lost network, and what a server says, in errors that only tell that something went wrong. */
+function reveal(error: any): never {
+  if (error.cause instanceof NetworkException) throw error.cause
+  if (!error.error) throw error
+  throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }
 
 /** Fails at once when the signal does, whatever the work is at. */

@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs'
+import { ProxyAgent } from 'undici'
+import { expect, test, vi } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
+import { startUserService } from '#tests/support/startUserService'
+import { json } from '#tests/world/answer'
+import { serveOpenId } from '#tests/world/openId'
+import { World } from '#tests/world/World'
+import { findDeviceEndpoint } from './YggdrasilOCIDAuthClient.ts'
+
+vi.mock('../../network/services.ts', async (load) => ({
+  ...(await load<object>()),
+  OPENID_CLIENT_IDS: 'elsewhere.example=other, openid.example=launcher-id',
+}))
+
+test('a player signs in at a server with a code, though it wants to be asked less and a request gets lost, and is renewed', async () => {
+  const world = await World.start()
+  const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
+  const alex = { id: '0'.repeat(32), name: 'Alex' }
+  const server = await serveOpenId(world, 'launcher-id', alex)
+  const installation = { appDataPath: createTestFolder(), secrets: new Map<string, string>(), dispatcher }
+  const first = await startUserService(installation)
+  await first.service.addYggdrasilService(server.authority)
+  const [, metadata] = await first.service.getSupportedAuthorityMetadata()
+  expect(metadata).toMatchObject({ authority: server.authority, flow: ['device-code', 'password'] })
+
+  world.disturb(/\/token$/, json({ error: 'slow_down' }, 400), 1).disturb(/\/token$/, { cutAfter: 0 }, 1)
+  const signingIn = first.service.login({ username: 'alex', authority: server.authority, properties: { mode: 'device' } })
+  await vi.waitFor(() => expect(first.openInBrowser).toHaveBeenCalled(), 10_000)
+  const countQuestions = () => world.requests.filter(({ url }) => url.pathname === '/token').length
+  await expect.poll(countQuestions, { timeout: 20_000 }).toBeGreaterThan(2)
+  const page = new URL(first.openInBrowser.mock.lastCall![0])
+  await server.enterCode(page.searchParams.get('user_code')!)
+  const user = await signingIn
+  expect(user).toMatchObject({ username: 'alex', homeAccountId: 'account', selectedProfile: alex.id, profiles: { [alex.id]: alex } })
+  await first.quit()
+
+  const [token] = [...installation.secrets].find(([name]) => name.startsWith('tarq/'))!.slice(1)
+  const second = await startUserService(installation)
+  // The one of the start does not force anything.
+  await second.service.refreshUser(user.id)
+  await second.service.refreshUser(user.id, { force: true })
+  expect(second.users[user.id]).toMatchObject({ profiles: user.profiles, invalidated: false })
+  expect([...installation.secrets.values()]).not.toContain(token)
+
+  world.disturb(/\/token$/, json({ error: 'invalid_grant' }, 400))
+  await expect(second.service.refreshUser(user.id, { force: true })).rejects.toMatchObject({ exception: { type: 'userAccessTokenExpired' } })
+  expect(second.openInBrowser).not.toHaveBeenCalled()
+  await second.quit()
+  server.close()
+  await dispatcher.close()
+  await world.close()
+}, 60_000)
+
+test.each([
+  [{ device_authorization_endpoint: 'https://a/device', authorization_endpoint: 'https://a/device_code' }, 'https://a/device'],
+  [{ authorization_endpoint: 'https://a/device_code' }, 'https://a/device_code'],
+  [{ authorization_endpoint: 'https://a/authorize' }, 'https://a/devicecode'],
+])('a server with %j gives codes at %s', (endpoints, expected) => {
+  expect(findDeviceEndpoint({ token_endpoint: 'https://a/token', ...endpoints } as never)).toBe(expected)
+})

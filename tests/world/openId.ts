@@ -1,0 +1,68 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+// @ts-expect-error The package has no types.
+import Provider from 'oidc-provider'
+import { json } from './answer.ts'
+import type { World } from './World.ts'
+
+/**
+ * An authentication server whose players sign in by OpenID: a real one, behind the test internet. Players who have
+ * entered their code are let in by `enterCode`.
+ */
+export async function serveOpenId(world: World, clientId: string, player: { id: string; name: string }) {
+  const issuer = 'https://openid.example'
+  const scopes = ['openid', 'offline_access', 'Yggdrasil.Server.Join', 'Yggdrasil.PlayerProfiles.Select']
+  const selectedProfile = { ...player, properties: [{ name: 'uploadableTextures', value: 'skin' }] }
+  const provider = new Provider(issuer, {
+    clients: [
+      {
+        client_id: clientId,
+        application_type: 'native',
+        token_endpoint_auth_method: 'none',
+        grant_types: ['urn:ietf:params:oauth:grant-type:device_code', 'refresh_token'],
+        response_types: [],
+        redirect_uris: [],
+      },
+    ],
+    features: { deviceFlow: { enabled: true }, devInteractions: { enabled: false } },
+    scopes,
+    claims: { 'Yggdrasil.PlayerProfiles.Select': ['selectedProfile'] },
+    conformIdTokenClaims: false,
+    findAccount: (_context: unknown, accountId: string) => ({ accountId, claims: () => ({ sub: accountId, selectedProfile }) }),
+    ttl: { AccessToken: 3600, DeviceCode: 600, Grant: 86_400, IdToken: 3600, RefreshToken: 86_400 },
+    // Each is good for one renewal.
+    rotateRefreshToken: true,
+  })
+  provider.proxy = true
+  const server = createServer(provider.callback())
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+
+  world.on('openid.example', async ({ method, url, headers, body }) => {
+    if (url.pathname === '/api/yggdrasil') {
+      return json({ meta: { serverName: 'OpenID', 'feature.openid_configuration_url': `${issuer}/.well-known/openid-configuration` } })
+    }
+    const answer = await fetch(`http://127.0.0.1:${port}${url.pathname}${url.search}`, {
+      method,
+      headers: { 'content-type': headers['content-type'] ?? '', 'x-forwarded-proto': 'https', 'x-forwarded-host': url.host },
+      body: body.length ? new Uint8Array(body) : undefined,
+    })
+    const text = await answer.text()
+    // How often it may be asked about a code, in seconds: tests have less time than players.
+    const content = url.pathname === '/device/auth' ? JSON.stringify({ ...JSON.parse(text), interval: 0.2 }) : text
+    return { status: answer.status, headers: { 'content-type': answer.headers.get('content-type') ?? '' }, body: content }
+  })
+
+  return {
+    authority: `${issuer}/api/yggdrasil`,
+    close: () => server.close(),
+    async enterCode(userCode: string) {
+      const { DeviceCode, Grant } = provider
+      const code = await DeviceCode.findByUserCode(userCode.replaceAll('-', ''))
+      const grant = new Grant({ accountId: 'account', clientId })
+      grant.addOIDCScope(scopes.join(' '))
+      Object.assign(code, { accountId: 'account', grantId: await grant.save(), scope: scopes.join(' '), authTime: Math.floor(Date.now() / 1000) })
+      await code.save()
+    },
+  }
+}
