@@ -38,4 +38,6 @@ export interface InstanceInstallLock extends InstanceLock {
   workspace: string
   /** Of files from a market: those whose place they take. What else is in the instance is none of their business. */
   oldFiles?: InstanceFile[]
+  /** Of files that another player shares: unlike those from a market, they replace nothing without a copy, and can come later. */
+  isFromFriend?: boolean
 }

@@ -99,5 +99,5 @@ export const InstanceInstallLockSchema = file(
     backup: text(),
     workspace: text(),
   },
-  { oldFiles: list(instanceFile), untouched: list(text()) },
+  { oldFiles: list(instanceFile), isFromFriend: boolean(), untouched: list(text()) },
 )

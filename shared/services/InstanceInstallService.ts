@@ -16,7 +16,12 @@ export type InstallInstanceFilesOptions = {
       /** The paths that stay as they are, whatever the new version has there. */
       untouched?: string[]
     }
-  | { /** What the instance had before. */ oldFiles: InstanceFile[] }
+  | {
+      /** What the instance had before. */
+      oldFiles: InstanceFile[]
+      /** Another player shares the files: what they replace is kept in the backups, and when the friend is gone, they can come later. */
+      isFromFriend?: boolean
+    }
 )
 
 /** What an installation does with one file. "backup-" keeps a copy of what the user has changed. */

@@ -7,7 +7,8 @@ import { Launcher, type LauncherOptions } from './Launcher.ts'
 /** Where pictures of the windows of failed journeys are kept. */
 const PICTURES = join(import.meta.dirname, '../../dist/failed')
 
-type StartOptions = Omit<LauncherOptions, 'home' | 'display'>
+/** `home`: that of another user at the same screen. */
+type StartOptions = Omit<LauncherOptions, 'home' | 'display'> & { home?: Home }
 
 interface Journey {
   display: Display

@@ -19,7 +19,7 @@ const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
 const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
-export type InstallPlan = Pick<InstanceInstallLock, 'files' | 'upstream' | 'oldFiles' | 'untouched'>
+export type InstallPlan = Pick<InstanceInstallLock, 'files' | 'upstream' | 'oldFiles' | 'isFromFriend' | 'untouched'>
 
 /** What the folder of an instance says of its installations: the last one that completed, and those that have not. */
 export class InstallRecords {

@@ -151,7 +151,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       await this.submit(work)
     } catch (failure) {
       const error = failure as Error
-      if (profile.oldFiles && !(await workspace.isMoving())) await records.discard(profile)
+      if (profile.oldFiles && !profile.isFromFriend && !(await workspace.isMoving())) await records.discard(profile)
       else if (!work.isCancelled) await records.writeProfile({ ...profile, finishedPath: [...finished] }).catch(this.error)
       if (error.name === 'Error') error.name = 'InstallInstanceFilesError'
       throw Object.assign(error, { installInstance: { instancePath: path } })
@@ -185,7 +185,7 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
     const { upstream, untouched = [] } = options
     return { files: files.filter((file) => !untouched.includes(file.path)), upstream, untouched }
   }
-  return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles ?? [] }
+  return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles ?? [], isFromFriend: !!options.isFromFriend }
 }
 
 async function countPendingFiles(profile: string): Promise<number> {
