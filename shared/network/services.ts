@@ -31,9 +31,6 @@ export const FTB_MODPACKS = ['https://api.feed-the-beast.com/v1/modpacks', 'http
 /** The authentication server of Ely.by. */
 export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
 
-/** Takes what users tell the makers of the launcher. Empty: there is nobody to send it to. */
-export const FEEDBACK_API = ''
-
 /** What people read about the game and its mod loaders. */
 export const HOME_PAGES = {
   minecraft: 'https://www.minecraft.net',

@@ -1,6 +1,5 @@
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
-import { FeedbackClient } from './FeedbackClient.ts'
 import { FeedTheBeastClient } from './FeedTheBeastClient.ts'
 
 // What the pages of a window ask the markets with. The launcher adds the keys on the way.
@@ -8,4 +7,3 @@ import { FeedTheBeastClient } from './FeedTheBeastClient.ts'
 export const modrinthClient = new ModrinthV2Client()
 export const curseforgeClient = new CurseforgeV1Client('')
 export const ftbClient = new FeedTheBeastClient()
-export const launcherApiClient = new FeedbackClient()

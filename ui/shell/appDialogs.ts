@@ -3,6 +3,7 @@ import type { DialogName } from './dialogs/DialogParameters.ts'
 
 /** The dialogs that any page of the main window can show, each loaded when it is first shown. */
 export const appDialogs: Partial<Record<DialogName, Component>> = {
+  feedback: defineAsyncComponent(() => import('../feedback/AppFeedbackDialog.vue')),
   task: defineAsyncComponent(() => import('./tasks/AppTaskDialog.vue')),
   'update-startup': defineAsyncComponent(() => import('../update/AppUpdateDialog.vue')),
   'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),

@@ -1,4 +1,5 @@
 import { NetworkException } from '#shared/exceptions/Exception'
+import { useDialog } from '../dialogs/useDialog.ts'
 import { useExceptionHandler } from './useExceptionHandlers.ts'
 import { useLocaleError } from './useLocaleError.ts'
 import type { Notification } from './useNotifier.ts'
@@ -6,7 +7,8 @@ import type { Notification } from './useNotifier.ts'
 /** Tells the user of every network failure that no screen shows. */
 export function useNetworkExceptionHandler(notify: (notification: Notification) => void) {
   const describe = useLocaleError()
+  const { show: askForHelp } = useDialog('feedback')
   useExceptionHandler(NetworkException, (exception) =>
-    notify({ level: 'error', title: describe({ name: NetworkException.exceptionName, exception }) }),
+    notify({ level: 'error', title: describe({ name: NetworkException.exceptionName, exception }), more: () => askForHelp() }),
   )
 }
