@@ -40,6 +40,7 @@ import { definedServices } from './services.ts'
 import { pluginDamagedFiles } from './settings/pluginDamagedFiles.ts'
 import { pluginSettings } from './settings/pluginSettings.ts'
 import { pluginSetup } from './setup/pluginSetup.ts'
+import { pluginTelemetry } from './telemetry/pluginTelemetry.ts'
 import { pluginAutoUpdate } from './update/pluginAutoUpdate.ts'
 
 /**
@@ -75,7 +76,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginClientToken,
   pluginServicesHandler(definedServices),
   pluginFirstServices,
-  // pluginTelemetry
+  pluginTelemetry,
   pluginLogConsumer,
   pluginDamagedFiles,
   pluginSettings,

@@ -1,0 +1,79 @@
+/** A line of a stack, as Application Insights takes it. */
+export interface StackFrame {
+  sizeInBytes: number
+  level: number
+  method: string
+  assembly: string
+  fileName: string
+  line: number
+}
+
+export interface ExceptionDetails {
+  message: string
+  typeName: string
+  hasFullStack: boolean
+  parsedStack?: StackFrame[]
+}
+
+/** How long a text may be, and the frames of a stack together. */
+export const MAX_LENGTH = 32768
+const MAX_NAME_LENGTH = 1024
+/** What the service counts for a frame beyond its texts. */
+const FRAME_SIZE = 58
+
+const FRAME = /^(\s+at)?(.*?)(@|\s\(|\s)([^(\n]+):(\d+):(\d+)(\)?)$/
+
+/** The frames of a stack. A long one loses frames of its middle. */
+export function parseStack(stack: unknown): StackFrame[] | undefined {
+  if (typeof stack !== 'string') return undefined
+  const matches = stack.split('\n').map((line) => FRAME.exec(line)).filter((match) => match !== null)
+  const frames = matches.map(([text, , method, , fileName, line], level): StackFrame => {
+    const frame = {
+      level,
+      method: method.trim() || '<no_method>',
+      assembly: text.trim(),
+      fileName: fileName.trim() || '<no_filename>',
+      line: Number(line) || 0,
+    }
+    const digits = `${frame.level}${frame.line}`.length
+    return { sizeInBytes: frame.method.length + frame.fileName.length + frame.assembly.length + FRAME_SIZE + digits, ...frame }
+  })
+  trimMiddle(frames)
+  return frames
+}
+
+function trimMiddle(frames: StackFrame[]) {
+  let total = 0
+  let keptLeft = 0
+  for (let left = 0, right = frames.length - 1; left < right; left++, right--) {
+    total += frames[left].sizeInBytes + frames[right].sizeInBytes
+    if (total > MAX_LENGTH) {
+      // From the last pair for which there was room, as the service's own clients do it.
+      frames.splice(keptLeft, frames.length - 2 * keptLeft)
+      return
+    }
+    keptLeft = left
+  }
+}
+
+export function createExceptionDetails(message = '', name = '', stack?: unknown): ExceptionDetails {
+  const parsedStack = parseStack(stack)
+  return {
+    message: message.slice(0, MAX_LENGTH),
+    typeName: name.slice(0, MAX_NAME_LENGTH),
+    hasFullStack: !!parsedStack?.length,
+    parsedStack,
+  }
+}
+
+/** Adds what has led to an error: its cause, or the causes of each of its members. */
+export function handleException(details: ExceptionDetails[], error: Error & { errors?: unknown }) {
+  if (error.cause instanceof Error) {
+    const { message, name, stack } = error.cause
+    details.push(createExceptionDetails(message, name, stack))
+  } else if (Array.isArray(error.errors)) {
+    for (const member of error.errors) {
+      if (member instanceof Error) handleException(details, member)
+    }
+  }
+}
