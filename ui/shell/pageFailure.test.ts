@@ -26,7 +26,7 @@ test('a page is loaded anew once after broken code, then shows the error; other 
 
   const broken = new TypeError("Cannot read properties of undefined (reading 'name')")
   fail(broken)
-  expect([reload.mock.calls.length, pageFailure.value]).toEqual([1, undefined])
+  await vi.waitFor(() => expect([reload.mock.calls.length, pageFailure.value]).toEqual([1, undefined]))
   fail(broken)
   expect([reload.mock.calls.length, pageFailure.value]).toEqual([1, broken])
 })

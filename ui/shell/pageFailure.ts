@@ -1,4 +1,5 @@
 import { shallowRef, type App } from 'vue'
+import { flushTelemetry, recordException } from './telemetry.ts'
 
 /** The failure after which the page may no longer do what it shows. */
 export const pageFailure = shallowRef<unknown>()
@@ -13,6 +14,7 @@ export function reportFailures(app: App) {
   app.config.errorHandler = (error) => {
     // The browser's way to say that a size changed once more while sizes were told. Nothing is wrong.
     if (error instanceof Error && error.message.includes('ResizeObserver')) return
+    recordException(error, isBrokenCode(error) ? 4 : 3)
     if (!isBrokenCode(error)) {
       // Vue keeps to itself what the actions of buttons fail with. Those who explain failures to the user must hear it.
       void Promise.reject(error)
@@ -23,7 +25,7 @@ export function reportFailures(app: App) {
       pageFailure.value = error
     } else {
       sessionStorage.setItem(RELOADED, 'true')
-      location.reload()
+      void flushTelemetry().then(() => location.reload())
     }
   }
 }

@@ -11,6 +11,7 @@ import type { Instances } from '../../shell/models/useInstances.ts'
 import type { JavaContext } from '../../shell/models/useJavaContext.ts'
 import type { LocalVersions } from '../../shell/models/useLocalVersions.ts'
 import { useService } from '../../shell/services/useService.ts'
+import { recordException } from '../../shell/telemetry.ts'
 import { useAnswer } from '../../shell/useAnswer.ts'
 import type { InstanceVersion } from '../useInstanceVersion.ts'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
@@ -82,6 +83,7 @@ export function useInstanceVersionInstall(
         await editInstance({ instancePath: instance.path, version })
       }
     } catch (error) {
+      recordException(error)
       tellFailure(error, instruction.runtime)
     }
   }
