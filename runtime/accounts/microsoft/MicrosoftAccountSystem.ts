@@ -84,7 +84,9 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  async setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
+  async setSkin(account: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
+    // The launcher may have been open for days.
+    const user = await this.refresh(account, new AbortController().signal, {}, () => {})
     const token = await this.tokens.get(user)
     if (!token) return { ...user, invalidated: true }
     if (cape) {

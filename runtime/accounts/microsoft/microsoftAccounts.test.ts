@@ -213,6 +213,9 @@ test('a player changes skin and cape, and sees what others see', async () => {
     textures: { SKIN: { url: skin.url, metadata: { model: 'steve' } } },
     capes: [{ id: cape!.id, state: 'ACTIVE' }, { state: 'INACTIVE' }],
   })
+  // Two days later, with the launcher still open.
+  users[userId]!.expiredAt = 1
+  account.gameTokens.clear()
   await service.uploadSkin({ userId, skin: null, cape: '' })
   expect(getPlayer()).toMatchObject({ textures: { SKIN: { url: '' } }, capes: [{ state: 'INACTIVE' }, { state: 'INACTIVE' }] })
 
