@@ -71,7 +71,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
 }
 
 /** The programs that can be installed into a window's page before the page runs. */
-export type BridgeKind = 'main' | 'browse' | 'monitor' | 'migration' | 'optifine'
+export type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 'optifine'
 
 export interface WindowOptions {
   title: string

@@ -80,7 +80,7 @@ async function buildBridge(outDir) {
   const scripts = {
     // The host's own part goes before the bridge in every window.
     host: 'host/page/main.ts',
-    ...Object.fromEntries(['main', 'browse', 'monitor', 'migration'].map((kind) => [kind, `bridge/${kind}.ts`])),
+    ...Object.fromEntries(['main', 'browse', 'monitor', 'multiplayer', 'migration'].map((kind) => [kind, `bridge/${kind}.ts`])),
   }
   for (const [name, source] of Object.entries(scripts)) {
     await build({

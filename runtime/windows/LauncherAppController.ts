@@ -19,6 +19,8 @@ export class LauncherAppController implements Windows {
   mainWin?: DesktopWindow
   /** The window that shows the game's log. */
   loggerWin?: DesktopWindow
+  /** The window that connects players. */
+  multiplayerWin?: DesktopWindow
   /** The window in which launcher apps are installed. */
   browserRef?: DesktopWindow
   /** The window that shows how far the move of the data folder is. */
@@ -41,6 +43,7 @@ export class LauncherAppController implements Windows {
   /** Whether the user closed the main window while parking: it then counts as hidden. */
   private mainWinParked = false
   private monitorOpening?: Promise<void>
+  private multiplayerOpening?: Promise<void>
 
   constructor(
     readonly app: LauncherApp,
@@ -48,7 +51,7 @@ export class LauncherAppController implements Windows {
   ) {
     this.logger = app.getLogger('Controller')
     for (const plugin of plugins) plugin.call(this)
-    this.handle('open-multiplayer-window', () => {})
+    this.handle('open-multiplayer-window', () => this.showMultiplayerWindow())
 
     app.on('window-all-closed', () => {
       if (!this.parking && app.platform.os !== 'osx') void app.quit()
@@ -196,6 +199,29 @@ export class LauncherAppController implements Windows {
     })
     this.setupBrowserLogger(this.loggerWin, 'logger')
     tracker.track(this.loggerWin)
+  }
+
+  /** Brings the window that connects players forward, from wherever it is, or opens it. */
+  showMultiplayerWindow(): Promise<void> {
+    this.multiplayerOpening ??= this.openMultiplayerWindow().finally(() => (this.multiplayerOpening = undefined))
+    return this.multiplayerOpening
+  }
+
+  private async openMultiplayerWindow() {
+    const window = this.multiplayerWin
+    if (window && !window.isDestroyed()) {
+      if (window.isMinimized()) await window.restore()
+      return window.show()
+    }
+    this.multiplayerWin = await this.app.host.createWindow({
+      ...this.getPageOptions(),
+      title: 'Multiplayer',
+      url: getInternalPageUrl('multiplayer.html'),
+      bridge: 'multiplayer',
+      width: 800,
+      height: 600,
+    })
+    this.setupBrowserLogger(this.multiplayerWin, 'multiplayer')
   }
 
   async createBrowseWindow() {

@@ -12,6 +12,7 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   export: defineAsyncComponent(() => import('../export/AppExportDialog.vue')),
   'export-server': defineAsyncComponent(() => import('../server/AppExportServerDialog.vue')),
   'launch-server': defineAsyncComponent(() => import('../server/AppLaunchServerDialog.vue')),
+  'share-instance': defineAsyncComponent(() => import('../multiplayer/AppShareInstanceDialog.vue')),
   'migrate-wizard': defineAsyncComponent(() => import('../import/AppMigrateWizardDialog.vue')),
   'choose-version': defineAsyncComponent(() => import('../create/AppChooseVersionDialog.vue')),
   'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),

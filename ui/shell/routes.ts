@@ -15,7 +15,6 @@ declare module 'vue-router' {
 
 /**
  * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * /multiplayer comes with its page.
  * "/" itself is no page: `useWayIn` leads on from there.
  */
 const routes: RouteRecordRaw[] = [

@@ -4,6 +4,8 @@ export interface Notification {
   level?: 'success' | 'info' | 'warning' | 'error'
   title: string
   body?: string
+  /** The address of the skin of the player whom it is about. */
+  avatar?: string
   /** Leads to what the notification is about. */
   more?: () => void
   operations?: NotificationOperation[]

@@ -1,0 +1,16 @@
+import { createApp } from 'vue'
+import '../kit/look.css'
+import { uiKit } from '../kit/uiKit.ts'
+import { showFirstLanguage } from '../messages/firstLanguage.ts'
+import { pageMessages } from '../messages/pageMessages.ts'
+import { keepContentInPlace } from '../shell/drop/keepContentInPlace.ts'
+import { reportFailures } from '../shell/pageFailure.ts'
+import MultiplayerWindow from './MultiplayerWindow.vue'
+
+// The page of the window that connects players.
+
+keepContentInPlace()
+const app = createApp(MultiplayerWindow)
+reportFailures(app)
+app.use(uiKit).use(pageMessages)
+void showFirstLanguage().then(() => app.mount('#app'))

@@ -1,0 +1,24 @@
+import { useIntervalFn } from '@vueuse/core'
+import { computed, onScopeDispose, reactive, type Ref } from 'vue'
+import type { PeerPort } from '#shared/services/PeerService'
+import type { PeerConnection } from '#shared/state/PeerState'
+import { getPeerName } from './getPeerName.ts'
+
+/** Ports are told every 1.5 seconds. One that missed two turns is closed. */
+const LIFETIME = 4000
+
+/** The games and ports of friends that are open on this machine, each with whose it is. */
+export function useOtherExposedPorts(connections: Ref<PeerConnection[]>) {
+  const heard = reactive(new Map<string, PeerPort & { time: number }>())
+  const { multiplayer } = window
+
+  const onPort = ({ port, session }: PeerPort) => void heard.set(`${port} ${session}`, { port, session, time: Date.now() })
+  multiplayer.on('lan', onPort)
+  onScopeDispose(() => multiplayer.removeListener('lan', onPort))
+
+  useIntervalFn(() => {
+    for (const [key, { time }] of heard) if (Date.now() - time >= LIFETIME) heard.delete(key)
+  }, 1000)
+
+  return computed(() => [...heard.values()].map(({ port, session }) => ({ port, user: getPeerName(connections.value, session) })))
+}
