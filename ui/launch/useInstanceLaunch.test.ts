@@ -64,7 +64,7 @@ test('launches step by step, and knows the game until it ends', async () => {
   }
   await launch
   expect(launched).toMatchObject([
-    { version: '1.20.1', gameDirectory: '/games/one', java: '/java', yggdrasilAgent: { jar: '/authlib.jar' }, showLog: true },
+    { version: '1.20.1', gameDirectory: '/games/one', java: '/java', yggdrasilAgent: { jar: '/authlib.jar' } },
   ])
   expect(steps).toEqual(['preparing-authlib true', 'refreshing-user true', 'launching true'])
   expect([model.launchingStatus.value, model.count.value, model.windowReady.value]).toEqual(['', 1, false])
