@@ -51,7 +51,7 @@ const describeVersion = (world: World, { id: parent }: FTBPack, { id, name, mine
   type: 'Release',
   targets: [{ name: 'minecraft', type: 'game', version: minecraft }],
   files: files.map(({ path, name, content }) => {
-    const { url, sha1, size } = world.offer(`https://cdn.feed-the-beast.com/files/${encodeURIComponent(name)}`, content)
+    const { url, sha1, size } = world.offer((sha1) => `https://cdn.feed-the-beast.com/files/${sha1}/${encodeURIComponent(name)}`, content)
     return { path, name, url, sha1, size }
   }),
 })
