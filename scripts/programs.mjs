@@ -8,14 +8,20 @@ const browser = {
   package: readIfThere('/etc/os-release').includes('ID=ubuntu') ? 'chromium-browser' : 'chromium',
 }
 
+/** They make a screen where there is none. */
+const virtualScreen = [
+  { anyOf: ['Xvfb'], package: 'xvfb' },
+  { anyOf: ['openbox'], package: 'openbox' },
+]
+const hasScreen = !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+
 /** What must be on the search path, and the Debian package that brings it. */
 const needs = {
-  start: [browser],
+  start: [browser, ...(hasScreen ? [] : virtualScreen)],
   test: [
     browser,
+    ...virtualScreen,
     { anyOf: ['javac'], package: 'openjdk-17-jdk-headless' },
-    { anyOf: ['Xvfb'], package: 'xvfb' },
-    { anyOf: ['openbox'], package: 'openbox' },
     { anyOf: ['xdotool'], package: 'xdotool' },
     { anyOf: ['xprop'], package: 'x11-utils' },
     { anyOf: ['xdg-mime'], package: 'xdg-utils' },
@@ -38,8 +44,9 @@ export function installPrograms(purpose) {
   if (missing.length === 0) return
 
   const packages = missing.map((need) => need.package)
-  if (!isOnPath('apt-get')) throw new Error(`Please install what is missing: ${missing.map((need) => need.anyOf[0]).join(', ')}.`)
-  if (process.getuid() !== 0) throw new Error(`Please install what is missing: sudo apt-get install ${packages.join(' ')}`)
+  const request = `${hasScreen || purpose === 'test' ? '' : 'There is no screen here. '}Please install what is missing`
+  if (!isOnPath('apt-get')) throw new Error(`${request}: ${missing.map((need) => need.anyOf[0]).join(', ')}.`)
+  if (process.getuid() !== 0) throw new Error(`${request}: sudo apt-get install ${packages.join(' ')}`)
   console.log(`Installing ${packages.join(', ')}`)
   run('apt-get', ['update', '-q'])
   run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...packages])

@@ -1,9 +1,11 @@
 import { pathToFileURL } from 'node:url'
 import { startProgram } from '#host/system/programCommand'
+import { provideScreen } from '#host/system/virtualScreen'
 import { ProgramFolder } from './update/ProgramFolder.ts'
 
 // What the user starts: the update that the launcher has installed, or else the program that came with this folder.
 
+await provideScreen()
 const folder = ProgramFolder.ofProcess()
 const update = await folder.findUpdate().catch((error) => putAside(error))
 if (update) await startUpdate(update)

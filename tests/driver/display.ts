@@ -20,15 +20,18 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
   await firstLine(manager)
   return {
     name,
-    async xdotool(...args) {
-      const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: name } })
-      return stdout.trim()
-    },
+    xdotool: createHands(name),
     async close() {
       await end(manager)
       await end(server)
     },
   }
+}
+
+/** The hands of a user at this screen. */
+export const createHands = (display: string): Display['xdotool'] => async (...args) => {
+  const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display } })
+  return stdout.trim()
 }
 
 const start = (program: string, args: string[], env = process.env) =>

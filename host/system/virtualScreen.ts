@@ -1,0 +1,52 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+
+/** Names the virtual screen to the next start, which a move of the games or an update brings about. */
+const OWN_SCREEN = 'TARQ_SCREEN'
+
+/** How long the screen waits for the next launcher, in seconds. */
+const PATIENCE = '10'
+
+/** Gives the launcher a screen of its own where the machine has none, as over a remote shell. */
+export async function provideScreen() {
+  const { env } = process
+  if (process.platform !== 'linux') return
+  if (!env.DISPLAY && !env.WAYLAND_DISPLAY) {
+    env.DISPLAY = env[OWN_SCREEN] = await startScreen()
+    console.log(`There is no screen here, so the launcher runs on the virtual screen ${env.DISPLAY}. To see it: x11vnc -display ${env.DISPLAY}`)
+  }
+  if (env.DISPLAY === env[OWN_SCREEN]) startWindowManager()
+}
+
+/** The screen ends by itself some time after its last window. */
+async function startScreen(): Promise<string> {
+  const args = ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp', '-terminate', PATIENCE]
+  const server = spawn('Xvfb', args, { detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
+  const failed = Promise.race([once(server, 'error'), once(server, 'exit')]).then(() => '')
+  const name = await Promise.race([failed, readLine(server.stdout)])
+  if (!name) {
+    console.error('There is no screen to show the launcher on: DISPLAY and WAYLAND_DISPLAY are empty, and no Xvfb makes a virtual one.')
+    process.exit(1)
+  }
+  server.stdout.destroy()
+  server.unref()
+  return `:${name}`
+}
+
+/** The whole line: a server whose reader leaves before its end dies. */
+async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
+  let text = ''
+  while (!text.includes('\n')) text += (await once(stream, 'data'))[0]
+  return text.trim()
+}
+
+/**
+ * Without one, windows can be neither moved nor maximised. It would keep the screen open, so it ends with this process,
+ * however that ends: the shell then finds the end of its input.
+ */
+function startWindowManager() {
+  const script = 'openbox --sm-disable & read -r end; kill $!'
+  const shell = spawn('sh', ['-c', script], { detached: true, stdio: ['pipe', 'ignore', 'ignore'] })
+  shell.unref()
+  ;(shell.stdin as unknown as { unref(): void }).unref()
+}

@@ -1,0 +1,22 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { createHands } from '../driver/display.ts'
+import { journey } from '../driver/journey.ts'
+
+journey('where there is no screen, the launcher makes one, which outlives a move of the games and ends with the launcher', async ({ home, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start({ env: { DISPLAY: '' } })
+  await launcher.page()
+  const [, display, number] = /x11vnc -display (:(\d+))/.exec(launcher.output)!
+  launcher.call('BaseService', 'migrate', { destination: home.path('elsewhere') }).catch(() => {})
+  expect(await launcher.exited()).toBe(0)
+
+  await expect.poll(() => readFile(join(home.data, 'logs/main.log'), 'utf8'), { timeout: 30_000 }).toMatch(/Move [^]*App booted/)
+  const xdotool = createHands(display)
+  const findWindow = () => xdotool('search', '--onlyvisible', '--name', '^Ostrel Launcher')
+  await expect.poll(() => findWindow().catch(() => '')).not.toBe('')
+  await xdotool('windowactivate', '--sync', await findWindow(), 'key', 'alt+F4')
+  await expect.poll(() => existsSync(`/tmp/.X11-unix/X${number}`), { timeout: 30_000 }).toBe(false)
+})
