@@ -2,7 +2,11 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import { journey } from '../driver/journey.ts'
+import { press } from '../driver/rows.ts'
+import { createScriptedGame } from '../driver/scriptedGame.ts'
+import { click } from '../driver/versionPickers.ts'
 
 journey('a launcher that is killed while it saves finds whole settings at the next start', async ({ home, start }) => {
   await home.skipSetup({ locale: 'en', maxSockets: 10 })
@@ -28,11 +32,26 @@ journey('the game data moves to another folder, and the launcher goes on there',
   const launcher = await start()
   const page = await launcher.page()
   const destination = home.path('new place')
-  const migrate = (folder: string) => (window as any).serviceChannels.open('BaseService').call('migrate', { destination: folder })
-  await expect(page.evaluate(migrate, home.folder)).rejects.toThrow()
+  const { request, goOn } = await createScriptedGame(home, 'exit 0')
+  await launcher.call('LaunchService', 'launch', request)
 
-  void page.evaluate(migrate, destination).catch(() => {})
+  await click(page, 'link', 'Global Settings')
+  await launcher.fill('JVM Options', '-Dof=all')
+  await press(page, 'Browse')
+  const choose = async (folder: string) => {
+    await answerFileDialogs(page, folder)
+    await click(page, 'textbox', 'Select Root Directory')
+  }
+  await choose(home.folder)
+  await launcher.see('This folder is not empty')
+  await choose(destination)
+  await press(page, 'Apply Setting')
+  await launcher.see('A game is running')
+  await goOn()
+  await expect.poll(() => launcher.call('LaunchService', 'getProcesses')).toEqual([])
+  await press(page, 'Apply Setting')
   expect(await launcher.exited()).toBe(0)
+  expect(await home.readJson('setting.json')).toMatchObject({ globalVmOptions: ['-Dof=all'] })
   await expect.poll(() => readFile(join(home.data, 'root'), 'utf8'), { timeout: 20_000 }).toBe(destination)
   expect(await readFile(join(destination, 'instances', 'mine', 'options.txt'), 'utf8')).toBe('fov:1')
   expect(await readdir(home.games)).not.toContain('instances')

@@ -76,8 +76,8 @@ journey('games start as it is set for all of them, but for what one has of its o
     await page.waitForSelector('.shaking')
     await press(page, 'Save')
     await page.waitForSelector('.side-bar [aria-label="Mine"]')
-    await page.locator('nav ::-p-text(Saves)').click()
-    await page.waitForFunction(() => location.hash.startsWith('#/save'))
+    await press(page, 'Base Settings')
+    await page.waitForFunction(() => location.hash.startsWith('#/home'))
 
     await launcher.quit()
     await playOnce(await start({ world }))

@@ -18,9 +18,12 @@ export function useWayIn(): Promise<unknown> {
   const router = useRouter()
   const { instance } = injection(kInstance)
   const isAtDoor = () => router.currentRoute.value.path === '/'
+  /** Whoever is faster has chosen a page, whose code is on its way. */
+  let hasChosen = false
+  router.beforeEach((to, from) => void (hasChosen = from.path === '/' && to.path !== '/'))
   watch(
     () => (isAtDoor() && instance.value.path ? getFirstPage(instance.value.runtime) : undefined),
-    (page) => page && router.replace(page),
+    (page) => page && !hasChosen && router.replace(page),
     { immediate: true, flush: 'sync' },
   )
   return until(isAtDoor).toBe(false)
