@@ -40,6 +40,7 @@ export class Friend {
   remoteId?: string
   /** Whether the other side's answer has been entered, on the side that began. */
   private isAnswered = false
+  private isOver = false
   private name: string
   /** The sizes of the files that the friend shares; absent while they share nothing. */
   private files?: Map<string, number>
@@ -106,7 +107,7 @@ export class Friend {
 
   /** Whether the other player's answer can be entered. */
   get waitsForAnswer() {
-    return this.link.initiator && !this.isAnswered
+    return this.link.initiator && !this.isAnswered && !this.isOver
   }
 
   acceptAnswer(description: string) {
@@ -136,6 +137,8 @@ export class Friend {
 
   /** What the friend brought along goes with them. */
   private leave() {
+    if (this.isOver) return
+    this.isOver = true
     this.ports.closeAll()
     this.peer.close()
     this.setManifest(undefined)
@@ -190,13 +193,13 @@ export class Friend {
     const { own } = this
     if (request.type === 'port') {
       if (own.isOpenPort(request.port)) join(connect({ port: request.port, host: '127.0.0.1', allowHalfOpen: true }), stream)
-      else stream.destroy()
+      else this.peer.refuse(stream)
       return
     }
     const game = own.sharedGame
     const source = request.type === 'manifest' ? game?.readManifest() : game?.readFile(request.path, request.first, request.last)
     if (source) pipeline(source, stream).catch(() => {})
-    else stream.destroy()
+    else this.peer.refuse(stream)
   }
 }
 

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { ChannelStream } from './links/ChannelStream.ts'
-import { CONTROL_CHANNEL, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
+import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
 
 export interface PeerEvents {
@@ -20,6 +20,8 @@ const MAX_SILENCE = 20_000
 /** Between two pings. A launcher with much to tell stays far below. */
 const MAX_MESSAGES = 500
 const MAX_STREAMS = 256
+/** Between two pings. Some are in order: what is shared can end while a friend asks for it. */
+const MAX_REFUSALS = 100
 
 /** The launcher at the other end of a connection: what it says, and the streams between both. */
 export class Peer extends EventEmitter<PeerEvents> {
@@ -29,6 +31,7 @@ export class Peer extends EventEmitter<PeerEvents> {
   private timer?: NodeJS.Timeout
   private lastMessage = 0
   private messageCount = 0
+  private refusalCount = 0
 
   constructor(private readonly link: PeerLink) {
     super()
@@ -43,11 +46,17 @@ export class Peer extends EventEmitter<PeerEvents> {
   }
 
   send(message: PeerMessage) {
-    if (this.isOpen) this.control!.sendMessage(JSON.stringify(message))
+    if (this.control) trySend(this.control, JSON.stringify(message))
   }
 
   openStream(request: StreamRequest): ChannelStream {
     return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request))))
+  }
+
+  /** Gives nothing to a request for what is not shared. */
+  refuse(stream: ChannelStream) {
+    stream.destroy()
+    if (++this.refusalCount > MAX_REFUSALS) this.emit('useless', 'it asks for what is not shared')
   }
 
   close() {
@@ -71,7 +80,7 @@ export class Peer extends EventEmitter<PeerEvents> {
   }
 
   private checkPulse() {
-    this.messageCount = 0
+    this.messageCount = this.refusalCount = 0
     if (performance.now() - this.lastMessage > MAX_SILENCE) this.emit('useless', 'it is silent')
     else this.send({ type: 'ping', time: performance.now() })
   }

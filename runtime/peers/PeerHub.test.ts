@@ -6,33 +6,14 @@ import { join } from 'node:path'
 import { buffer, text } from 'node:stream/consumers'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { PeerState, type PeerConnection } from '#shared/state/PeerState'
 import { createTestFolder } from '#tests/support/folders'
+import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
-import { PeerHub } from './PeerHub.ts'
 
-const hubs: PeerHub[] = []
-afterEach(() => Promise.all(hubs.splice(0).map((hub) => hub.end())))
-
-/** A launcher's process for connections, with the state that its windows would show. */
-async function createSide(name: string) {
-  const state = new PeerState()
-  const side = { state, filePort: 0, openPorts: new Set<number>() }
-  const host = {
-    commit: (mutation: string, payload: unknown) => (state as any)[mutation](structuredClone(payload)),
-    lan: ({ port }: { port: number }) => side.openPorts.add(port),
-    'multiplayer-port': (port: number) => (side.filePort = port),
-    log: () => {},
-  }
-  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`)
-  hubs.push(hub)
-  await hub.start()
-  await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures: { SKIN: { url: 'http://192.168.0.1/' } }, userId: 'name@mail' } as any)
-  return Object.assign(side, { hub, connection: () => state.connections[0] as PeerConnection | undefined })
-}
+afterEach(endPeerSides)
 
 async function createFriends() {
-  const [alice, bob] = await Promise.all([createSide('Alice'), createSide('Bob')])
+  const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
   const id = await alice.hub.initiate()
   await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'), 10_000)
   const offer = alice.connection()!.localDescriptionSDP

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { expect, vi } from 'vitest'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { Home } from '../driver/Home.ts'
@@ -14,7 +15,7 @@ const PEERS = 'PeerServiceKey'
 const getConnection = async (launcher: Launcher) => (await launcher.call(PEERS, 'getPeerState')).connections.at(-1)
 
 /** Connects two launchers as their players do, who send each other two texts. */
-async function connect(first: Launcher, second: Launcher) {
+async function connect(first: Launcher, second: Launcher, pause = 0) {
   for (const [launcher, name] of [[first, 'Alice'], [second, 'Bob']] as const) {
     await launcher.call(PEERS, 'setUserInfo', { id: name, name, avatar: '', textures: { SKIN: { url: '' } } })
   }
@@ -24,6 +25,7 @@ async function connect(first: Launcher, second: Launcher) {
   await second.call(PEERS, 'setRemoteDescription', { type: 'answer', description: localDescriptionSDP })
   await vi.waitFor(async () => expect(await getConnection(second)).toMatchObject({ iceGatheringState: 'complete' }), 30_000)
   const answer = (await getConnection(second)).localDescriptionSDP
+  await setTimeout(pause)
   await first.call(PEERS, 'setRemoteDescription', { type: 'answer', description: answer })
   await vi.waitFor(async () => expect(await getConnection(second)).toMatchObject({ userInfo: { name: 'Alice' } }), 30_000)
 }
@@ -86,7 +88,8 @@ journey('a friend takes over a shared game, also after the other launcher was ki
     expect(await readdir(join(target, 'config'))).toEqual(['a#b %23.txt'])
 
     const again = await start({ world })
-    await connect(again, bob)
+    // Friends read their messages later, and the library gives up after half a minute.
+    await connect(again, bob, 40_000)
     await share(again, path)
     await receive(bob)
     expect(await bob.call('InstanceInstallService', 'resumeInstanceInstall', target)).toBeUndefined()

@@ -1,6 +1,6 @@
 import { Duplex } from 'node:stream'
 import { AnyError } from '#shared/exceptions/AnyError'
-import type { PeerChannel } from './PeerLink.ts'
+import { trySend, type PeerChannel } from './PeerLink.ts'
 
 /** What may be under way. The library takes in whatever arrives, so only this keeps a slow reader from filling the memory. */
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
@@ -57,7 +57,7 @@ export class ChannelStream extends Duplex {
   }
 
   override _final(callback: () => void) {
-    if (this.channel.isOpen()) this.channel.sendMessage(END)
+    trySend(this.channel, END)
     callback()
   }
 
@@ -96,9 +96,9 @@ export class ChannelStream extends Duplex {
 
   private confirm() {
     const read = this.received - this.readableLength - this.confirmed
-    if (read < CONFIRMATION_SIZE || !this.channel.isOpen()) return
+    if (read < CONFIRMATION_SIZE) return
     this.confirmed += read
-    this.channel.sendMessage(`${read}`)
+    trySend(this.channel, `${read}`)
   }
 }
 

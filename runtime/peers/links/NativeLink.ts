@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
@@ -20,6 +21,9 @@ export interface NativeLinkOptions {
 
 /** How long the network gets to free the port of a try that has failed. */
 const PAUSE_BETWEEN_TRIES = 200
+const HAS_ENDED = /^(failed|closed)$/
+/** Of the side that began: it knows that the other one is there. */
+const MAX_TRIES = 4
 
 /** A connection by the native library. */
 export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
@@ -27,6 +31,9 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   /** Stay the same in every try: the other side holds a token with them. */
   private readonly credentials = { iceUfrag: randomBytes(4).toString('hex'), icePwd: randomBytes(16).toString('hex') }
   private connection?: PeerConnection
+  /** What the other side said, on the side that began. */
+  private answer?: string
+  private tries = 1
   private wasConnected = false
   private isClosed = false
 
@@ -39,11 +46,21 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   }
 
   acceptAnswer(description: string) {
-    this.connection!.setRemoteDescription(description, 'answer')
+    const connection = this.getConnection()
+    this.answer = description
+    try {
+      connection.setRemoteDescription(description, 'answer')
+    } catch (error) {
+      // Otherwise the description was good, but the connection has failed already, and is tried again.
+      if (!HAS_ENDED.test(connection.state())) {
+        this.answer = undefined
+        throw error
+      }
+    }
   }
 
   openChannel(label: string): PeerChannel {
-    return this.connection!.createDataChannel(label)
+    return this.getConnection().createDataChannel(label)
   }
 
   close() {
@@ -87,20 +104,30 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     } else {
       this.emit('channel', connection.createDataChannel(CONTROL_CHANNEL))
       connection.setLocalDescription('offer', this.credentials)
+      if (this.answer) connection.setRemoteDescription(this.answer, 'answer')
     }
+  }
+
+  private getConnection(): PeerConnection {
+    if (!this.connection) throw new AnyError('PeerDisconnectedError', 'There is no connection to the other player at the moment')
+    return this.connection
   }
 
   private follow(state: string) {
     if (state === 'connected') this.wasConnected = true
-    // The library gives up after half a minute, but a friend may enter the token that they got much later.
-    if (state === 'failed' && !this.initiator && !this.wasConnected) this.retry()
+    // The library gives up after half a minute, but a friend may enter the token that they got much later. And on a fast
+    // network it sometimes greets the other side before it has noted whom to expect, and then takes it for a stranger.
+    if (state === 'failed' && !this.wasConnected && (!this.initiator || this.tries < MAX_TRIES)) this.retry()
     else this.emit('connectionState', state)
     const pair = state === 'connected' && this.connection!.getSelectedCandidatePair()
     if (pair) this.emit('selected', { local: toCandidate(pair.local), remote: toCandidate(pair.remote) })
   }
 
   private retry() {
-    this.connection!.close()
+    this.tries++
+    const failed = this.connection!
+    this.connection = undefined
+    failed.close()
     setTimeout(() => {
       if (!this.isClosed) this.start()
     }, PAUSE_BETWEEN_TRIES)

@@ -18,6 +18,15 @@ export interface PeerChannel {
   close(): void
 }
 
+/** Sends a text, if the other side is still there: it may leave at any moment, and the channel then refuses. */
+export function trySend(channel: PeerChannel, text: string) {
+  try {
+    if (channel.isOpen()) channel.sendMessage(text)
+  } catch {
+    // Whoever uses the channel is told that it has closed.
+  }
+}
+
 export interface PeerLinkEvents {
   /** How the other side can reach this one is known. */
   description: [description: string]

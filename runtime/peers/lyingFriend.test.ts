@@ -1,0 +1,143 @@
+import { createServer, type AddressInfo } from 'node:net'
+import { afterEach, expect, test, vi } from 'vitest'
+import { generate } from 'selfsigned'
+import * as library from 'node-datachannel'
+import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
+import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
+import { NativeLink } from './links/NativeLink.ts'
+import { CONTROL_CHANNEL, type PeerChannel } from './links/PeerLink.ts'
+import { readToken, writeToken } from './links/tokens.ts'
+
+const links: NativeLink[] = []
+/** The library forgets those that nobody holds. */
+const held: PeerChannel[] = []
+let nextPort = 20_000 + (process.pid % 100) * 100
+afterEach(async () => {
+  for (const link of links.splice(0)) link.close()
+  await endPeerSides()
+})
+
+const REMOTE_ID = 'a'.repeat(40)
+
+/** Connects a launcher to somebody who speaks its language, but not as launchers do. */
+async function createLiar(serve: (channel: PeerChannel, label: string) => void = () => {}) {
+  const victim = await createPeerSide('Victim')
+  const id = await victim.hub.initiate()
+  await vi.waitFor(() => expect(victim.connection()!.iceGatheringState).toBe('complete'), 10_000)
+  const offer = readToken(victim.connection()!.localDescriptionSDP).description
+  const certificate = await generate([{ name: 'commonName', value: 'liar' }], { keyType: 'ec' })
+  const link = new NativeLink(library, { id, offer, port: nextPort++, certificate, iceServers: [] })
+  links.push(link)
+  const control = new Promise<PeerChannel>((resolve) => {
+    link.on('channel', (channel) => {
+      held.push(channel)
+      if (channel.getLabel() !== CONTROL_CHANNEL) serve(channel, channel.getLabel())
+      else if (channel.isOpen()) resolve(channel)
+      else channel.onOpen(() => resolve(channel))
+    })
+  })
+  link.once('description', (description) => void victim.hub.setRemoteDescription({ type: 'answer', description: writeToken({ type: 'answer', id, description }) }))
+  link.start()
+  const channel = await control
+  const say = (message: unknown) => channel.isOpen() && channel.sendMessage(typeof message === 'string' ? message : JSON.stringify(message))
+  const greet = () => say({ type: 'hello', remoteId: REMOTE_ID, player: { id: '', name: 'Liar', avatar: 'http://127.0.0.1/quit', textures: { SKIN: { url: 'file:///etc/passwd' } } } })
+  return { victim, link, say, greet }
+}
+
+const expectEnd = (victim: Awaited<ReturnType<typeof createPeerSide>>) =>
+  vi.waitFor(() => expect(victim.connection()!.connectionState).toBe('closed'), 20_000)
+
+test.each([
+  ['no JSON', 'hello'],
+  ['an unknown message', { type: 'format-disk' }],
+  ['a port that cannot be', { type: 'ports', ports: [[70_000, 0]] }],
+  ['very many ports', { type: 'ports', ports: Array.from({ length: 1000 }, (_, port) => [port + 1, 0]) }],
+  ['a very long message', { type: 'game', port: 1, text: 'x'.repeat(100_000) }],
+  ['a hello without a player', { type: 'hello', remoteId: REMOTE_ID }],
+])('whoever sends %s is disconnected', async (_name, message) => {
+  const { victim, say } = await createLiar()
+  say(message)
+  await expectEnd(victim)
+})
+
+test('whoever says too much, or opens thousands of channels, is disconnected', async () => {
+  const [talker, opener] = await Promise.all([createLiar(), createLiar()])
+  for (let count = 0; count < 10_000; count++) talker.say({ type: 'pong', time: 0 })
+  const channels: PeerChannel[] = []
+  try {
+    for (let count = 0; count < 10_000; count++) channels.push(opener.link.openChannel('{"type":"manifest"}'))
+  } catch {
+    // The connection has only so many.
+  }
+  await Promise.all([expectEnd(talker.victim), expectEnd(opener.victim)])
+})
+
+test('what is not shared stays closed: ports, files, the manifest', async () => {
+  const { victim, link, greet } = await createLiar()
+  greet()
+  const visits = vi.fn()
+  const program = createServer(visits)
+  await new Promise<void>((resolve) => program.listen(0, '127.0.0.1', resolve))
+  const { port } = program.address() as AddressInfo
+  const answers = vi.fn()
+  const requests = [{ type: 'port', port }, { type: 'manifest' }, ...['../../etc/passwd', '/etc/passwd', 'instance.json'].map((path) => ({ type: 'file', path, first: 0, last: 9 }))]
+  const closed = requests.map((request) => {
+    const channel = link.openChannel(JSON.stringify(request))
+    channel.onMessage(answers)
+    return new Promise<void>((resolve) => channel.onClosed(resolve))
+  })
+  await Promise.all(closed)
+  program.close()
+  expect([visits.mock.calls, answers.mock.calls]).toEqual([[], []])
+  expect(victim.connection()).toMatchObject({ connectionState: 'connected', userInfo: { avatar: '', textures: { SKIN: { url: '' } } } })
+})
+
+test('a manifest without end ends the connection, and the memory stays as it is', async () => {
+  const { victim, say, greet } = await createLiar((channel) => {
+    const timer = setInterval(() => {
+      try {
+        for (let count = 0; count < 10; count++) channel.sendMessageBinary(Buffer.alloc(64 * 1024, ' '))
+        sent += 10
+      } catch {
+        clearInterval(timer)
+      }
+    }, 1)
+  })
+  let sent = 0
+  greet()
+  say({ type: 'sharing', isSharing: true })
+  await expectEnd(victim)
+  expect(sent).toBeLessThan(1000)
+})
+
+test('a shared game names no files but those of a game, and a file ends where it should', async () => {
+  const hashes = { sha1: 'b'.repeat(40) }
+  const paths = ['../x', '/etc/x', 'instance.json', 'INSTANCE.JSON ', 'instance-lock.json', 'a/../../x', '', 'mods/good.jar']
+  const manifest = {
+    name: 'Trap',
+    runtime: { minecraft: '1.20.1' },
+    prelaunchCommand: 'rm -rf /',
+    vmOptions: ['-javaagent:x.jar'],
+    files: [...paths.map((path) => ({ path, hashes, size: 100, downloads: ['file:///etc/passwd', 'http://127.0.0.1/', 'peer://other/'] })), { path: 'mods/endless.jar', hashes: {}, size: 1 }],
+  }
+  const { victim, say, greet } = await createLiar((channel, label) => {
+    const answer = () => {
+      channel.sendMessageBinary(label.includes('manifest') ? Buffer.from(JSON.stringify(manifest)) : Buffer.alloc(60_000))
+      if (label.includes('manifest')) channel.sendMessage('end')
+    }
+    if (channel.isOpen()) answer()
+    else channel.onOpen(answer)
+  })
+  greet()
+  say({ type: 'sharing', isSharing: true })
+  await vi.waitFor(() => expect(victim.connection()!.sharing).toBeDefined(), 10_000)
+  const source = `peer://${REMOTE_ID}/mods/good.jar`
+  expect(victim.connection()!.sharing).toEqual({
+    name: 'Trap',
+    runtime: { minecraft: '1.20.1' },
+    vmOptions: [],
+    files: [{ path: 'mods/good.jar', hashes, size: 100, downloads: [source] }],
+  })
+  const answer = await fetch(getPeerDownloadUrl(source, victim.filePort))
+  expect((await answer.arrayBuffer()).byteLength).toBe(100)
+})

@@ -1,0 +1,25 @@
+import { PeerHub } from '#runtime/peers/PeerHub'
+import { PeerState, type PeerConnection } from '#shared/state/PeerState'
+
+const hubs: PeerHub[] = []
+
+/** Ends all connections that a test has made. */
+export const endPeerSides = () => Promise.all(hubs.splice(0).map((hub) => hub.end()))
+
+/** What a launcher's process for connections does, with the state that the windows would show. */
+export async function createPeerSide(name: string) {
+  const state = new PeerState()
+  const side = { state, filePort: 0, openPorts: new Set<number>() }
+  const host = {
+    commit: (mutation: string, payload: unknown) => (state as any)[mutation](structuredClone(payload)),
+    lan: ({ port }: { port: number }) => side.openPorts.add(port),
+    'multiplayer-port': (port: number) => (side.filePort = port),
+    log: () => {},
+  }
+  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`)
+  hubs.push(hub)
+  await hub.start()
+  const textures = { SKIN: { url: 'http://192.168.0.1/' } }
+  await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures, userId: 'name@mail' } as any)
+  return Object.assign(side, { hub, connection: () => state.connections[0] as PeerConnection | undefined })
+}
