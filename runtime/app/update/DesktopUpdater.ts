@@ -17,7 +17,7 @@ import { DownloadAsarUpdateTask } from './DownloadAsarUpdateTask.ts'
 import type { LauncherAppUpdater } from './LauncherAppUpdater.ts'
 import { getRecordFile, type ProgramFolder, type UpdateRecord } from './ProgramFolder.ts'
 import { getArchiveName, PLATFORM_WORDS } from './releaseFiles.ts'
-import { startAtExit, writeSwapScript } from './windowsSwap.ts'
+import { getUpdateAsarViaBatArgs, startAtExit } from './windowsSwap.ts'
 
 /** What the update host says of the newest release. */
 interface Release {
@@ -113,9 +113,9 @@ export class DesktopUpdater implements LauncherAppUpdater {
       return this.app.relaunch([])
     }
     await this.describePendingUpdate(update)
-    const command = await writeSwapScript(this.folder.archive, this.pendingUpdate, this.app.appDataPath)
+    const { command, env } = await getUpdateAsarViaBatArgs(this.folder.archive, this.pendingUpdate, this.app.appDataPath)
     this.logger.log(`Install from windows: ${command.join(' ')}`)
-    startAtExit(command, this.app.appDataPath)
+    startAtExit(command, this.app.appDataPath, env)
     this.isInstalled = true
     return this.app.quit()
   }

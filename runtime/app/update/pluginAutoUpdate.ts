@@ -10,13 +10,12 @@ import { ProgramFolder } from './ProgramFolder.ts'
 
 /** Updates the launcher: when the user asks for it, and as far as they have allowed it, by itself. */
 export async function pluginAutoUpdate(app: LauncherApp) {
-  if (!UPDATE_BASE_URL) {
-    app.registry.register(kUpdater, noUpdater)
-    return
-  }
-  const updater = new DesktopUpdater(app, ProgramFolder.ofProcess(), UPDATE_BASE_URL)
-  app.registry.register(kUpdater, updater)
+  if (UPDATE_BASE_URL) await keepUpdated(app, new DesktopUpdater(app, ProgramFolder.ofProcess(), UPDATE_BASE_URL))
+  else app.registry.register(kUpdater, noUpdater)
+}
 
+export async function keepUpdated(app: LauncherApp, updater: DesktopUpdater) {
+  app.registry.register(kUpdater, updater)
   const settings = await app.registry.get(kSettings)
   /** The update that was found, if the launcher may take it without being asked. */
   const getUpdate = (status: typeof settings.updateStatus) => {

@@ -10,15 +10,21 @@ import type { UpdateInfo } from '#shared/updates/UpdateInfo'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kSettings } from '../../core/registry/keys.ts'
+import { kFindService } from '../../core/services/findService.ts'
+import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import type { BaseTask } from '../../core/tasks/BaseTask.ts'
+import { BaseService } from '../BaseService.ts'
 import { DesktopUpdater } from './DesktopUpdater.ts'
 import { ProgramFolder } from './ProgramFolder.ts'
-import { writeSwapScript } from './windowsSwap.ts'
+import { kUpdater } from './LauncherAppUpdater.ts'
+import { keepUpdated } from './pluginAutoUpdate.ts'
+import { getUpdateAsarViaBatArgs } from './windowsSwap.ts'
 
 const BASE = 'https://updates.example/updates/auto'
 
 /** A launcher of version 1.0.0 in a folder of its own, and the files that the update host has. */
 async function createLauncher({ os = 'linux', env = 'raw', arch = 'x64', allowPrerelease = false } = {}) {
-  const { app } = createTestApp()
+  const { app, disposers } = createTestApp()
   const files: Record<string, string | Buffer> = {}
   const fetch = vi.fn(async (url: string) => {
     const content = files[url.replace('https://updates.example/updates/', '')]
@@ -29,9 +35,10 @@ async function createLauncher({ os = 'linux', env = 'raw', arch = 'x64', allowPr
   await writeFile(join(path, 'main/.sources'), 'first build')
   const relaunch = vi.fn()
   Object.assign(app, { appDataPath: createTestFolder(), platform: { os, arch }, env, version: '1.0.0', fetch, relaunch })
-  app.registry.register(kSettings, Object.assign(new Settings(), { allowPrerelease }) as never)
+  const settings = new ServiceStateManager(app).registerStatic(Object.assign(new Settings(), { allowPrerelease }), 'settings')
+  app.registry.register(kSettings, settings)
   const folder = new ProgramFolder(path)
-  return { path, files, fetch, folder, relaunch, updater: new DesktopUpdater(app, folder, BASE), pending: join(app.appDataPath, 'pending_update') }
+  return { app, disposers, settings, path, files, fetch, folder, relaunch, updater: new DesktopUpdater(app, folder, BASE), pending: join(app.appDataPath, 'pending_update') }
 }
 
 const describeRelease = (name: string, asset: string) =>
@@ -82,11 +89,17 @@ test('only an archive with the published digest is taken, and none is fetched tw
   expect(fetch).toHaveBeenCalledTimes(1)
 })
 
+/** The archive of a program that is nothing but this text. */
+async function packScript(text: string) {
+  const folder = createTestFolder()
+  await mkdir(join(folder, 'program/main'), { recursive: true })
+  await writeFile(join(folder, 'program/main/main.js'), text)
+  await createPackage(join(folder, 'program'), join(folder, 'archive'))
+  return readFile(join(folder, 'archive'))
+}
+
 async function install({ updater, pending }: Awaited<ReturnType<typeof createLauncher>>, name: string) {
-  const source = createTestFolder()
-  await mkdir(join(source, 'main'))
-  await writeFile(join(source, 'main/main.js'), name)
-  await createPackage(source, pending)
+  await writeFile(pending, await packScript(name))
   await updater.installUpdateAndQuit({ name, operation: 'asar' } as UpdateInfo)
 }
 
@@ -120,14 +133,36 @@ test('an update that cannot start is put aside, and does not come again by itsel
   expect([offer('1.1.0'), offer('1.2.0')]).toEqual([false, true])
 })
 
-test('the script for Windows ends this launcher alone, and names files with any character', async () => {
+test('the script for Windows ends this launcher alone, and holds no path that it could misread', async () => {
   const folder = createTestFolder()
   const [asar, update] = ['C:\\100% Spiele\\app.asar', 'C:\\Jürgen\\pending_update']
-  expect(await writeSwapScript(asar, update, folder)).toEqual(['cmd.exe', '/c', 'AutoUpdate.bat'])
-  const lines = (await readFile(join(folder, 'AutoUpdate.bat'), 'utf8')).split('\r\n')
-  expect(lines.slice(3, 6)).toEqual([
-    `taskkill /f /pid ${process.pid}`,
-    'copy /Y "C:\\Jürgen\\pending_update" "C:\\100%% Spiele\\app.asar"',
-    'copy /Y "C:\\Jürgen\\pending_update.json" "C:\\100%% Spiele\\app.asar.json"',
-  ])
+  const { command, env } = await getUpdateAsarViaBatArgs(asar, update, folder)
+  expect(command).toEqual(['cmd.exe', '/v:on', '/c', 'AutoUpdate.bat'])
+  expect(env).toMatchObject({ INSTALLED_ARCHIVE: asar, PENDING_UPDATE: update, LAUNCHER_PROCESS: String(process.pid) })
+  const script = await readFile(join(folder, 'AutoUpdate.bat'), 'latin1')
+  const names = [...script.matchAll(/!(\w+)!/g)].map(([, name]) => name)
+  expect([...new Set(names)].sort()).toEqual(Object.keys(env).sort())
+})
+
+test('with the consent of the user, an update is fetched and installed by itself', async () => {
+  const { app, disposers, files, folder, settings } = await createLauncher()
+  await keepUpdated(app, new DesktopUpdater(app, folder, BASE))
+  const submit = (root: BaseTask) => root.startAndWait() as Promise<any>
+  const service = new BaseService(app, submit, await app.registry.get(kUpdater))
+  app.registry.register(kFindService, (async () => service) as never)
+
+  const archive = 'linux/1.1.0/app-1.1.0-linux.asar'
+  files['auto/latest-linux.json'] = describeRelease('1.1.0', 'app-1.1.0-linux.asar')
+  files[archive] = await packScript('1.1.0')
+  files[`${archive}.sha256`] = createHash('sha256').update(files[archive]).digest('hex')
+  await service.checkUpdate()
+  expect(settings.updateStatus).toBe('pending')
+  settings.autoDownloadSet(true)
+  await vi.waitFor(() => expect(settings.updateStatus).toBe('ready'))
+  const quit = () => Promise.all(disposers.map((dispose) => dispose()))
+  await quit()
+  expect(await folder.findUpdate()).toBeUndefined()
+  settings.autoInstallOnAppQuitSet(true)
+  await quit()
+  expect(await readFile((await folder.findUpdate())!, 'utf8')).toBe('1.1.0')
 })
