@@ -92,7 +92,9 @@ export class PeerHub implements PeerProcessCalls {
     this.sendToAll(this.own.greet())
   }
 
-  async joinGroup(_id: string) {}
+  async joinGroup(_id: string) {
+    this.own.commit('groupErrorSet', 'This build of the launcher has no service for groups. Use Manually Connect instead.')
+  }
 
   async leaveGroup() {}
 

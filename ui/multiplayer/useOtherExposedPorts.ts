@@ -1,4 +1,3 @@
-import { useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, type Ref } from 'vue'
 import type { PeerPort } from '#shared/services/PeerService'
 import type { PeerConnection } from '#shared/state/PeerState'
@@ -14,11 +13,13 @@ export function useOtherExposedPorts(connections: Ref<PeerConnection[]>) {
 
   const onPort = ({ port, session }: PeerPort) => void heard.set(`${port} ${session}`, { port, session, time: Date.now() })
   multiplayer.on('lan', onPort)
-  onScopeDispose(() => multiplayer.removeListener('lan', onPort))
-
-  useIntervalFn(() => {
+  const timer = setInterval(() => {
     for (const [key, { time }] of heard) if (Date.now() - time >= LIFETIME) heard.delete(key)
   }, 1000)
+  onScopeDispose(() => {
+    clearInterval(timer)
+    multiplayer.removeListener('lan', onPort)
+  })
 
   return computed(() => [...heard.values()].map(({ port, session }) => ({ port, user: getPeerName(connections.value, session) })))
 }
