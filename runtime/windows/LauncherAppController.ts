@@ -224,7 +224,9 @@ export class LauncherAppController implements Windows {
     this.setupBrowserLogger(this.multiplayerWin, 'multiplayer')
   }
 
+  /** Brings the window forward in which other launcher pages are installed, or opens it. */
   async createBrowseWindow() {
+    if (this.browserRef && !this.browserRef.isDestroyed()) return this.browserRef.show()
     this.browserRef = await this.app.host.createWindow({
       ...this.getPageOptions(),
       title: 'TARQ Launcher Browser',

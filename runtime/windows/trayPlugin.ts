@@ -18,6 +18,10 @@ export async function trayPlugin(this: LauncherAppController) {
       ...(UPDATE_BASE_URL
         ? [{ label: this.i18n.t('checkUpdate'), onClick: async () => void (await getBaseService()).checkUpdate() }]
         : []),
+      // Other launcher pages can be installed only there.
+      ...(app.platform.os === 'windows'
+        ? [{ label: this.i18n.t('browseApps'), onClick: () => void this.createBrowseWindow() }]
+        : []),
       { label: this.i18n.t('makeDesktopShortcut'), onClick: async () => (await getBaseService()).makeDesktopShortcut() },
       'separator',
       { label: this.i18n.t('showDiagnosis'), onClick: () => this.openDevTools() },

@@ -1,0 +1,10 @@
+import { createApp } from 'vue'
+import '../kit/look.css'
+import { uiKit } from '../kit/uiKit.ts'
+import { pageMessages } from '../messages/pageMessages.ts'
+import { reportFailures } from '../shell/pageFailure.ts'
+import BrowseWindow from './BrowseWindow.vue'
+
+const app = createApp(BrowseWindow)
+reportFailures(app)
+app.use(uiKit).use(pageMessages).mount('#app')
