@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, toRaw, type InjectionKey, type Ref } from 'vue'
+import { computed, reactive, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
 import type { GameProfile } from '#shared/accounts/UserProfile'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -78,7 +78,8 @@ export function useCreateOption(
   }
   function fill(config: ModpackInstanceConfig) {
     const knownJavas = javas.value.map(({ path }) => path)
-    const given: Partial<Instance> = structuredClone(limitModpackConfig(toRaw(config), knownJavas))
+    // A copy: what a friend shares changes with them.
+    const given: Partial<Instance> = JSON.parse(JSON.stringify(limitModpackConfig(config, knownJavas)))
     const template = createTemplate()
     const names = Object.keys(template) as (keyof Instance)[]
     Object.assign(data, Object.fromEntries(names.map((name) => [name, given[name] ?? template[name]])), {

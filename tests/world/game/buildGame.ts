@@ -33,7 +33,8 @@ export async function buildGameJar(target: string, mainClasses = ['net.minecraft
     }
     await run('javac', ['--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', join(folder, 'classes'), ...sources])
     await writeFile(join(folder, 'classes/standin/brand.txt'), 'Minecraft')
-    await pack(target, join(folder, 'classes'))
+    // Servers are started by their jar alone.
+    await pack(target, join(folder, 'classes'), '--main-class', 'standin.StandInGame')
   })
 }
 
@@ -55,9 +56,9 @@ export function readGameReport(output: string): GameReport {
   return JSON.parse(report[1])
 }
 
-async function pack(target: string, folder: string) {
+async function pack(target: string, folder: string, ...options: string[]) {
   await mkdir(dirname(target), { recursive: true })
-  await run('jar', ['--create', '--file', target, '-C', folder, '.'])
+  await run('jar', ['--create', '--file', target, ...options, '-C', folder, '.'])
 }
 
 async function withFolder(use: (folder: string) => Promise<void>) {

@@ -1,4 +1,4 @@
-import { markRaw, type Ref } from 'vue'
+import { markRaw, shallowReactive, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { JavaRecord } from '#shared/java/JavaRecord'
@@ -6,23 +6,25 @@ import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
 import { waitModpackFiles } from '#shared/modpacks/waitModpackFiles'
 import type { Resource } from '#shared/resources/Resource'
 import { ModpackServiceKey } from '#shared/services/keys'
+import type { PeerConnection } from '#shared/state/PeerState'
 import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
 import { useService } from '../../shell/services/useService.ts'
+import { cropFace } from './cropFace.ts'
 import { getFTBInstanceConfig } from './getFTBInstanceConfig.ts'
 import { getInstanceConfigFromMetadata } from './getInstanceConfigFromMetadata.ts'
 
 /** A game to make a new one after. */
 export interface InstanceTemplate {
-  /** Tells templates apart: the path of the modpack file, or the modpack and its version. */
+  /** Tells templates apart: the path of the modpack file, the modpack and its version, or the connection to a friend. */
   filePath: string
   name: string
   description?: string
   instance: ModpackInstanceConfig
   loadFiles(): Promise<InstanceFile[]>
-  type?: 'ftb'
+  type?: 'ftb' | 'peer'
 }
 
-/** Makes templates of the modpacks that the user has. Other players' games come with the way to them. */
+/** Makes templates of the modpacks that the user has, and of the games that friends share. */
 export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
   const { t } = useI18n()
   const { openModpack } = useService(ModpackServiceKey)
@@ -47,8 +49,18 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
     }
   }
 
+  function fromPeer({ id, userInfo, sharing }: PeerConnection): InstanceTemplate[] {
+    if (!sharing) return []
+    const { files, ...options } = sharing
+    const name = `${sharing.name || 'Instance'}@${userInfo.name}`
+    const instance = shallowReactive({ ...options, name, icon: userInfo.avatar })
+    // Until then, and without it, there is the whole skin.
+    if (userInfo.avatar) cropFace(userInfo.avatar).then((face) => (instance.icon = face), () => {})
+    return [{ filePath: id, name, description: '', instance, loadFiles: async () => files, type: 'peer' }]
+  }
+
   /** Thousands of files need not be observed. */
-  const getTemplates = (files: Resource[], ftbVersions: CachedFTBModpackVersion[]) =>
-    markRaw([...files.flatMap(fromFile), ...ftbVersions.map(fromFTB)])
+  const getTemplates = (files: Resource[], peers: PeerConnection[], ftbVersions: CachedFTBModpackVersion[]) =>
+    markRaw([...files.flatMap(fromFile), ...peers.flatMap(fromPeer), ...ftbVersions.map(fromFTB)])
   return { getTemplates }
 }
