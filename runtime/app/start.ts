@@ -7,7 +7,7 @@ import { ProgramFolder } from './update/ProgramFolder.ts'
 
 await provideScreen()
 const folder = ProgramFolder.ofProcess()
-const update = await folder.findUpdate().catch((error) => putAside(error))
+const update = await folder.findUpdate().catch(goBack)
 if (update) await startUpdate(update)
 else await import('./main.ts')
 
@@ -15,8 +15,9 @@ async function startUpdate(script: string) {
   // Whatever is wrong with it, the next start must find a launcher that runs.
   const startAnother = (code: number) => {
     if (code !== 1) return
-    putAside('It has ended before it could show a window.')
-    startProgram(process.argv.slice(2))
+    goBack('It has ended before it could show a window.')
+    // Or a folder that nobody can write to would start it for ever.
+    if (!folder.hasUpdate) startProgram(process.argv.slice(2))
   }
   process.once('exit', startAnother)
   try {
@@ -28,7 +29,8 @@ async function startUpdate(script: string) {
   process.off('exit', startAnother)
 }
 
-function putAside(reason: unknown) {
+function goBack(reason: unknown) {
   console.error('The installed update cannot start, so the launcher goes back to the version before.', reason)
-  folder.putAside()
+  // On a full disk, nothing is wrong with the update: it is unpacked once there is room.
+  if (!String(reason).includes('ENOSPC')) folder.putAside()
 }

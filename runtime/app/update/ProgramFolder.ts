@@ -48,6 +48,10 @@ export class ProgramFolder {
     return readFileSync(join(this.path, 'main/.sources'), 'utf8')
   }
 
+  get hasUpdate(): boolean {
+    return !!this.record && !this.record.hasFailed
+  }
+
   /** The main script of the installed update. It is unpacked before its first start. */
   async findUpdate(): Promise<string | undefined> {
     const { record } = this
@@ -63,9 +67,13 @@ export class ProgramFolder {
 
   /** Keeps an update that cannot start from being started again. */
   putAside() {
-    const { record } = this
-    writeFileSync(getRecordFile(this.archive), JSON.stringify({ ...record, hasFailed: true }))
-    if (existsSync(this.archive)) renameSync(this.archive, `${this.archive}.failed`)
+    try {
+      writeFileSync(getRecordFile(this.archive), JSON.stringify({ ...this.record, hasFailed: true }))
+      if (existsSync(this.archive)) renameSync(this.archive, `${this.archive}.failed`)
+    } catch (error) {
+      // The folder belongs to somebody else, or the disk is full. A start must not fail for that.
+      console.error(error)
+    }
   }
 
   private async unpack(sha256: string, folder: string) {
@@ -75,10 +83,11 @@ export class ProgramFolder {
     const { extractAll } = await import('@electron/asar')
     const beside = `${folder}.${process.pid}`
     mkdirSync(beside, { recursive: true })
-    extractAll(this.archive, beside)
     try {
+      extractAll(this.archive, beside)
       renameSync(beside, folder)
     } catch (error) {
+      rmSync(beside, { recursive: true, force: true })
       // The user may have started the launcher twice.
       if (!existsSync(folder)) throw error
     }
