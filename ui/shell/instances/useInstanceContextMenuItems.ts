@@ -56,9 +56,9 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     }
     return [
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
-      { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
+      { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void router.push(storePage) }] : []),
       { text: t('modpack.export'), icon: 'archive', onClick: selectAnd(showExport) },
       { text: t('server.export'), icon: 'dns', onClick: selectAnd(showServerExport) },
