@@ -118,3 +118,18 @@ export const COMMUNITIES = {
   telegram: process.env.COMMUNITY_TELEGRAM ?? '',
   reddit: process.env.COMMUNITY_REDDIT ?? '',
 }
+
+/** Tell players their address as others see it, by the STUN protocol, so that two of them can connect. */
+export const STUN_SERVERS = ['stun.l.google.com:19302', 'stun.cloudflare.com:3478', 'stun.miwifi.com:3478']
+
+/**
+ * Lets players meet in groups: a WebSocket address below which everybody who opens the same path gets each text message of
+ * the others. Empty: players connect by two texts that they send each other.
+ */
+export const PEER_GROUP_SERVICE = process.env.PEER_GROUP_SERVICE ?? ''
+
+/**
+ * Carry connections that find no other way: servers of the TURN protocol, separated by commas, as
+ * "turn://name:password@example.com:3478?region=fr". Empty: there are none.
+ */
+export const PEER_RELAYS = process.env.PEER_RELAYS ?? ''

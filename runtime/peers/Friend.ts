@@ -3,6 +3,7 @@ import { pipeline } from 'node:stream/promises'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import type { PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort } from '#shared/state/PeerState'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { FriendFile } from './files/FileServer.ts'
 import { readManifest } from './files/readManifest.ts'
 import type { SharedGame } from './files/SharedGame.ts'
@@ -31,7 +32,7 @@ export interface OwnSide {
   /** The launcher over there has said who it is. */
   meet(friend: Friend): void
   /** A connection has ended. */
-  part(): void
+  part(friend: Friend): void
 }
 
 /** One connection, with all that the other player brings along: what it does shows in the shared state. */
@@ -41,6 +42,7 @@ export class Friend {
   /** Whether the other side's answer has been entered, on the side that began. */
   private isAnswered = false
   private isOver = false
+  private readonly ownToken = createPromiseSignal<string>()
   private name: string
   /** The sizes of the files that the friend shares; absent while they share nothing. */
   private files?: Map<string, number>
@@ -67,11 +69,15 @@ export class Friend {
       signalingState: 'stable',
       ping: 0,
     })
+    let token = ''
     link.on('description', (description) => {
-      const type = link.initiator ? 'offer' : 'answer'
-      commit('connectionLocalDescription', { id, description: writeToken({ type, id, description }) })
+      token = writeToken({ type: link.initiator ? 'offer' : 'answer', id, description })
+      commit('connectionLocalDescription', { id, description: token })
     })
-    link.on('gatheringState', (iceGatheringState) => commit('iceGatheringStateChange', { id, iceGatheringState }))
+    link.on('gatheringState', (iceGatheringState) => {
+      commit('iceGatheringStateChange', { id, iceGatheringState })
+      if (iceGatheringState === 'complete') this.ownToken.resolve(token)
+    })
     link.on('signalingState', (signalingState) => commit('signalingStateChange', { id, signalingState }))
     link.on('selected', (pair) => commit('connectionSelectedCandidate', { id, ...pair }))
     link.on('connectionState', (state) => {
@@ -110,6 +116,11 @@ export class Friend {
     return this.link.initiator && !this.isAnswered && !this.isOver
   }
 
+  /** What the other side must enter, once it is complete. */
+  get token(): Promise<string> {
+    return this.ownToken.promise
+  }
+
   acceptAnswer(description: string) {
     this.link.acceptAnswer(description)
     this.isAnswered = true
@@ -142,7 +153,7 @@ export class Friend {
     this.ports.closeAll()
     this.peer.close()
     this.setManifest(undefined)
-    this.own.part()
+    this.own.part(this)
   }
 
   private introduce() {

@@ -10,9 +10,12 @@ import { startFileServer } from './files/FileServer.ts'
 import { SharedGame } from './files/SharedGame.ts'
 import { Friend, type OwnSide } from './Friend.ts'
 import { LanGames } from './games/LanGames.ts'
+import { GroupMeeting, type MeetingPlace } from './groups/GroupMeeting.ts'
+import { PeerGroup } from './groups/PeerGroup.ts'
 import { NativeLink, type NativeLinkOptions } from './links/NativeLink.ts'
 import { readToken } from './links/tokens.ts'
 import { MAX_PORTS, type PeerMessage } from './messages.ts'
+import { Outside } from './nat/Outside.ts'
 import { toPeerUserInfo } from './players.ts'
 import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
 import type { ProcessLine } from './ProcessLine.ts'
@@ -20,18 +23,25 @@ import type { ProcessLine } from './ProcessLine.ts'
 /** In which the last messages leave this machine. */
 const FAREWELL_TIME = 200
 
+/** Of these, nobody is added who comes by a group. */
+const MAX_FRIENDS = 64
+
 /** The connections to all friends, and what this side gives to them. */
-export class PeerHub implements PeerProcessCalls {
+export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly friends = new Map<string, Friend>()
   private readonly games = new LanGames()
   private readonly own: OwnSide
   private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
+  private readonly group: PeerGroup
+  /** The UDP port of each connection, by its id. */
+  private readonly udpPorts = new Map<string, number>()
   private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
 
   /** @param sessionId the token by which servers know this launcher; friends know it by a digest of it */
   constructor(
     private readonly host: ProcessLine<PeerHostCalls>,
     sessionId: string,
+    private readonly outside: Pick<Outside, keyof Outside> = new Outside((name, payload) => void host.call('commit', name, payload)),
   ) {
     const remoteId = createHash('sha256').update(sessionId).digest('hex').slice(0, 40)
     this.own = {
@@ -43,8 +53,14 @@ export class PeerHub implements PeerProcessCalls {
       announceGame: (port, text) => this.games.announce(port, text),
       announcePort: (port) => void host.call('lan', port),
       meet: (friend) => this.meet(friend),
-      part: () => this.listenForGames(),
+      part: ({ id }) => {
+        this.listenForGames()
+        const port = this.udpPorts.get(id)
+        this.udpPorts.delete(id)
+        if (port) void this.outside.closePort(port)
+      },
     }
+    this.group = new PeerGroup(new GroupMeeting(remoteId, this), this.own.commit)
     this.games.on('game', (port, text) => this.sendToAll({ type: 'game', port, text }))
   }
 
@@ -53,12 +69,14 @@ export class PeerHub implements PeerProcessCalls {
       [...this.friends.values()].filter((friend) => friend.remoteId === remoteId).map((friend) => friend.findFile(path)).find((file) => file),
     )
     await this.host.call('multiplayer-port', port)
+    void this.outside.look()
   }
 
   /** Takes leave, so that friends need not wait for a sign of life. */
   async end() {
+    this.group.leave()
     for (const friend of this.friends.values()) friend.drop()
-    await setTimeout(FAREWELL_TIME)
+    await Promise.all([setTimeout(FAREWELL_TIME), this.outside.end()])
   }
 
   async initiate() {
@@ -80,25 +98,43 @@ export class PeerHub implements PeerProcessCalls {
     return id
   }
 
+  hasRoom() {
+    return this.friends.size < MAX_FRIENDS
+  }
+
+  isConnectedTo(remoteId: string) {
+    return [...this.friends.values()].some((friend) => friend.remoteId === remoteId && friend.isConnected)
+  }
+
+  getToken(id: string) {
+    return this.friends.get(id)?.token
+  }
+
   async drop(id: string) {
     this.friends.get(id)?.drop()
     this.friends.delete(id)
   }
 
-  async refreshNat() {}
+  async refreshNat() {
+    await this.outside.look()
+  }
 
   async setUserInfo(info: PeerUserInfo) {
     this.player = toPeerUserInfo(info)
     this.sendToAll(this.own.greet())
   }
 
-  async joinGroup(_id: string) {
-    this.own.commit('groupErrorSet', 'This build of the launcher has no service for groups. Use Manually Connect instead.')
+  async joinGroup(id: string) {
+    this.group.join(id)
   }
 
-  async leaveGroup() {}
+  async leaveGroup() {
+    this.group.leave()
+  }
 
-  async setPreferences(_preferences: PeerPreferences) {}
+  async setPreferences({ allowTurn, preferredTurn }: PeerPreferences) {
+    this.outside.relayChoice = { allowTurn, preferredTurn }
+  }
 
   setExposedPorts(ports: ExposedPort[]) {
     this.own.exposedPorts = ports.slice(0, MAX_PORTS)
@@ -113,7 +149,16 @@ export class PeerHub implements PeerProcessCalls {
   private async connect(id: string, offer?: string) {
     // It is loaded only here, because there are systems for which it has no program.
     const library = await import('node-datachannel')
-    const options: NativeLinkOptions = { id, offer, port: await findFreePort(), certificate: await this.certificate, iceServers: [] }
+    const port = await findFreePort()
+    const options: NativeLinkOptions = {
+      id,
+      offer,
+      port,
+      certificate: await this.certificate,
+      iceServers: await this.outside.getIceServers(),
+      outside: this.outside.openPort(port),
+    }
+    this.udpPorts.set(id, port)
     this.friends.set(id, new Friend(id, new NativeLink(library, options), this.own))
   }
 

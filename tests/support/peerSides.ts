@@ -3,6 +3,16 @@ import { PeerState, type PeerConnection } from '#shared/state/PeerState'
 
 const hubs: PeerHub[] = []
 
+/** The connections of tests stay on this machine. */
+const noOutside = {
+  relayChoice: { allowTurn: false, preferredTurn: '' },
+  look: async () => {},
+  getIceServers: async () => [],
+  openPort: async () => undefined,
+  closePort: async () => {},
+  end: async () => {},
+}
+
 /** Ends all connections that a test has made. */
 export const endPeerSides = () => Promise.all(hubs.splice(0).map((hub) => hub.end()))
 
@@ -16,7 +26,7 @@ export async function createPeerSide(name: string) {
     'multiplayer-port': (port: number) => (side.filePort = port),
     log: () => {},
   }
-  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`)
+  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`, noOutside)
   hubs.push(hub)
   await hub.start()
   const textures = { SKIN: { url: 'http://192.168.0.1/' } }

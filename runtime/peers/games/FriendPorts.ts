@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { isSystemError } from '../../files/presence.ts'
 import type { ExposedPort } from '#shared/state/PeerState'
 import { MAX_PORTS } from '../messages.ts'
-import { isOwnAddress } from '../ownAddresses.ts'
+import { isOwnAddress } from '../nat/ownAddresses.ts'
 
 /** How often a port is told of, as often as the game does. */
 const INTERVAL = 1500

@@ -1,7 +1,7 @@
 import { createSocket, type Socket } from 'node:dgram'
 import { EventEmitter } from 'node:events'
 import { networkInterfaces } from 'node:os'
-import { isOwnAddress } from '../ownAddresses.ts'
+import { isOwnAddress } from '../nat/ownAddresses.ts'
 
 /** Where the game tells the local network of a world that is open to it, and where it listens for others. */
 const ADDRESS = '224.0.2.60'

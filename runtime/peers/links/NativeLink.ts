@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events'
 import type { IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
+import type { Endpoint } from '../nat/stun.ts'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
 type Library = typeof import('node-datachannel')
@@ -15,8 +16,8 @@ export interface NativeLinkOptions {
   port: number
   certificate: { cert: string; private: string }
   iceServers: (string | IceServer)[]
-  /** Whether the connection may only run through a relay server. */
-  relayOnly?: boolean
+  /** Where the router lets the other side in to the port, if it does. */
+  outside?: Promise<Endpoint | undefined>
 }
 
 /** How long the network gets to free the port of a try that has failed. */
@@ -70,10 +71,9 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   }
 
   start() {
-    const { id, offer, port, certificate, iceServers, relayOnly } = this.options
+    const { id, offer, port, certificate, iceServers } = this.options
     const connection = new this.library.PeerConnection(id, {
       iceServers,
-      iceTransportPolicy: relayOnly ? 'relay' : 'all',
       portRangeBegin: port,
       portRangeEnd: port,
       certificatePemFile: certificate.cert,
@@ -92,8 +92,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     connection.onGatheringStateChange(
       whenCurrent((state) => {
         const { sdp } = connection.localDescription() ?? {}
-        if (state === 'complete' && sdp) this.emit('description', sdp)
-        this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
+        if (state === 'complete' && sdp) void this.describe(sdp)
+        else this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
       }),
     )
     connection.onDataChannel(whenCurrent((channel) => this.emit('channel', channel)))
@@ -106,6 +106,15 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       connection.setLocalDescription('offer', this.credentials)
       if (this.answer) connection.setRemoteDescription(this.answer, 'answer')
     }
+  }
+
+  /** Tells what is known at once: the router may take a while. */
+  private async describe(description: string) {
+    this.emit('description', description)
+    const outside = await this.options.outside
+    if (this.isClosed) return
+    if (outside) this.emit('description', addCandidate(description, outside))
+    this.emit('gatheringState', 'complete')
   }
 
   private getConnection(): PeerConnection {
@@ -132,6 +141,12 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       if (!this.isClosed) this.start()
     }, PAUSE_BETWEEN_TRIES)
   }
+}
+
+/** Adds a way to this machine that the library cannot know of. */
+function addCandidate(description: string, { address, port }: Endpoint): string {
+  const candidate = `a=candidate:9 1 UDP 1686052607 ${address} ${port} typ srflx raddr 0.0.0.0 rport 0\r\n`
+  return description.replace(/a=end-of-candidates|$/, (end) => candidate + end)
 }
 
 const toCandidate = ({ type, address, port }: SelectedCandidateInfo) => ({ type, address, port }) as ConnectionCandidate

@@ -1,0 +1,26 @@
+import type { IceServer } from 'node-datachannel'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+
+export interface RelayServer {
+  /** Host and port. */
+  id: string
+  region: string
+  server: IceServer
+}
+
+/** Reads a setting such as "turn://name:password@example.com:3478?region=fr", with commas between several. */
+export function readRelays(setting: string): RelayServer[] {
+  return setting.split(',').flatMap((address) => {
+    const url = tryParseUrl(address.trim())
+    if (url?.protocol !== 'turn:' || !url.hostname) return []
+    const port = Number(url.port || 3478)
+    const server: IceServer = {
+      hostname: url.hostname,
+      port,
+      username: decodeURIComponent(url.username),
+      password: decodeURIComponent(url.password),
+      relayType: 'TurnUdp',
+    }
+    return [{ id: `${url.hostname}:${port}`, region: url.searchParams.get('region') ?? url.hostname, server }]
+  })
+}

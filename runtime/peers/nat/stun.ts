@@ -1,0 +1,106 @@
+import { randomBytes } from 'node:crypto'
+import type { Socket } from 'node:dgram'
+import { lookup } from 'node:dns/promises'
+
+/** An address and a port, as others see them. */
+export interface Endpoint {
+  address: string
+  port: number
+}
+
+interface StunAnswer {
+  /** Where the request seemed to come from. */
+  mapped: Endpoint
+  /** In milliseconds. */
+  time: number
+  /** The server's second address, from which it can answer, too. Few have one. */
+  other?: Endpoint
+}
+
+const MAGIC_COOKIE = 0x2112a442
+const BINDING_REQUEST = 0x0001
+const BINDING_SUCCESS = 0x0101
+const MAPPED_ADDRESS = 0x0001
+const CHANGE_REQUEST = 0x0003
+const XOR_MAPPED_ADDRESS = 0x0020
+const OTHER_ADDRESS = 0x802c
+
+const TIMEOUT = 1500
+/** Single packets get lost. */
+const REPETITION = 500
+
+/** From where a server that can is to answer: bits of the protocol. */
+export const OTHER_ADDRESS_AND_PORT = 6
+export const OTHER_PORT = 2
+
+/**
+ * Asks a server how this machine looks from outside.
+ * @param server host and port
+ * @param change from where else it is to answer
+ * @returns nothing when no answer comes
+ */
+export async function askStunServer(socket: Socket, server: string, change = 0): Promise<StunAnswer | undefined> {
+  const [host, port = '3478'] = server.split(':')
+  const address = await lookup(host!, 4).catch(() => undefined)
+  if (!address) return undefined
+  const transaction = randomBytes(12)
+  const request = createRequest(transaction, change)
+  const start = performance.now()
+  return new Promise((resolve) => {
+    const send = () => socket.send(request, Number(port), address.address, () => {})
+    const finish = (answer?: StunAnswer) => {
+      clearInterval(repetition)
+      clearTimeout(timer)
+      socket.off('message', hear)
+      resolve(answer)
+    }
+    const hear = (message: Buffer) => {
+      const answer = readAnswer(message, transaction)
+      if (answer) finish({ ...answer, time: Math.round(performance.now() - start) })
+    }
+    const repetition = setInterval(send, REPETITION)
+    const timer = setTimeout(finish, TIMEOUT)
+    socket.on('message', hear)
+    send()
+  })
+}
+
+function createRequest(transaction: Buffer, change: number): Buffer {
+  const request = Buffer.alloc(change ? 28 : 20)
+  request.writeUInt16BE(BINDING_REQUEST, 0)
+  request.writeUInt16BE(request.length - 20, 2)
+  request.writeUInt32BE(MAGIC_COOKIE, 4)
+  transaction.copy(request, 8)
+  if (change) {
+    request.writeUInt16BE(CHANGE_REQUEST, 20)
+    request.writeUInt16BE(4, 22)
+    request.writeUInt32BE(change, 24)
+  }
+  return request
+}
+
+function readAnswer(message: Buffer, transaction: Buffer): Omit<StunAnswer, 'time'> | undefined {
+  if (message.length < 20 || message.readUInt16BE(0) !== BINDING_SUCCESS || !message.subarray(8, 20).equals(transaction)) return undefined
+  let mapped: Endpoint | undefined
+  let other: Endpoint | undefined
+  for (let start = 20; start + 4 <= message.length; ) {
+    const type = message.readUInt16BE(start)
+    const length = message.readUInt16BE(start + 2)
+    const value = message.subarray(start + 4, start + 4 + length)
+    // Addresses of the older kind alone: the newer one needs no translation.
+    if (value.length >= 8 && value[1] === 1) {
+      if (type === XOR_MAPPED_ADDRESS) mapped = readEndpoint(value, MAGIC_COOKIE)
+      if (type === MAPPED_ADDRESS) mapped ??= readEndpoint(value)
+      if (type === OTHER_ADDRESS) other = readEndpoint(value)
+    }
+    start += 4 + length + ((4 - (length % 4)) % 4)
+  }
+  return mapped && { mapped, other }
+}
+
+/** @param mask hides the address from routers that would translate it, too */
+function readEndpoint(value: Buffer, mask = 0): Endpoint {
+  const address = Buffer.alloc(4)
+  address.writeUInt32BE((value.readUInt32BE(4) ^ mask) >>> 0)
+  return { address: address.join('.'), port: value.readUInt16BE(2) ^ (mask >>> 16) }
+}

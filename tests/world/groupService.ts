@@ -1,0 +1,23 @@
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { WebSocketServer, type WebSocket } from 'ws'
+
+/** Stands in for the service in which players meet: who opens the same path gets each text message of the others. */
+export async function startGroupService() {
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
+  const groups = new Map<string, Set<WebSocket>>()
+  server.on('connection', (socket, { url = '' }) => {
+    const group = groups.get(url) ?? new Set()
+    groups.set(url, group.add(socket))
+    socket.on('message', (message) => group.forEach((other) => other !== socket && other.send(`${message}`)))
+    socket.on('close', () => group.delete(socket))
+  })
+  await once(server, 'listening')
+  return {
+    address: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close() {
+      for (const client of server.clients) client.terminate()
+      server.close()
+    },
+  }
+}
