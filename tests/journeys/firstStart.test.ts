@@ -35,6 +35,8 @@ journey('a player signs in on the first start, and again when the server has for
     await press('Dark')
     await expect.poll(async () => (await launcher.call('BaseService', 'getSettings')).theme).toBe('dark')
     for (const button of ['Next', 'Next', 'Add Account']) await press(button)
+    await page.locator('::-p-aria([name="Authentication Service"])').click()
+    await launcher.click('Add Authentication Server')
     await launcher.fill('Add Authentication Server', 'accounts.example')
     await press('Add')
     await launcher.fill('Email Address', 'alex@mail.example')
