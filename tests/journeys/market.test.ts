@@ -46,7 +46,7 @@ async function openShop(home: Home) {
     },
     { slug: 'island', title: 'Island', kind: 'world', versions: [{ number: '1.0', file: { name: 'island.zip', content: await createArchive({ 'Island/level.dat': '' }) } }] },
   ])
-  await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
+  await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, globalShowLog: true })
   return { world, ...shop }
 }
 
