@@ -10,7 +10,7 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   await display.xdotool('key', 'Menu')
   // The menu takes the first arrow as soon as it is there.
   await page.waitForFunction(() => document.activeElement!.closest('.v-menu'))
-  for (const item of ['Show game folder', 'Change Icon', 'Delete Game']) {
+  for (const item of ['Show game folder', 'Delete Game']) {
     await page.keyboard.press('ArrowDown')
     await expect.poll(getFocused).toContain(item)
   }
