@@ -16,13 +16,17 @@ const MAX_DESCRIPTION_LENGTH = 64 * 1024
 export class Router {
   private readonly api = new NatApi({ description: 'Connection to a player', ttl: 3600 })
 
+  private allClosed: Promise<unknown> = Promise.resolve()
+
   /** Lets the internet reach a UDP port of this machine. Gives where, or nothing when the router does not do it. */
   async open(port: number): Promise<Endpoint | undefined> {
     return inTime(this.map(port), TIMEOUT)
   }
 
   async close(port: number) {
-    await inTime(this.api.unmap({ publicPort: port, privatePort: port, protocol: 'UDP' }), TIMEOUT)
+    const closed = inTime(this.api.unmap({ publicPort: port, privatePort: port, protocol: 'UDP' }), TIMEOUT)
+    this.allClosed = Promise.all([this.allClosed, closed])
+    await closed
   }
 
   /** What the router says of itself. */
@@ -35,7 +39,8 @@ export class Router {
 
   /** Takes back what was opened. */
   async end() {
-    await inTime(this.api.destroy(), END_TIMEOUT)
+    // The library would leave before it has said its last words.
+    await inTime(this.allClosed.then(() => this.api.destroy()), END_TIMEOUT)
   }
 
   private async map(port: number): Promise<Endpoint | undefined> {

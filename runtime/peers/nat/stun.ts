@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Socket } from 'node:dgram'
 import { lookup } from 'node:dns/promises'
+import { inTime } from './inTime.ts'
 
 /** An address and a port, as others see them. */
 export interface Endpoint {
@@ -41,7 +42,8 @@ export const OTHER_PORT = 2
  */
 export async function askStunServer(socket: Socket, server: string, change = 0): Promise<StunAnswer | undefined> {
   const [host, port = '3478'] = server.split(':')
-  const address = await lookup(host!, 4).catch(() => undefined)
+  // Systems look for a name for up to a minute, and the other servers have answered long since.
+  const address = await inTime(lookup(host!, 4), TIMEOUT)
   if (!address) return undefined
   const transaction = randomBytes(12)
   const request = createRequest(transaction, change)
