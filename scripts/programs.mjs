@@ -31,6 +31,8 @@ const needs = {
     { anyOf: ['gnome-keyring-daemon'], package: 'gnome-keyring' },
     { anyOf: ['openssl'], package: 'openssl' },
     { anyOf: ['curl'], package: 'curl' },
+    { anyOf: ['zip'], package: 'zip' },
+    { anyOf: ['unzip'], package: 'unzip' },
     // Not meant to be called by users, so it lies beside the search path.
     { anyOf: ['../lib/openssh/sftp-server'], package: 'openssh-sftp-server' },
   ],

@@ -1,0 +1,71 @@
+import { execFile } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { Launcher } from '../driver/Launcher.ts'
+import { createArchive } from '../support/createArchive.ts'
+import { compare, type Benchmark } from './Benchmark.ts'
+import { withHome } from './withHome.ts'
+
+const ROUNDS = 3
+const MODS = 60
+const MOD_SIZE = 4 * 1024 * 1024
+const CONFIGS = 3000
+
+const run = promisify(execFile)
+
+async function time(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+/** A game with 240 MB of mods and thousands of small files, given away and taken over, beside the system's own archiver. */
+const measure: Benchmark = () =>
+  withHome(async (home, display) => {
+    const launcher = await Launcher.start({ home, display })
+    await (await launcher.page()).waitForSelector('nav [aria-current]')
+    const path: string = await launcher.call('InstanceService', 'createInstance', { name: 'Large', runtime: { minecraft: '1.20.1' } })
+    await mkdir(join(path, 'mods'), { recursive: true })
+    await mkdir(join(path, 'config'), { recursive: true })
+    for (let mod = 0; mod < MODS; mod++) {
+      const archive = await createArchive({ 'fabric.mod.json': { id: `mod${mod}`, version: '1' }, data: randomBytes(MOD_SIZE) })
+      await writeFile(join(path, 'mods', `${mod}.jar`), archive)
+    }
+    const mods = Array.from({ length: MODS }, (_, mod) => `mods/${mod}.jar`)
+    const configs = Array.from({ length: CONFIGS }, (_, index) => `config/${index}.toml`)
+    for (const name of configs) await writeFile(join(path, name), `name = "${name}"\n`.repeat(20))
+
+    const times = { exporting: [] as number[], zip: [] as number[], importing: [] as number[], unzip: [] as number[] }
+    const [pack, other] = [home.path('pack.mrpack'), home.path('other.zip')]
+    for (let round = 0; round < ROUNDS; round++) {
+      const files = mods.map((name) => ({ path: name }))
+      const options = { instancePath: path, destinationPath: pack, files, emitCurseforge: true, emitModrinth: false }
+      times.exporting.push(await time(() => launcher.call('ModpackService', 'exportModpack', options)))
+      await rm(other, { force: true })
+      times.zip.push(await time(() => run('zip', ['-r', '-q', other, 'mods'], { cwd: path })))
+    }
+    const all = { instancePath: path, destinationPath: pack, files: [...mods, ...configs].map((name) => ({ path: name })), emitCurseforge: true }
+    await launcher.call('ModpackService', 'exportModpack', all)
+    for (let round = 0; round < ROUNDS; round++) {
+      times.importing.push(
+        await time(async () => {
+          const { instancePath } = await launcher.call('ModpackService', 'importModpack', pack)
+          const count = async (name: string) => (await readdir(join(instancePath, name)).catch(() => [])).length
+          // Files are moved to their places when all of them are there.
+          while ((await count('mods')) < MODS || (await count('config')) < CONFIGS) await sleep(10)
+        }),
+      )
+      const folder = home.path(`unzipped${round}`)
+      times.unzip.push(await time(() => run('unzip', ['-q', pack, '-d', folder], { maxBuffer: 1e8 })))
+    }
+    await launcher.quit()
+    return [
+      compare('exporting 240 MB of mods', times.exporting, 'zip -r', times.zip, 1),
+      compare('importing them with 3,000 small files', times.importing, 'unzip', times.unzip, 2),
+    ]
+  })
+
+export default measure
