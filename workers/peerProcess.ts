@@ -9,8 +9,13 @@ const ready = createPromiseSignal<PeerHub>()
 const host = new ProcessLine<PeerHostCalls>(process, ready.promise)
 
 // It ends with the launcher, however that ends, and not with a key that the terminal sends to both.
-process.on('disconnect', () => void ready.promise.then((hub) => hub.end()).finally(() => process.exit()))
+process.on('disconnect', () => void ready.promise.then((hub) => hub.end()).finally(endAtOnce))
 process.on('SIGINT', () => {})
+
+/** An ordinary exit would first wait for names of servers that the system still looks for. */
+function endAtOnce() {
+  process.kill(process.pid, 'SIGKILL')
+}
 
 const { sessionId } = await host.call('multiplayer-init')
 const hub = new PeerHub(host, sessionId)

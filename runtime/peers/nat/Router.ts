@@ -16,6 +16,7 @@ const MAX_DESCRIPTION_LENGTH = 64 * 1024
 export class Router {
   private readonly api = new NatApi({ description: 'Connection to a player', ttl: 3600 })
 
+  private readonly openPorts = new Set<number>()
   private allClosed: Promise<unknown> = Promise.resolve()
 
   /** Lets the internet reach a UDP port of this machine. Gives where, or nothing when the router does not do it. */
@@ -24,6 +25,7 @@ export class Router {
   }
 
   async close(port: number) {
+    if (!this.openPorts.delete(port)) return
     const closed = inTime(this.api.unmap({ publicPort: port, privatePort: port, protocol: 'UDP' }), TIMEOUT)
     this.allClosed = Promise.all([this.allClosed, closed])
     await closed
@@ -45,6 +47,7 @@ export class Router {
 
   private async map(port: number): Promise<Endpoint | undefined> {
     if (!(await this.api.map({ publicPort: port, privatePort: port, protocol: 'UDP' }))) return undefined
+    this.openPorts.add(port)
     const address = await this.api.externalIp()
     return address ? { address, port } : undefined
   }
