@@ -1,7 +1,10 @@
 import { createWriteStream } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
-import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
+import { openEntryReadStream, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { StagingTask, type StagingJob } from './StagingTask.ts'
+
+const SMALL_FILE = 64 * 1024
 
 export interface UnzipJob extends StagingJob {
   archive: ZipFile
@@ -15,6 +18,8 @@ export class UnzipFileTask extends StagingTask<UnzipJob> {
   }
 
   protected override async write({ archive, entry }: UnzipJob, place: string, signal: AbortSignal) {
+    // For the thousands of small files of a modpack, the streams would take most of the time.
+    if (entry.uncompressedSize <= SMALL_FILE) return writeFile(place, await readEntry(archive, entry), { signal })
     await pipeline(await openEntryReadStream(archive, entry), createWriteStream(place), { signal })
   }
 }
