@@ -146,9 +146,9 @@ test('pages get a status in any case, and the versions that speak a protocol', a
   await service.initialize()
   const { host, port, sockets } = await serve(serveWell)
   expect(await service.pingServer({ host, port, protocol: 765 })).toMatchObject(STATUS)
-  closers.splice(0).forEach((close) => close())
   expect(sockets).toHaveLength(1)
-  expect(await service.pingServer({ host, port })).toEqual({
+  // Nobody listens there. A port that was just closed may be another test's by now.
+  expect(await service.pingServer({ host, port: 1 })).toEqual({
     version: { name: 'server.unknown', protocol: -1 },
     players: { max: -1, online: -1 },
     description: 'serverStatus.refuse',
