@@ -62,7 +62,11 @@ export class SSHManager {
     const file = join(this.app.appDataPath, 'known_hosts')
     return new Promise((resolve, reject) => {
       let refusal: unknown
-      client.on('ready', () => resolve(client))
+      client.on('ready', () => {
+        // Every small file takes several short messages, and each would wait for the answer to the last.
+        client.setNoDelay(true)
+        resolve(client)
+      })
       client.on('error', (error) => reject(refusal ?? error))
       const end = () => {
         onEnd()
