@@ -38,3 +38,17 @@ test('shows what the newest search has found, however late an older one answers'
   onSearch()
   expect([result.value, loading.value]).toEqual([undefined, false])
 })
+
+test('asks again for a page that did not come', async () => {
+  const fetchPage = vi.fn(async (offset: number) => page(offset))
+  const { result, error, onSearch, loadMore } = usePagedSearch(fetchPage, () => true)
+  onSearch()
+  await vi.advanceTimersByTimeAsync(500)
+  fetchPage.mockRejectedValueOnce(new Error('offline'))
+  for (const isMissing of [true, false]) {
+    loadMore()
+    await vi.advanceTimersByTimeAsync(500)
+    expect(!!error.value).toBe(isMissing)
+  }
+  expect(result.value?.data).toEqual([0, 20])
+})

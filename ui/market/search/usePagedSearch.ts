@@ -55,6 +55,7 @@ export function usePagedSearch<Item>(fetchPage: (offset: number, signal: AbortSi
     error,
     hasMore,
     onSearch: () => start(0),
-    loadMore: () => (hasMore.value && !loading.value ? start(page.value + 1) : undefined),
+    /** Fetches the next page, or once more the one that did not come. */
+    loadMore: () => (hasMore.value && !loading.value ? start(error.value ? page.value : page.value + 1) : undefined),
   }
 }
