@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { nextTick, ref } from 'vue'
+import { computed, nextTick, ref } from 'vue'
 import type { ModFile } from '../ModFile.ts'
 
 const calls = vi.hoisted(() => [] as unknown[][])
@@ -9,7 +9,10 @@ vi.mock('../../shell/services/useService.ts', () => ({
   useService: () => new Proxy({}, { get: (_, name: string) => async (...args: unknown[]) => void calls.push([name, ...args]) }),
 }))
 vi.mock('../../shell/cache/fetchCache.ts', () => ({
-  useCachedFetch: ({ key }: { key: unknown }) => ({ data: ref(key === '/optifine-versions' ? BUILDS : undefined), isValidating: ref(false) }),
+  useCachedFetch({ key }: { key: unknown }) {
+    const data = computed(() => (key === '/optifine-versions' ? BUILDS : typeof key === 'function' && key()))
+    return { data, isValidating: ref(false) }
+  },
 }))
 const { useOptifineProject } = await import('./useOptifineProject.ts')
 
@@ -38,8 +41,10 @@ test('without Forge, a build becomes part of the version that starts', async () 
 })
 
 test('beside Forge, the new file comes before the old one goes, unless both are one', async () => {
-  const { versions, install } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
-  expect(versions.value[1]).toMatchObject({ id: '/mods/OptiFine-1.8.0_HD_U_H8.jar', installed: true })
+  const { versions, selectedVersion, install } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
+  selectedVersion.value = versions.value[1]
+  const changelog = '/optifine-changelog/1.8.0_HD_U_H8'
+  expect(versions.value[1]).toMatchObject({ id: '/mods/OptiFine-1.8.0_HD_U_H8.jar', installed: true, changelog })
   await install(versions.value[0]!)
   expect(calls).toEqual([
     ['installOptifineAsMod', { ...BUILDS[1], instancePath: '/game' }],

@@ -55,7 +55,9 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall }: Op
 
   /** Those for the instance's game, the newest first. */
   const builds = computed(() => all.value.filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft).reverse())
-  const selectedBuild = computed(() => builds.value.find((build) => getId(build) === selectedVersion.value?.id))
+  const isAmongMods = (build: OptifineVersion) => installed.value[0]?.version === getName(build)
+  const getVersionId = (build: OptifineVersion) => (isAmongMods(build) ? installed.value[0].path : getId(build))
+  const selectedBuild = computed(() => builds.value.find((build) => getVersionId(build) === selectedVersion.value?.id))
   const changelog = useCachedFetch({
     key: () => selectedBuild.value && `/optifine-changelog/${getId(selectedBuild.value)}`,
     async fetcher(signal) {
@@ -68,14 +70,12 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall }: Op
   const versions = computed(() =>
     builds.value.map((build): ProjectVersion => {
       const name = getName(build)
-      const [file] = installed.value
-      const isFile = file?.version === name
       return {
-        id: isFile ? file.path : getId(build),
+        id: getVersionId(build),
         name,
         version: name,
         type: 'release',
-        installed: isFile || toValue(runtime).optifine === name,
+        installed: isAmongMods(build) || toValue(runtime).optifine === name,
         downloadCount: 0,
         loaders: ['vanilla', 'forge'],
         minecraftVersion: build.mcversion,
