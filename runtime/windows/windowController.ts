@@ -7,9 +7,8 @@ export function windowController(this: LauncherAppController) {
   const { host, platform } = this.app
 
   host.on('window-created', (window) => {
-    window.on('maximize', () => window.send('maximize', window.isMaximized()))
-    window.on('enter-full-screen', () => window.send('maximize', window.isFullScreen()))
-    window.on('leave-full-screen', () => window.send('maximize', window.isFullScreen()))
+    for (const event of ['maximize', 'unmaximize'] as const) window.on(event, () => window.send('maximize', window.isMaximized()))
+    for (const event of ['enter-full-screen', 'leave-full-screen'] as const) window.on(event, () => window.send('maximize', window.isFullScreen()))
     window.on('minimize', () => window.send('minimize', window.isMaximized()))
   })
 

@@ -51,11 +51,13 @@ export class PresenceService extends AbstractService implements PresenceServiceM
 
   #connect(): Promise<Client> {
     if (this.#connection) return this.#connection
-    const connection = this.#open(() => {
+    // Another one may have taken its place.
+    const forget = () => {
       if (this.#connection === connection) this.#connection = undefined
-    })
+    }
+    const connection = this.#open(forget)
     this.#connection = connection
-    connection.catch(() => (this.#connection = undefined))
+    connection.catch(forget)
     return connection
   }
 
