@@ -9,8 +9,6 @@ export const LOCAL_SORTS = [
   { value: 'time_desc', text: 'sortBy.timeDesc', icon: 'tarq:sortDateDown' },
 ] as const
 
-export type LocalSort = (typeof LOCAL_SORTS)[number]['value'] | ''
-
 type Sortable = Pick<Partial<ProjectEntry>, 'title' | 'installed'> & { name?: string; mtime?: number }
 
 /** Puts the list itself in order. Without a sort it stays as it is. */

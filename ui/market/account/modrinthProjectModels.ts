@@ -1,5 +1,6 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import { injection } from '../../shell/injection.ts'
+import { useOneAtATime } from '../../shell/useOneAtATime.ts'
 import { kModrinthAuthenticatedApi } from './useModrinthAuthenticatedApi.ts'
 
 /** Whether the user follows a project on Modrinth, and the way to change it. */
@@ -33,19 +34,4 @@ export function useModrinthCollection(projectId: Ref<string>) {
         await (target ? account.addToCollection(target, projectId.value) : account.removeFromCollection(collectionId.value, projectId.value))
       }),
   }
-}
-
-/** Passes over what is asked for while something is under way. */
-function useOneAtATime() {
-  const isBusy = ref(false)
-  async function run(action: () => Promise<void>) {
-    if (isBusy.value) return
-    isBusy.value = true
-    try {
-      await action()
-    } finally {
-      isBusy.value = false
-    }
-  }
-  return { isBusy, run }
 }

@@ -24,6 +24,10 @@ export function listVersions<File extends ProjectFile>(
   ]
 }
 
+/** Adds to one of the versions what has changed with it. */
+export const addChangelog = (versions: ProjectVersion[], versionId: string | undefined, changelog: string | undefined, isLoading: boolean) =>
+  versions.map((version) => (version.id === versionId ? { ...version, changelog, changelogLoading: isLoading && !changelog } : version))
+
 function describeFile(file: ProjectFile & Partial<Pick<ModFile, 'modLoaders' | 'dependencies'>>, id: string): ProjectVersion {
   const { path, version, modLoaders = [], dependencies } = file
   return {

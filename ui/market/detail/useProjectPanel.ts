@@ -3,6 +3,7 @@ import { TaskState } from '#shared/tasks/TaskState'
 import { kSelectedVersion, type ProjectDependency, type ProjectVersion } from '../../content/detail/ProjectDetail.ts'
 import { useInstalledVersionState } from '../../content/detail/useInstalledVersionState.ts'
 import { useResetAfter3s } from '../../content/detail/useResetAfter3s.ts'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import type { ProjectFile } from '../../content/ProjectFile.ts'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
 import { injection } from '../../shell/injection.ts'
@@ -11,6 +12,8 @@ import { useTask } from '../../shell/tasks/useTask.ts'
 
 /** What the panels of both markets are given by a page. Make a new panel for each project. */
 export interface ProjectPanelProps<File extends ProjectFile> {
+  /** What the list knows of the project already. */
+  entry?: ProjectEntry<File>
   /** The files of the project that the instance has. */
   installed: File[]
   /** All files of the page's kind that the instance has. */

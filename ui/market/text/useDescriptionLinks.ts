@@ -1,5 +1,5 @@
-import { useRoute, useRouter } from 'vue-router'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { useOpenProject } from '../../content/useOpenProject.ts'
 import { curseforgeClient } from '../clients.ts'
 import { useMarketKeys } from '../useMarketKeys.ts'
 
@@ -25,10 +25,8 @@ export function readProjectAddress(address: string): ProjectAddress | undefined 
 
 /** Opens links between projects in the page, in place of the browser. Bind the result to the clicks on a description. */
 export function useDescriptionLinks() {
-  const route = useRoute()
-  const router = useRouter()
   const { hasCurseforge } = useMarketKeys()
-  const open = (id: string) => router.push({ query: { ...route.query, id } })
+  const open = useOpenProject()
 
   return async function routeDescriptionLink(event: MouseEvent) {
     const address = (event.target as Element).closest('a')?.href ?? ''

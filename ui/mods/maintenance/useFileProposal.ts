@@ -1,6 +1,7 @@
 import { ref, shallowRef, watch, computed, type Ref } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { TaskState } from '#shared/tasks/TaskState'
+import { createId } from '../../shell/createId.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 import { useErrorHandler } from '../../shell/notifications/useExceptionHandlers.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
@@ -28,7 +29,7 @@ export function useFileProposal(instancePath: Ref<string>, onInstalled: () => vo
   })
 
   function propose(oldFiles: InstanceFile[], files: InstanceFile[]) {
-    id.value = crypto.getRandomValues(new Uint8Array(8)).join('')
+    id.value = createId()
     error.value = undefined
     show({ type: 'updates', oldFiles, files, id: id.value })
   }

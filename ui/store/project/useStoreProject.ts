@@ -1,4 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
@@ -10,6 +10,7 @@ import { injection } from '../../shell/injection.ts'
 import { kInstances } from '../../shell/models/useInstances.ts'
 import type { TaskRecord } from '../../shell/tasks/createTaskRecords.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
+import { useOneAtATime } from '../../shell/useOneAtATime.ts'
 import type { StoreProjectVersion } from './StoreProjectView.ts'
 
 /**
@@ -37,14 +38,9 @@ export function useStoreProject(
   )
 
   const { show: showChange } = useDialog('instance-install')
-  const isInstalling = ref(false)
+  const { isBusy: isInstalling, run: runOne } = useOneAtATime()
   const watchFailure = useFailureNotice()
-  async function install(name: string, run: () => Promise<unknown>) {
-    if (isInstalling.value) return
-    isInstalling.value = true
-    await watchFailure(name, run())
-    isInstalling.value = false
-  }
+  const install = (name: string, run: () => Promise<unknown>) => runOne(() => watchFailure(name, run()))
 
   async function open() {
     if (!installed.value) return
