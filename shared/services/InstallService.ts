@@ -92,7 +92,9 @@ export interface LiteloaderVersion {
 
 /** Installs everything that belongs into the game data folder. Progress shows as tasks; a cancelled one fails its call. */
 export interface InstallServiceMethods {
-  /** A failure shows at the task alone. */
+  /** Installs a version of the game with all its libraries and assets. */
+  installGame(version: MinecraftVersionEntry): Promise<void>
+  /** The version alone. A failure shows at the task alone. */
   installMinecraft(version: MinecraftVersionEntry, side?: LaunchSide): Promise<void>
   /** Fetches the game's jar for an installed version. A failed download shows at the task alone. */
   installMinecraftJar(version: string, side?: LaunchSide): Promise<void>

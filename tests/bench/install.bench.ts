@@ -31,10 +31,8 @@ export default () =>
       const page = await launcher.page()
       await page.locator('#launch-button[aria-busy=false]').wait()
       times.install.push(
-        await measure(async () => {
-          await launcher.call('InstallService', 'installMinecraft', { id: ID, url: version.url })
-          await launcher.call('InstallService', 'installDependencies', ID)
-        }),
+        // As the page does for a game without loaders.
+        await measure(() => launcher.call('InstallService', 'installGame', { id: ID, url: version.url })),
       )
       return launcher
     }

@@ -24,9 +24,8 @@ journey('an install that was killed goes on where it stopped', async ({ home, st
     const url = offerLargeVersion(world)
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
     const first = await start({ world })
-    await first.call('InstallService', 'installMinecraft', { id: 'large', url })
     world.disturb(/resources/, { delay: 50 })
-    const install = first.call('InstallService', 'installDependencies', 'large').catch(() => {})
+    const install = first.call('InstallService', 'installGame', { id: 'large', url }).catch(() => {})
     await vi.waitFor(() => expect(world.requests.length).toBeGreaterThan(ASSETS / 2), { timeout: 30_000 })
     await first.kill()
     await install

@@ -12,7 +12,8 @@ journey('an install that waits for a silent server ends with the launcher, and g
     const first = await start({ world })
     const install = '#launch-button[aria-busy=false] ::-p-text(Install)'
     await (await first.page()).locator(install).click()
-    await first.see('Install Libraries')
+    await first.see('Install Minecraft Client')
+    await expect.poll(() => world.requests.some(({ url }) => url.host.startsWith('libraries')), { timeout: 30_000 }).toBe(true)
 
     // Whatever the page would like to remember from now on, there is no room for it.
     await (await first.page()).evaluate(() => {

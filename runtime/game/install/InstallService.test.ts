@@ -66,6 +66,21 @@ test.each(['1.20.1', '1.12.2', '1.5.2'])('%s is installed into an empty folder, 
   expect(getRequests()).toEqual([])
 })
 
+test('the parts of a game do not wait for each other, and stop together', async () => {
+  const entry = entryOf('1.20.1')
+  world.disturb(/client\.jar/, { delay: 600_000 }, 1)
+  const install = service.installGame(entry)
+  await vi.waitFor(async () => expect(await diagnose(entry.id)).toMatchObject([{ role: 'minecraftJar' }]), 5000)
+  void tasks[0]!.cancel()
+  await expect(install).rejects.toThrow(CancelledError)
+  expect(versions.state.local).toMatchObject([{ id: entry.id }])
+
+  getRequests()
+  await service.installGame(entry)
+  expect(await diagnose(entry.id)).toEqual([])
+  expect(getRequests()).toEqual(['client.jar'])
+})
+
 test('only what is broken is fetched again, by the calls that the diagnosis leads to', async () => {
   const id = await service.installFabric({ minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric })
   expect(id).toBe('1.20.1-fabric0.15.11')

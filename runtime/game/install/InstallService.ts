@@ -51,6 +51,7 @@ import type { InstallerOptions } from './InstallerOptions.ts'
 import { getFabricVersionId, getQuiltVersionId, installFabric, installQuiltVersion } from './installFabric.ts'
 import { installLabyMod4Task } from './installLabyMod.ts'
 import { installLibrariesTask, installResolvedLibrariesTask } from './installLibraries.ts'
+import { installGameTask } from './installGame.ts'
 import { getLiteloaderVersionId, installLiteloaderTask } from './installLiteloader.ts'
 import { InstallJarTask, InstallJsonTask, installVersionTask } from './installVersion.ts'
 import { getOptifineDownloadUrl } from './optifine/DownloadOptifineTask.ts'
@@ -80,6 +81,18 @@ export class InstallService extends AbstractService implements InstallServiceMet
     const install = installVersionTask(entry, this.getPath(), { ...this.#getOptions(), side })
     await this.#try(`An error ocurred during download version ${id}`, () => this.#submit(install, 'installVersion', id))
     await this.#refresh(id, side)
+  }
+
+  @Lock(({ id }: MinecraftVersionEntry) => [LockKey.version(id), LockKey.assets, LockKey.libraries])
+  async installGame(entry: MinecraftVersionEntry) {
+    const { id } = entry
+    this.downloadOptions.threads?.prepare()
+    try {
+      await this.#submit(installGameTask(entry, this.getPath(), this.#getOptions()), 'installVersion', id)
+    } finally {
+      // What a failure has left out can be installed later.
+      await this.#refresh(id)
+    }
   }
 
   @Lock(getChainKeys)

@@ -90,12 +90,21 @@ export function createInstaller(tools: InstallerTools) {
     return minecraft
   }
 
-  /** @param instancePath whose Java runs the installers of loaders, if it has chosen one */
+  /**
+   * Installs the game and its loaders with all that they need.
+   * @param instancePath whose Java runs the installers of loaders, if it has chosen one
+   */
   async function install(runtime: RuntimeVersions, instancePath?: string): Promise<string> {
-    const { minecraft } = runtime
-    await installService.installMinecraft(await findGame(minecraft, 'InstallMinecraftClientError'), 'client')
+    const { minecraft, ...loaders } = runtime
+    const game = await findGame(minecraft, 'InstallMinecraftClientError')
+    const isPlain = !Object.values(loaders).some(Boolean)
+    // A loader that cannot be installed is told before thousands of files have arrived.
+    await (isPlain ? installService.installGame(game) : installService.installMinecraft(game, 'client'))
     const java = await provideJava(await versionService.resolveLocalVersion(minecraft), instancePath)
-    return (await findInstalled(runtime)) ?? installLoaders(runtime, java)
+    if (isPlain) return minecraft
+    const id = (await findInstalled(runtime)) ?? (await installLoaders(runtime, java))
+    await installService.installDependencies(id, 'client')
+    return id
   }
 
   async function installServer(runtime: RuntimeVersions): Promise<string> {

@@ -15,6 +15,7 @@ function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [
   const record = (name: string, result?: unknown) => vi.fn(async (...args: unknown[]) => (calls.push([name, ...args]), result))
   const tools = {
     installService: {
+      installGame: record('whole game'),
       installMinecraft: record('game'),
       installMinecraftJar: record('jar'),
       installDependencies: record('dependencies'),
@@ -55,7 +56,7 @@ test('puts OptiFine on the Forge that is there', async () => {
   const { calls, installer } = setUp({ versions: [BOTH, FORGE, GAME] })
   expect(await installer.install(forge)).toBe('forge')
   expect(await installer.install({ ...both, optifine: 'HD_U_J1' })).toBe('new optifine')
-  expect(calls.at(-1)).toEqual([
+  expect(calls.at(-2)).toEqual([
     'optifine',
     { mcversion: '1.20.1', type: 'HD_U', patch: 'J1', inheritFrom: 'forge', java: '/java17' },
   ])
@@ -69,7 +70,14 @@ test('installs Java before the loader that needs it', async () => {
   expect(calls.slice(1)).toEqual([
     ['java', { component: 'gamma', majorVersion: 17 }],
     ['forge', { mcversion: '1.20.1', version: '47.2.0', installer: installerJar, java: '/new java' }],
+    ['dependencies', 'new forge', 'client'],
   ])
+})
+
+test('installs a game without loaders in one go', async () => {
+  const { follow, names } = setUp({ javas: [] })
+  expect(await follow({ resolvedVersion: undefined })).toBe('1.20.1')
+  expect(names()).toEqual(['whole game', 'java'])
 })
 
 test('runs the installers of loaders with the Java that the player has chosen', async () => {

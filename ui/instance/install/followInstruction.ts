@@ -18,11 +18,7 @@ export async function followInstruction(
   const { instance, runtime, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex } = instruction
   const { minecraft } = runtime
 
-  if (!resolvedVersion) {
-    const id = await install(runtime, instance)
-    await installService.installDependencies(id, 'client')
-    return id
-  }
+  if (!resolvedVersion) return install(runtime, instance)
 
   if (jar) await installService.installMinecraftJar(resolvedVersion, 'client')
   const java = await provideJava(await versionService.resolveLocalVersion(resolvedVersion), instance)

@@ -1,0 +1,22 @@
+import type { MinecraftVersionEntry } from '#shared/services/InstallService'
+import { task } from '../../core/tasks/TaskRoutine.ts'
+import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
+import { Version } from '../versions/Version.ts'
+import { installAssetsTask } from './installAssets.ts'
+import type { InstallerOptions } from './InstallerOptions.ts'
+import { installLibrariesTask } from './installLibraries.ts'
+import { InstallJarTask, InstallJsonTask } from './installVersion.ts'
+
+/**
+ * Installs a version of the game with all that it needs to start. Once the file that describes it is there, everything else
+ * arrives side by side: one step after another would leave the network idle between them.
+ */
+export function installGameTask(entry: MinecraftVersionEntry, location: MinecraftLocation, options: InstallerOptions) {
+  return task('version', async function () {
+    const folder = MinecraftFolder.from(location)
+    await this.yield(new InstallJsonTask(entry, folder, options))
+    const version = await Version.parse(folder, entry.id)
+    const jar = version.downloads.client ? [new InstallJarTask(version, options)] : []
+    await this.all([...jar, installLibrariesTask(version, options), installAssetsTask(version, options)])
+  })
+}
