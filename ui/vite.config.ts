@@ -1,17 +1,27 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import messages from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import vuetify, { transformAssetUrls } from 'vite-plugin-vuetify'
 
 /** One entry for each window: every HTML file of this folder. */
 const pages = readdirSync(import.meta.dirname).filter((name) => name.endsWith('.html'))
 
+/** Begins the head of every window with what all of them have in it. */
+const commonHead: Plugin = {
+  name: 'common-head',
+  transformIndexHtml: {
+    order: 'pre',
+    handler: (html) => html.replace('<head>\n', (head) => head + readFileSync(join(import.meta.dirname, 'kit/head.html'), 'utf8')),
+  },
+}
+
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
   base: './',
   plugins: [
+    commonHead,
     vue({ template: { transformAssetUrls } }),
     // Takes only those parts of the kit that templates name.
     vuetify(),
