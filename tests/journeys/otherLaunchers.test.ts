@@ -1,40 +1,121 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import { journey } from '../driver/journey.ts'
 import { click } from '../driver/versionPickers.ts'
+import { createFabricMod } from '../support/createArchive.ts'
+import { serveMinecraft } from '../world/minecraft.ts'
+import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
+import { World } from '../world/World.ts'
 
-journey("a player brings one of two games over from the game's own launcher", async ({ home, display, start }) => {
-  const json = (value: object) => JSON.stringify(value)
-  const profiles = { a: { type: 'custom', name: 'Island', lastVersionId: '1.12.2' }, b: { type: 'custom', name: 'Castle', lastVersionId: '1.12.2', gameDir: home.path('castle') } }
-  const files = {
-    'launcher_profiles.json': json({ profiles }),
-    'launcher_accounts.json': 'token',
-    'saves/World/level.dat': '',
-    'versions/1.12.2/1.12.2.json': json({ id: '1.12.2', mainClass: 'Main', libraries: [] }),
-    'versions/1.12.2/1.12.2.jar': '',
+const LOADER = LOADER_VERSIONS.fabric
+const VERSION = `fabric-loader-${LOADER}-1.20.1`
+
+/** How each launcher notes a game with Fabric, and where it keeps the game's own files. */
+const LAUNCHERS = [
+  {
+    title: 'Create from vanilla-like Minecraft',
+    root: '.minecraft',
+    game: 'games/island',
+    settings: (name: string, folder: string) => ({
+      'launcher_profiles.json': {
+        profiles: {
+          a: { type: 'custom', name, lastVersionId: VERSION, gameDir: join(folder, 'games/island') },
+          b: { type: 'custom', name: 'Castle', lastVersionId: '1.20.1' },
+        },
+      },
+      'games/island/launcher_accounts.json': 'token',
+    }),
+  },
+  {
+    title: 'MultiMC',
+    root: 'MultiMC',
+    game: 'instances/island/.minecraft',
+    settings: (name: string) => ({
+      'instances/island/instance.cfg': `[General]\nname="${name}"\n`,
+      'instances/island/mmc-pack.json': {
+        formatVersion: 1,
+        components: [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'net.fabricmc.fabric-loader', version: LOADER }],
+      },
+    }),
+  },
+  {
+    title: 'Modrinth',
+    root: '.config/com.modrinth.theseus',
+    game: 'profiles/island',
+    settings: (name: string) => ({
+      'profiles/island/profile.json': { metadata: { name, game_version: '1.20.1', loader: 'fabric', loader_version: { id: LOADER } } },
+    }),
+  },
+  {
+    title: 'CurseForge',
+    root: 'curseforge/minecraft',
+    game: 'Instances/island',
+    settings: (name: string) => ({
+      'Instances/island/minecraftinstance.json': {
+        name,
+        manifest: { name, minecraft: { version: '1.20.1', modLoaders: [{ id: `fabric-${LOADER}`, primary: true }] } },
+      },
+    }),
+  },
+]
+
+journey('games come over from every other launcher with their mods and worlds, and can be played', async ({ home, display, start }) => {
+  const world = await World.start()
+  try {
+    const { manifests } = await serveMinecraft(world, ['ready', 'hang'])
+    await serveModLoaders(world)
+    const write = (path: string, content: string | Buffer | object) => {
+      mkdirSync(dirname(path), { recursive: true })
+      writeFileSync(path, typeof content === 'string' || Buffer.isBuffer(content) ? content : JSON.stringify(content))
+    }
+    const mod = await createFabricMod('bees')
+    for (const { title, root, game, settings } of LAUNCHERS) {
+      const files = { ...settings(title, home.path(root)), [`${game}/mods/bees.jar`]: mod, [`${game}/saves/World/level.dat`]: '' }
+      for (const [name, content] of Object.entries(files)) write(home.path(root, name), content)
+    }
+    write(home.path('.minecraft/versions/1.20.1/1.20.1.json'), manifests[0]!)
+    const loader = { name: `net.fabricmc:fabric-loader:${LOADER}`, url: 'https://maven.fabricmc.net/' }
+    const version = { id: VERSION, inheritsFrom: '1.20.1', mainClass: 'net.fabricmc.loader.impl.launch.knot.KnotClient', libraries: [loader] }
+    write(home.path(`.minecraft/versions/${VERSION}/${VERSION}.json`), version)
+
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await start({ world })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+    const getGames = async () =>
+      (await launcher.call('InstanceService', 'getSharedInstancesState')).instances.filter(({ name }: { name: string }) => name !== 'Minecraft')
+    const getProcesses = () => launcher.call('LaunchService', 'getGameProcesses')
+
+    for (const [index, { title, root }] of LAUNCHERS.entries()) {
+      await click(page, 'button', 'Create Game')
+      await click(page, 'button', 'Import from other launcher')
+      if (index > 0) await answerFileDialogs(page, home.path(root))
+      await page.locator(`.v-dialog .v-list-item ::-p-text(${title})`).click()
+      if (index === 0) {
+        // The system's dialog proposes the right folder. It takes no key before it has filled its list.
+        await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Import from other launcher', 'windowactivate', '--sync', 'sleep', 1)
+        await display.xdotool('key', 'alt+o')
+        await launcher.click('Castle')
+      }
+      await click(page, 'button', 'Create')
+      await expect.poll(getGames, { timeout: 30_000 }).toHaveLength(index + 1)
+      const { name, path, runtime } = (await getGames())[index]
+      expect([name, runtime]).toEqual([title, expect.objectContaining({ minecraft: '1.20.1', fabricLoader: LOADER })])
+      const files = ['mods/bees.jar', 'saves/World/level.dat', 'launcher_accounts.json'].map((file) => existsSync(join(path, file)))
+      expect(files, title).toEqual([true, true, false])
+
+      await page.locator(`nav [aria-label="${title}"]`).click()
+      await page.waitForSelector(`nav [aria-label="${title}"][aria-current]`)
+      // The first brings the version with it, but not its libraries.
+      if (index === 0) await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
+      await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
+      await expect.poll(getProcesses, { timeout: 30_000 }).toMatchObject([{ ready: true, options: { gameDirectory: path } }])
+      await launcher.call('LaunchService', 'kill', (await getProcesses())[0].pid)
+      await expect.poll(getProcesses, { timeout: 30_000 }).toEqual([])
+    }
+  } finally {
+    await world.close()
   }
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(dirname(home.path('.minecraft', name)), { recursive: true })
-    writeFileSync(home.path('.minecraft', name), content)
-  }
-  await home.skipSetup({ locale: 'en' })
-  const launcher = await start()
-  const page = await launcher.page()
-  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
-
-  await click(page, 'button', 'Create Game')
-  await click(page, 'button', 'Import from other launcher')
-  await launcher.click('Create from vanilla-like Minecraft')
-  // The system's dialog proposes the right folder. It takes no key before it has filled its list.
-  await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Import from other launcher', 'windowactivate', '--sync', 'sleep', 1)
-  await display.xdotool('key', 'alt+o')
-  await launcher.see('Found 2 instances')
-  await launcher.click('Castle')
-  await click(page, 'button', 'Create')
-
-  await page.waitForSelector('nav [aria-label="Island"]')
-  const { instances } = await launcher.call('InstanceService', 'getSharedInstancesState')
-  expect(instances.map(({ name }: { name: string }) => name)).toEqual(['Minecraft', 'Island'])
-  expect(['saves/World/level.dat', 'launcher_accounts.json'].map((name) => existsSync(join(instances[1].path, name)))).toEqual([true, false])
 })
