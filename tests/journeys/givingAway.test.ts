@@ -1,13 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
+import { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
 import { click } from '../driver/versionPickers.ts'
 import { createFabricMod } from '../support/createArchive.ts'
 import { serveJavaRuntimes } from '../world/javaRuntimes.ts'
-import { serveMarkets } from '../world/markets/serveMarkets.ts'
+import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
@@ -21,15 +23,25 @@ async function choose(launcher: Launcher, text: string) {
   await page.locator(`.v-menu ::-p-text(${text})`).click()
 }
 
-journey('a game runs as a server with one of its worlds, until it is stopped, and is given away', async ({ home, display, start }) => {
+/** Names the modpack, and takes along also what is switched off. */
+async function fillExport(launcher: Launcher, name: string) {
+  const page = await launcher.page()
+  await page.locator('.v-dialog input[aria-label="mods"]').click()
+  await launcher.fill('Name', name)
+}
+
+journey('a game runs as a server with one of its worlds, until it is stopped, and is the same with a friend', async ({ home, display, start }) => {
   const world = await World.start()
+  const friend = await Home.create()
   try {
     await serveMinecraft(world)
     await serveModLoaders(world)
     await serveJavaRuntimes(world)
-    serveMarkets(world, [])
-    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    const launcher = await start({ world })
+    const known = await createFabricMod('known')
+    serveMarkets(world, [{ slug: 'known', title: 'Known', versions: [{ number: '1', file: { name: 'known.jar', content: known } }] }])
+    const settings = { locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' }
+    await home.skipSetup(settings)
+    const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     const getInstances = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).instances
@@ -61,26 +73,56 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     // It had the time to save its world.
     expect(existsSync(join(path, 'server/saved'))).toBe(true)
 
+    // Some of its mods the markets know, and others nobody.
+    const files = { 'mods/known.jar': known, 'mods/off é.jar.disabled': await createFabricMod('off'), 'resourcepacks/My pack #2/assets/a b.png': 'a picture' }
+    for (const [name, content] of Object.entries(files)) {
+      mkdirSync(dirname(join(path, name)), { recursive: true })
+      writeFileSync(join(path, name), content)
+    }
+    await page.locator('nav [aria-label="Castle"]').click()
+    await page.locator('::-p-text(3 Mods)').wait()
+    await launcher.call('InstanceModsService', 'refreshMetadata', path)
+
     await choose(launcher, 'Export as Modpack')
-    await launcher.see('Files to include')
-    await launcher.fill('Name', 'My Castle')
+    await fillExport(launcher, 'My Castle')
     await page.locator('.v-dialog .v-card-actions ::-p-text(Export as Modpack)').click()
     // The system's dialog takes no key before it has filled its list.
     await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export as Modpack', 'windowactivate', '--sync', 'sleep', 1)
     await display.xdotool('key', 'Return')
     await expect.poll(async () => (await getInstances())[1].modpackVersion).toBe('0.0.1')
-    const modpack = home.path('My Castle-0.0.1.mrpack')
-    expect(String(execFileSync('unzip', ['-t', modpack]))).toContain('No errors detected')
 
-    await launcher.drop(modpack)
-    await launcher.click('Yes')
-    await launcher.see('Modpack Preview')
-    await click(page, 'button', 'Create')
-    await page.waitForSelector('nav [aria-label="My Castle-0.0.1"][aria-current]')
-    const copy = join(path, '../My Castle-0.0.1/mods/a #1 50%.jar')
-    await expect.poll(() => existsSync(copy)).toBe(true)
-    expect(readFileSync(copy)).toEqual(readFileSync(join(path, 'mods/a #1 50%.jar')))
+    await answerFileDialogs(page, home.path('Castle 2.zip'))
+    await choose(launcher, 'Export as Modpack')
+    await fillExport(launcher, 'Second Castle')
+    await page.locator('.v-dialog input[aria-label="CurseForge Modpack"]').click()
+    await page.locator('.v-dialog .v-card-actions ::-p-text(Export as Modpack)').click()
+    await expect.poll(async () => (await getInstances())[1].modpackVersion).toBe('0.0.2')
+    await launcher.quit()
+
+    const modpacks = [home.path('My Castle-0.0.1.mrpack'), home.path('Castle 2.zip')]
+    for (const modpack of modpacks) {
+      const listed = String(execFileSync('unzip', ['-t', modpack]))
+      expect(listed).toContain('No errors detected')
+      expect([listed.includes('known.jar'), listed.includes('a #1 50%.jar')]).toEqual([false, true])
+    }
+    await friend.skipSetup(settings)
+    const other = await start({ world, env: MARKET_KEYS, home: friend })
+    const otherPage = await other.page()
+    for (const [index, name] of ['My Castle-0.0.1', 'Second Castle-0.0.2'].entries()) {
+      await otherPage.locator('nav [aria-label="Minecraft"]').click()
+      await otherPage.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+      await other.drop(modpacks[index]!)
+      await other.click('Yes')
+      await other.see('Modpack Preview')
+      await click(otherPage, 'button', 'Create')
+      await otherPage.waitForSelector(`nav [aria-label="${name}"][aria-current]`)
+      await otherPage.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
+      for (const folder of ['mods', 'resourcepacks']) {
+        execFileSync('diff', ['-r', join(path, folder), join(friend.games, 'instances', name, folder)])
+      }
+    }
   } finally {
+    await friend.remove()
     await world.close()
   }
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildFileTree, createFileNode, listRows, listSelectedFolders, sortByPath, toggleFiles } from './fileTree.ts'
+import { buildFileTree, createFileNode, listFoldersOf, listRows, listSelectedFolders, sortByPath, toggleFiles } from './fileTree.ts'
 
 const paths = ['mods/a.jar', 'modsextra/x.jar', 'options.txt', 'config/b.toml', 'config/deep/er/c.toml']
 const tree = buildFileTree(sortByPath(paths.map((path) => createFileNode({ path, hashes: {} }))))
@@ -18,4 +18,5 @@ test('a folder is selected with all that lies in it', () => {
   expect(toggleFiles(config!, all)).toEqual(['options.txt'])
   expect(toggleFiles(mods!, ['mods/a.jar', 'modsextra/x.jar'])).toEqual(['modsextra/x.jar'])
   expect([...listSelectedFolders(tree, new Set(['config/deep/er/c.toml']))]).toEqual(['config/deep/er', 'config/deep'])
+  expect([...listFoldersOf(['config/deep/er/c.toml', 'options.txt'])]).toEqual(['config/deep/er', 'config/deep', 'config'])
 })

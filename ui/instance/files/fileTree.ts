@@ -81,6 +81,15 @@ export function listSelectedFolders(nodes: FileNode[], selected: ReadonlySet<str
   return folders
 }
 
+/** The folders that hold a selected file at any depth. */
+export function listFoldersOf(selected: string[]): Set<string> {
+  const folders = new Set<string>()
+  for (const path of selected) {
+    for (let end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) folders.add(path.slice(0, end))
+  }
+  return folders
+}
+
 /** Selects a file, or all files of a folder; or none of them, when all were selected. */
 export function toggleFiles(node: FileNode, selected: string[]): string[] {
   const paths = listFiles(node).map(({ path }) => path)
