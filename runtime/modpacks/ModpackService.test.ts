@@ -115,7 +115,7 @@ test('an instance that was exported in any format comes back with the same files
 
 test('the manifest names what Modrinth has by both digests, and who needs it', async () => {
   const mod = await createFabricMod('a')
-  const { service, resources, path, root } = await start({ 'mods/a.jar': mod })
+  const { service, resources, path, root, modrinth } = await start({ 'mods/a.jar': mod })
   await resources.updateMetadata([{ hash: digest(mod), metadata: {}, uris: ['https://cdn.modrinth.com/a.jar', 'file:///home/me/a.jar'] }])
   const destinationPath = join(root, 'a.mrpack')
   const files = [{ path: 'mods/a.jar', env: { client: 'required', server: 'unsupported' } as const }]
@@ -132,6 +132,12 @@ test('the manifest names what Modrinth has by both digests, and who needs it', a
     },
   ])
   await expect(service.exportModpack({ instancePath: '/nowhere', destinationPath, files })).rejects.toThrow('/nowhere')
+
+  await resources.updateMetadata([{ hash: digest('unknown'), metadata: {} }])
+  writeFiles(path, { 'mods/b.jar': 'unknown' })
+  modrinth.getProjectVersionsByHash.mockRejectedValue(new TypeError('fetch failed'))
+  const unknown = service.exportModpack({ instancePath: path, destinationPath, files: [{ path: 'mods/b.jar' }], emitModrinth: true })
+  await expect(unknown).rejects.toMatchObject({ exception: { type: 'modrinthSilent' } })
 })
 
 const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '1', dependencies: { minecraft: '1.20.1' }, files, ...more })

@@ -1,4 +1,5 @@
 import pLimit from 'p-limit'
+import { ModpackException } from '#shared/exceptions/Exception'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import {
@@ -127,7 +128,9 @@ async function readFile(
 async function findAddresses({ client, resources }: ExportContext, files: ExportedFile[]) {
   const waiting = files.filter(({ modrinth }) => modrinth?.downloads.length === 0)
   if (waiting.length === 0) return
-  const versions = await client.getProjectVersionsByHash(waiting.map((file) => file.sha1))
+  const versions = await client.getProjectVersionsByHash(waiting.map((file) => file.sha1)).catch((cause) => {
+    throw new ModpackException({ type: 'modrinthSilent' }, `Modrinth does not say which files it has: ${cause.message}`, { cause })
+  })
   const updates = waiting.flatMap(({ sha1, modrinth }) => {
     const version = versions[sha1]
     const url = version?.files.find((file) => file.hashes.sha1 === sha1)?.url

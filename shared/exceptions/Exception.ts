@@ -59,7 +59,10 @@ export type InstanceIOExceptions =
 
 export type ImportSaveExceptions = { type: 'instanceImportIllegalSave'; path: string }
 
-export type ModpackExceptions = { type: 'invalidModpack' | 'requireModpackAFile'; path: string }
+export type ModpackExceptions =
+  | { type: 'invalidModpack' | 'requireModpackAFile'; path: string }
+  /** Without Modrinth's answer, its format cannot be written. */
+  | { type: 'modrinthSilent' }
 
 /** Why the game data cannot move. The misspelt name is what pages and older data know. */
 export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: DirectoryProblem | 'gameRuns'; destination: string }
@@ -105,7 +108,7 @@ export class ImportSaveException extends Exception<ImportSaveExceptions> {
   static override readonly exceptionName = 'ImportSaveException'
 }
 
-/** A modpack that cannot be read. */
+/** A modpack that cannot be read or written. */
 export class ModpackException extends Exception<ModpackExceptions> {
   static override readonly exceptionName = 'ModpackException'
 }

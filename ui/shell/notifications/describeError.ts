@@ -28,15 +28,16 @@ export function describeError(error: unknown, translate: Translate): string {
     ? describeNetworkException(error.exception, translate)
     : describeRequestFailure(error, translate)
   if (description) return description
-  if (typeof error === 'object' && 'message' in error && error.message) return describeMessage(error)
+  if (typeof error === 'object' && 'message' in error && error.message) {
+    // All that browsers tell of a request without an answer, and the main process of many.
+    return /^(Failed to fetch|fetch failed)$/.test(`${error.message}`) ? translate('errors.NoNetwork') : describeMessage(error)
+  }
   const text = JSON.stringify(error, null, 4)
   return text === '{}' ? String(error) : text
 }
 
 /** What happened to a request that the page has sent itself. */
 function describeRequestFailure(error: unknown, translate: Translate): string | undefined {
-  // All that browsers tell of a request without an answer.
-  if (error instanceof TypeError && error.message === 'Failed to fetch') return translate('errors.NoNetwork')
   if (!(error instanceof MarketApiError)) return undefined
   const key = ({ 404: 'errors.NotFoundError', 429: 'errors.TooManyRequests' } as Record<number, string>)[error.status]
   return key && translate(key)

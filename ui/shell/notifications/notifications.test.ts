@@ -10,7 +10,7 @@ test.each([
   [undefined, ''],
   [network({ type: 'networkException', code: 'CONNECTION_TIMED_OUT' }), '[errors.ConnectTimeoutError]'],
   [network({ type: 'networkException', code: 'NAME_NOT_RESOLVED' }), '[errors.DNSNotFoundError]'],
-  [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), 'fetch failed'],
+  [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), '[errors.NoNetwork]'],
   [http(404), '[errors.NotFoundError]'],
   [http(503), 'HTTP_STATUS 503 "busy"'],
   [new Error('The disk is gone'), 'The disk is gone'],
