@@ -1,22 +1,22 @@
-import { createSocket } from 'node:dgram'
-import { once } from 'node:events'
 import type { IceServer } from 'node-datachannel'
 import { PEER_RELAYS, STUN_SERVERS } from '../../network/services.ts'
 import type { CommitPeerState } from '../processContract.ts'
-import { findNat, type NatView } from './findNat.ts'
+import { findNatType } from './findNatType.ts'
 import { inTime } from './inTime.ts'
-import { readRelays } from './relays.ts'
+import { readRelays, type RelayServer } from './relays.ts'
 import { Router } from './Router.ts'
-import { askStunServer, type Endpoint } from './stun.ts'
+import { askStunServers, type Endpoint, type StunServer } from './stun.ts'
 
 /** How long a new connection waits for the first look outside. */
 const TIMEOUT = 2500
+/** The library would choose among more by chance. */
+const MAX_RELAYS = 2
 
 /** What lies between this machine and the internet, and how others find a way through it. */
 export class Outside {
   private readonly router = new Router()
   private readonly relays = readRelays(PEER_RELAYS)
-  private view?: Promise<NatView>
+  private servers?: Promise<StunServer[]>
   /** Which relay servers connections may use: none, unless the player allows it. */
   relayChoice = { allowTurn: false, preferredTurn: '' }
 
@@ -25,27 +25,27 @@ export class Outside {
   /** Looks at everything anew, and tells the windows. */
   async look(): Promise<void> {
     const { commit } = this
-    this.view = findNat(STUN_SERVERS)
+    this.servers = askStunServers(STUN_SERVERS)
     commit('turnserversSet', Object.fromEntries(this.relays.map(({ id, region }) => [id, region])))
     await Promise.all([
-      this.view.then(({ type, ips, servers }) => {
-        commit('natTypeSet', type)
-        commit('ipsSet', ips)
-        commit('validIceServerSet', servers.map(([server]) => ({ urls: `stun:${server}` })))
-        for (const [server, ping] of servers) commit('iceServerPingSet', { server, ping })
+      this.servers.then(async (servers) => {
+        commit('ipsSet', [...new Set(servers.map(({ mapped }) => mapped.address))])
+        commit('validIceServerSet', servers.map(({ server }) => ({ urls: `stun:${server}` })))
+        for (const { server, time } of servers) commit('iceServerPingSet', { server, ping: time })
+        commit('natTypeSet', await findNatType(servers))
       }),
       this.router.describe().then((device) => device && commit('natDeviceSet', device)),
       this.measureRelays(),
     ])
   }
 
-  /** The servers that help a new connection: one that tells its outside address, as a dead one would tell none, and the relays. */
+  /**
+   * The servers that help a new connection: one that tells its outside address, and relays. One that is dead would tell
+   * nothing, and hold up the connection for half a minute.
+   */
   async getIceServers(): Promise<(string | IceServer)[]> {
-    const [nearest] = (await inTime(this.view, TIMEOUT))?.servers ?? []
-    const { allowTurn, preferredTurn } = this.relayChoice
-    const chosen = this.relays.find(({ id }) => id === preferredTurn)
-    const relays = allowTurn ? (chosen ? [chosen] : this.relays) : []
-    return [...(nearest ? [`stun:${nearest[0]}`] : []), ...relays.map(({ server }) => server)]
+    const [nearest, relays] = await Promise.all([this.findNearest(), this.chooseRelays()])
+    return [...(nearest ? [`stun:${nearest}`] : []), ...relays]
   }
 
   openPort(port: number): Promise<Endpoint | undefined> {
@@ -60,15 +60,24 @@ export class Outside {
     await this.router.end()
   }
 
-  private async measureRelays() {
-    if (this.relays.length === 0) return
-    const socket = createSocket('udp4')
-    await once(socket.bind(0), 'listening')
-    const measure = async (id: string) => {
-      const answer = await askStunServer(socket, id)
-      if (answer) this.commit('iceServerPingSet', { server: id, ping: answer.time })
-    }
-    await Promise.all(this.relays.map(({ id }) => measure(id)))
-    socket.close()
+  private async findNearest(): Promise<string | undefined> {
+    // The network that was away at the last look may be back.
+    if ((await inTime(this.servers, TIMEOUT))?.length === 0) void this.look()
+    return (await inTime(this.servers, TIMEOUT))?.[0]?.server
+  }
+
+  private async chooseRelays(): Promise<IceServer[]> {
+    const { allowTurn, preferredTurn } = this.relayChoice
+    const answering = allowTurn ? await this.measureRelays() : []
+    const preferred = answering.find(({ id }) => id === preferredTurn)
+    return (preferred ? [preferred] : answering.slice(0, MAX_RELAYS)).map(({ server }) => server)
+  }
+
+  /** Gives those that answer, the nearest first. */
+  private async measureRelays(): Promise<RelayServer[]> {
+    const { relays, commit } = this
+    const answers = await askStunServers(relays.map(({ id }) => id))
+    for (const { server, time } of answers) commit('iceServerPingSet', { server, ping: time })
+    return answers.map(({ server }) => relays.find(({ id }) => id === server)!)
   }
 }

@@ -1,9 +1,10 @@
 import { createSocket, type Socket } from 'node:dgram'
 import { once } from 'node:events'
 import { afterEach, expect, test } from 'vitest'
-import { findNat } from './findNat.ts'
+import { findNatType } from './findNatType.ts'
 import { readRelays } from './relays.ts'
-import { readDescription } from './Router.ts'
+import { askStunServers } from './stun.ts'
+import { readDescription } from './upnp.ts'
 
 const sockets: Socket[] = []
 afterEach(() => sockets.splice(0).forEach((socket) => socket.close()))
@@ -53,22 +54,26 @@ test.each<[string, Seen[]]>([
 ])('the router is known by what servers see: %s', async (type, seen) => {
   const servers = await Promise.all(seen.map(startStunServer))
   const dead = '127.0.0.1:9'
-  const view = await findNat([dead, ...servers])
-  expect(view).toMatchObject({ type, ips: seen.length > 0 ? [seen[0]!.address] : [] })
-  expect(view.servers.map(([server]) => server).sort()).toEqual(servers.sort())
+  const answers = await askStunServers([dead, ...servers])
+  expect(answers.map(({ server }) => server).sort()).toEqual(servers.sort())
+  expect(await findNatType(answers)).toBe(type)
 })
 
 test('a router says what it is, but leads nowhere but to the web', () => {
   const xml = `<?xml version="1.0"?><root><device><friendlyName>Box &amp; more</friendlyName><manufacturer>Maker</manufacturer>
     <manufacturerURL>javascript:alert(1)</manufacturerURL><modelName>B1</modelName><modelURL>http://maker.example/</modelURL>
-    <deviceList><device><friendlyName>inner</friendlyName></device></deviceList></device></root>`
-  expect(readDescription(xml)).toEqual({
+    <serviceList><service><serviceType>urn:schemas-upnp-org:service:Layer3Forwarding:1</serviceType><controlURL>/no</controlURL></service></serviceList>
+    <deviceList><device><friendlyName>inner</friendlyName><serviceList><service><controlURL>/yes</controlURL>
+    <serviceType>urn:schemas-upnp-org:service:WANIPConnection:2</serviceType></service></serviceList></device></deviceList></device></root>`
+  const { device, connection } = readDescription(xml)
+  expect(device).toEqual({
     friendlyName: 'Box & more',
     modelName: 'B1',
     modelURL: 'http://maker.example/',
     manufacturer: 'Maker',
     manufacturerURL: '',
   })
+  expect(connection?.controlURL).toBe('/yes')
 })
 
 test('relays are read from the setting of the build', () => {

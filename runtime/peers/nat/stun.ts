@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import type { Socket } from 'node:dgram'
+import { createSocket, type Socket } from 'node:dgram'
 import { lookup } from 'node:dns/promises'
+import { once } from 'node:events'
 import { inTime } from './inTime.ts'
 
 /** An address and a port, as others see them. */
@@ -14,8 +15,13 @@ interface StunAnswer {
   mapped: Endpoint
   /** In milliseconds. */
   time: number
-  /** The server's second address, from which it can answer, too. Few have one. */
-  other?: Endpoint
+  /** Whether the server can answer from a second address, too. Few can. */
+  hasOther?: boolean
+}
+
+export interface StunServer extends StunAnswer {
+  /** Host and port. */
+  server: string
 }
 
 const MAGIC_COOKIE = 0x2112a442
@@ -33,6 +39,25 @@ const REPETITION = 500
 /** From where a server that can is to answer: bits of the protocol. */
 export const OTHER_ADDRESS_AND_PORT = 6
 export const OTHER_PORT = 2
+
+/** Lends a UDP port of its own. */
+export async function withSocket<Result>(work: (socket: Socket) => Promise<Result>): Promise<Result> {
+  const socket = createSocket('udp4')
+  try {
+    await once(socket.bind(0), 'listening')
+    return await work(socket)
+  } finally {
+    socket.close()
+  }
+}
+
+/** Asks them all from one port, and gives those that answer, the nearest first. */
+export async function askStunServers(servers: string[]): Promise<StunServer[]> {
+  const answers = await withSocket((socket) =>
+    Promise.all(servers.map(async (server) => ({ server, answer: await askStunServer(socket, server) }))),
+  )
+  return answers.flatMap(({ server, answer }) => (answer ? [{ server, ...answer }] : [])).sort((one, other) => one.time - other.time)
+}
 
 /**
  * Asks a server how this machine looks from outside.
@@ -57,8 +82,10 @@ export async function askStunServer(socket: Socket, server: string, change = 0):
       resolve(answer)
     }
     const hear = (message: Buffer) => {
-      const answer = readAnswer(message, transaction)
-      if (answer) finish({ ...answer, time: Math.round(performance.now() - start) })
+      const { mapped, other } = readAnswer(message, transaction)
+      // Some name their own address as the other one.
+      const hasOther = other && other.address !== address.address
+      if (mapped) finish({ mapped, hasOther, time: Math.round(performance.now() - start) })
     }
     const repetition = setInterval(send, REPETITION)
     const timer = setTimeout(finish, TIMEOUT)
@@ -81,8 +108,8 @@ function createRequest(transaction: Buffer, change: number): Buffer {
   return request
 }
 
-function readAnswer(message: Buffer, transaction: Buffer): Omit<StunAnswer, 'time'> | undefined {
-  if (message.length < 20 || message.readUInt16BE(0) !== BINDING_SUCCESS || !message.subarray(8, 20).equals(transaction)) return undefined
+function readAnswer(message: Buffer, transaction: Buffer): { mapped?: Endpoint; other?: Endpoint } {
+  if (message.length < 20 || message.readUInt16BE(0) !== BINDING_SUCCESS || !message.subarray(8, 20).equals(transaction)) return {}
   let mapped: Endpoint | undefined
   let other: Endpoint | undefined
   for (let start = 20; start + 4 <= message.length; ) {
@@ -97,7 +124,7 @@ function readAnswer(message: Buffer, transaction: Buffer): Omit<StunAnswer, 'tim
     }
     start += 4 + length + ((4 - (length % 4)) % 4)
   }
-  return mapped && { mapped, other }
+  return { mapped, other }
 }
 
 /** @param mask hides the address from routers that would translate it, too */

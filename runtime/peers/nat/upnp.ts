@@ -1,0 +1,104 @@
+import UpnpClient from '@silentbot1/nat-api/lib/upnp/index.js'
+import { Parser } from 'htmlparser2'
+import type { NatDeviceInfo } from '#shared/state/PeerState'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
+import type { Endpoint } from './stun.ts'
+
+const TIMEOUT = 2000
+const MAX_DESCRIPTION_LENGTH = 64 * 1024
+/** The services of routers that open ports. */
+const CONNECTIONS = /^urn:schemas-upnp-org:service:WAN(IP|PPP)Connection:\d$/
+
+interface Connection {
+  serviceType: string
+  controlURL: string
+}
+
+/** What the router says of itself. Fails when none answers. */
+export async function describeRouter(): Promise<NatDeviceInfo> {
+  return (await findRouter()).device
+}
+
+/**
+ * Asks the router by the UPnP protocol to lead a UDP port to this machine. Fails when the router does not do it.
+ * @param lifetime in seconds
+ */
+export async function mapPortByUpnp(port: number, lifetime: number): Promise<Endpoint> {
+  const { connection, ownAddress } = await findRouter()
+  const mapping = { NewRemoteHost: '', NewExternalPort: port, NewProtocol: 'UDP', NewInternalPort: port, NewInternalClient: ownAddress }
+  const description = 'Connection to a player'
+  await call(connection, 'AddPortMapping', { ...mapping, NewEnabled: 1, NewPortMappingDescription: description, NewLeaseDuration: lifetime })
+  const [, address] = /<NewExternalIPAddress>([\d.]+)</.exec(await call(connection, 'GetExternalIPAddress', {})) ?? []
+  if (!address) throw new Error('The router does not know its own address')
+  return { address, port }
+}
+
+export async function unmapPortByUpnp(port: number) {
+  const { connection } = await findRouter()
+  await call(connection, 'DeletePortMapping', { NewRemoteHost: '', NewExternalPort: port, NewProtocol: 'UDP' })
+}
+
+/** Looks for it each time: the machine may have moved to another network. */
+async function findRouter() {
+  const client = new UpnpClient()
+  try {
+    const { gateway, address } = await client.findGateway()
+    const response = await fetch(gateway.url, { signal: AbortSignal.timeout(TIMEOUT) })
+    const { device, connection } = readDescription((await response.text()).slice(0, MAX_DESCRIPTION_LENGTH))
+    return { device, connection: connection && { ...connection, controlURL: new URL(connection.controlURL, gateway.url).href }, ownAddress: address }
+  } finally {
+    void client.destroy()
+  }
+}
+
+async function call(connection: Connection | undefined, action: string, parameters: Record<string, string | number>): Promise<string> {
+  if (!connection) throw new Error('The router opens no ports')
+  const { serviceType, controlURL } = connection
+  const values = Object.entries(parameters).map(([name, value]) => `<${name}>${value}</${name}>`)
+  const response = await fetch(controlURL, {
+    method: 'POST',
+    headers: { 'content-type': 'text/xml; charset="utf-8"', soapaction: `"${serviceType}#${action}"` },
+    body: `<?xml version="1.0"?><s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/" s:encodingStyle="http://schemas.xmlsoap.org/soap/encoding/"><s:Body><u:${action} xmlns:u="${serviceType}">${values.join('')}</u:${action}></s:Body></s:Envelope>`,
+    signal: AbortSignal.timeout(TIMEOUT),
+  })
+  if (!response.ok) throw new Error(`The router refuses ${action}: ${response.status}`)
+  return response.text()
+}
+
+export function readDescription(xml: string): { device: NatDeviceInfo; connection?: Connection } {
+  const texts: Record<string, string> = {}
+  let service: Record<string, string> = {}
+  let connection: Connection | undefined
+  let text = ''
+  const parser = new Parser(
+    {
+      onopentag: (tag) => {
+        text = ''
+        if (tag === 'service') service = {}
+      },
+      ontext: (piece) => void (text += piece),
+      // The router comes first, and then the devices within it.
+      onclosetag: (tag) => {
+        if (text.trim()) {
+          service[tag] = text.trim()
+          texts[tag] ??= service[tag]
+        }
+        text = ''
+        if (tag === 'service' && CONNECTIONS.test(service.serviceType ?? '')) connection ??= service as unknown as Connection
+      },
+    },
+    { xmlMode: true },
+  )
+  parser.end(xml)
+  const getUrl = (tag: string) => (isHttpUrl(texts[tag] ?? '') ? texts[tag]! : '')
+  return {
+    device: {
+      friendlyName: texts.friendlyName ?? '',
+      modelName: texts.modelName ?? '',
+      modelURL: getUrl('modelURL'),
+      manufacturer: texts.manufacturer ?? '',
+      manufacturerURL: getUrl('manufacturerURL'),
+    },
+    connection,
+  }
+}
