@@ -1,7 +1,7 @@
 // Looks for the programs that the launcher and its tests need from the system.
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
 
 const browser = {
   anyOf: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable'],
@@ -38,13 +38,19 @@ const needs = {
   ],
 }
 
+/** Packages for the networks of the tests. Installed, some would run as services from then on, so they are only unpacked. */
+const unpacked = ['coturn', 'iproute2', 'miniupnpd-nftables', 'nftables']
+
 /** Installs what is missing where that needs no question; elsewhere fails with the command that does it. */
 export function installPrograms(purpose) {
   // On Windows and macOS the launcher finds its browser in the places where those keep programs.
   if (process.platform !== 'linux') return
-  const missing = needs[purpose].filter((need) => !need.anyOf.some(isOnPath))
-  if (missing.length === 0) return
+  installMissing(needs[purpose].filter((need) => !need.anyOf.some(isOnPath)), purpose)
+  if (purpose === 'test') unpackPrograms('dist/programs')
+}
 
+function installMissing(missing, purpose) {
+  if (missing.length === 0) return
   const packages = missing.map((need) => need.package)
   const request = `${hasScreen || purpose === 'test' ? '' : 'There is no screen here. '}Please install what is missing`
   if (!isOnPath('apt-get')) throw new Error(`${request}: ${missing.map((need) => need.anyOf[0]).join(', ')}.`)
@@ -52,6 +58,33 @@ export function installPrograms(purpose) {
   console.log(`Installing ${packages.join(', ')}`)
   run('apt-get', ['update', '-q'])
   run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...packages])
+}
+
+/** Puts them there with the libraries that the system lacks. Where that cannot be done, the tests that need them are skipped. */
+function unpackPrograms(folder) {
+  if (existsSync(folder) || !isOnPath('apt-get')) return
+  console.log(`Unpacking ${unpacked.join(', ')}`)
+  const archives = resolve(`${folder}.new/archives`)
+  mkdirSync(join(archives, 'partial'), { recursive: true })
+  // Nothing is installed, so this neither needs the administrator nor waits for another installation.
+  const options = ['-o', `Dir::Cache::archives=${archives}/`, '-o', 'Debug::NoLocking=1', '-o', 'Acquire::Retries=0']
+  const download = () => run('apt-get', ['install', '-qq', '-y', '--no-install-recommends', '--download-only', ...options, ...unpacked])
+  try {
+    try {
+      download()
+    } catch (error) {
+      if (process.getuid() !== 0) throw error
+      // The list of packages may be missing, or name versions that have gone.
+      run('apt-get', ['update', '-q'])
+      download()
+    }
+    for (const archive of readdirSync(archives).filter((name) => name.endsWith('.deb'))) run('dpkg', ['-x', join(archives, archive), `${folder}.new`])
+    rmSync(archives, { recursive: true })
+    renameSync(`${folder}.new`, folder)
+  } catch (error) {
+    console.log(error.message)
+    rmSync(`${folder}.new`, { recursive: true, force: true })
+  }
 }
 
 function run(program, args) {

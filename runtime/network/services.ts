@@ -130,6 +130,7 @@ export const PEER_GROUP_SERVICE = process.env.PEER_GROUP_SERVICE ?? ''
 
 /**
  * Carry connections that find no other way: servers of the TURN protocol, separated by commas, as
- * "turn://name:password@example.com:3478?region=fr". Empty: there are none.
+ * "turn://name:password@example.com:3478?region=fr". They have to answer STUN, too, by which the nearest is found.
+ * Empty: there are none.
  */
 export const PEER_RELAYS = process.env.PEER_RELAYS ?? ''

@@ -25,14 +25,17 @@ export class Outside {
   /** Looks at everything anew, and tells the windows. */
   async look(): Promise<void> {
     const { commit } = this
-    this.servers = askStunServers(STUN_SERVERS)
+    const asked = (this.servers = askStunServers(STUN_SERVERS))
     commit('turnserversSet', Object.fromEntries(this.relays.map(({ id, region }) => [id, region])))
     await Promise.all([
-      this.servers.then(async (servers) => {
+      asked.then(async (servers) => {
+        const type = await findNatType(servers)
+        // A later look knows better.
+        if (asked !== this.servers) return
+        commit('natTypeSet', type)
         commit('ipsSet', [...new Set(servers.map(({ mapped }) => mapped.address))])
         commit('validIceServerSet', servers.map(({ server }) => ({ urls: `stun:${server}` })))
         for (const { server, time } of servers) commit('iceServerPingSet', { server, ping: time })
-        commit('natTypeSet', await findNatType(servers))
       }),
       this.router.describe().then((device) => device && commit('natDeviceSet', device)),
       this.measureRelays(),

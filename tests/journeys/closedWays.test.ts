@@ -1,0 +1,106 @@
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { PeerHostCalls, PeerProcessCalls } from '#runtime/peers/processContract'
+import { ProcessLine } from '#runtime/peers/ProcessLine'
+import { PeerState } from '#shared/state/PeerState'
+import { Homes, RELAY, type RouterKind } from '../world/homes/Homes.ts'
+
+const DEAD_RELAY = '9.0.0.99:3478'
+const PROGRAM = join(import.meta.dirname, '../../dist/main/workers/peerProcess.js')
+
+// Only what connects the players runs in these networks: the program of the launcher's own for that.
+const homes = await Homes.start().catch((error: Error) => console.warn(`Skipped: players behind routers. ${error.message}`))
+afterAll(() => homes?.close())
+
+interface Player {
+  name: string
+  process: ChildProcess
+  line: ProcessLine<PeerProcessCalls>
+  state: PeerState
+}
+
+async function startPlayer(place: 'home11' | 'home12' | 'internet', name: string): Promise<Player> {
+  const state = new PeerState()
+  const env = { PEER_RELAYS: `turn://player:password@${DEAD_RELAY},${RELAY}` }
+  const process_ = homes!.enter(place, [process.execPath, PROGRAM], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'], serialization: 'advanced', env })
+  const host: PeerHostCalls = {
+    'multiplayer-init': async () => ({ appDataPath: '', resourcePath: '', sessionId: name }),
+    'multiplayer-port': () => {},
+    commit: (mutation, payload) => (state[mutation] as (payload: unknown) => void)(payload),
+    lan: () => {},
+    log: console.log,
+  }
+  const line = new ProcessLine<PeerProcessCalls>(process_, host)
+  await line.call('setUserInfo', { id: name, name, avatar: '', textures: { SKIN: { url: '' } } })
+  return { name, process: process_, line, state }
+}
+
+/** Connects two players, and gives both ends of the way that they have found. */
+async function connect(first: Player, second: Player) {
+  const getToken = ({ state }: Player) =>
+    vi.waitFor(() => {
+      expect(state.connections.at(-1)).toMatchObject({ iceGatheringState: 'complete' })
+      return state.connections.at(-1)!.localDescriptionSDP
+    }, 10_000)
+  await first.line.call('initiate')
+  await second.line.call('setRemoteDescription', { type: 'answer', description: await getToken(first) })
+  await first.line.call('setRemoteDescription', { type: 'answer', description: await getToken(second) })
+  return vi.waitFor(() => {
+    const { userInfo, selectedCandidate } = first.state.connections.at(-1)!
+    expect(userInfo.name).toBe(second.name)
+    return [selectedCandidate!.local.type, selectedCandidate!.remote.type]
+  }, 20_000)
+}
+
+describe.skipIf(!homes)('players behind routers', () => {
+  let alice: Player
+  let bob: Player
+  const setRouters = (one: RouterKind, other = one) => Promise.all([homes!.setRouter(11, one), homes!.setRouter(12, other)])
+  beforeAll(async () => {
+    ;[alice, bob] = await Promise.all([startPlayer('home11', 'Alice'), startPlayer('home12', 'Bob')])
+  })
+
+  test('learn of what kind their routers are', async () => {
+    const carol = await startPlayer('internet', 'Carol')
+    const look = async (...players: Player[]) => {
+      await Promise.all(players.map(({ line }) => line.call('refreshNat')))
+      return players.map(({ state }) => state.natType)
+    }
+    await setRouters('portRestricted', 'symmetric')
+    expect(await look(alice, bob, carol)).toEqual(['Restrict Port NAT', 'Symmetric NAT', 'Open Internet'])
+    expect(alice.state.ips).toEqual(['9.0.0.11'])
+    await setRouters('restricted', 'fullCone')
+    expect(await look(alice, bob)).toEqual(['Restrict NAT', 'Full Cone'])
+    await setRouters('blocked')
+    expect(await look(alice)).toEqual(['Blocked'])
+  })
+
+  test('connect through routers that let in whoever was asked', async () => {
+    await setRouters('portRestricted')
+    expect(await connect(alice, bob)).not.toContain('relay')
+  })
+
+  test('connect through a relay where nothing else is left, also when the preferred one is dead', async () => {
+    await setRouters('symmetric')
+    await alice.line.call('setPreferences', { kernel: 'node-datachannel', allowTurn: true, preferredTurn: DEAD_RELAY })
+    expect(await connect(alice, bob)).toContain('relay')
+    await alice.line.call('setPreferences', { kernel: 'node-datachannel', allowTurn: false, preferredTurn: '' })
+  })
+
+  test('connect through ports that their routers open for them, and close again', async () => {
+    await setRouters('symmetric')
+    await Promise.all([homes!.openOnDemand(11, 'upnp'), homes!.openOnDemand(12, 'natpmp')])
+    expect(await connect(alice, bob)).not.toContain('relay')
+    const listOpenPorts = async () => {
+      const rules = await Promise.all(([11, 12] as const).map((number) => homes!.run(`router${number}`, ['nft', 'list', 'ruleset'])))
+      return rules.map((text) => text.match(/dnat ip to/g)?.length ?? 0)
+    }
+    expect(await listOpenPorts()).toEqual([1, 1])
+    // As when the launcher is killed.
+    alice.process.disconnect()
+    await once(alice.process, 'exit')
+    await expect.poll(listOpenPorts).toEqual([0, 0])
+  })
+})

@@ -1,0 +1,101 @@
+import type { ChildProcess, SpawnOptions } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { startProcess } from '#tests/driver/startProcess'
+
+export type HomeNumber = 11 | 12
+
+/** The relay of the "internet" as the launcher's setting names it. */
+export const RELAY = 'turn://player:password@9.0.0.1:3478?region=fr'
+
+/** Where `scripts/programs.mjs` puts programs that would run as services if they were installed. */
+const PROGRAMS = join(import.meta.dirname, '../../../dist/programs/usr')
+const listLibraries = () => (existsSync(PROGRAMS) ? readdirSync(join(PROGRAMS, 'lib')).map((folder) => join(PROGRAMS, 'lib', folder)) : [])
+const environment = {
+  PATH: `${PROGRAMS}/sbin:${PROGRAMS}/bin:${process.env.PATH}:/usr/sbin:/sbin`,
+  LD_LIBRARY_PATH: listLibraries().join(':'),
+}
+
+/** Anybody else makes networks as the administrator of these alone. */
+const isAdministrator = process.getuid!() === 0
+
+/** How a router treats what its home sends, and what comes from outside. */
+const ROUTERS = {
+  /** Lets in whoever was asked. */
+  portRestricted: { out: 'masquerade', in: '' },
+  /** The same, but everybody sees another port. */
+  symmetric: { out: 'masquerade fully-random', in: '' },
+  /** Lets in every port of a machine that was asked. */
+  restricted: { out: 'update @asked { ip daddr . udp sport } masquerade', in: 'ip saddr . udp dport @asked' },
+  fullCone: { out: 'masquerade', in: 'meta l4proto udp' },
+  blocked: { out: 'drop', in: '' },
+}
+
+export type RouterKind = keyof typeof ROUTERS
+
+/** Two homes, 11 and 12, each behind a router of its own, and a relay on the "internet" between them. */
+export class Homes {
+  private constructor(
+    private readonly network: ChildProcess,
+    private readonly pid: string,
+  ) {}
+
+  /** Fails where the system lets nobody make networks, or lacks the programs for it. */
+  static async start(): Promise<Homes> {
+    const owner = isAdministrator ? [] : ['--user', '--map-root-user']
+    const command = [...owner, '--net', '--mount', '--pid', '--fork', '--kill-child', 'sh', join(import.meta.dirname, 'network.sh')]
+    const network = startProcess('unshare', command, { env: environment, stdio: ['pipe', 'pipe', 'pipe'] })
+    const errors = text(network.stderr!)
+    const [pid] = await Promise.race([once(network.stdout!, 'data'), once(network, 'exit').then(() => [])])
+    if (!pid) throw new Error(`There can be no networks of their own here: ${(await errors).trim()}`)
+    return new Homes(network, String(pid).trim())
+  }
+
+  /** @param place "home" or "router" with its number, or "internet" */
+  enter(place: `home${HomeNumber}` | `router${HomeNumber}` | 'internet', command: string[], options: SpawnOptions = {}): ChildProcess {
+    const owner = isAdministrator ? [] : ['--user', '--preserve-credentials']
+    const enter = ['--target', this.pid, ...owner, '--net', '--mount', '--pid', 'ip', 'netns', 'exec', place]
+    return startProcess('nsenter', [...enter, ...command], { ...options, env: { ...environment, ...options.env } })
+  }
+
+  async setRouter(number: HomeNumber, kind: RouterKind) {
+    const { out, in: admitted } = ROUTERS[kind]
+    await this.run(`router${number}`, ['nft', '-f', '-'], `flush ruleset
+      table inet filter {
+        set asked { type ipv4_addr . inet_service; flags dynamic; timeout 1m; }
+        # The port that the router lends to a home must not be taken by its own answer to somebody who was early.
+        chain own { type filter hook input priority filter; iifname outside ct state new drop; }
+        chain out { type nat hook postrouting priority srcnat; jump postrouting_miniupnpd; oifname outside ${out}; }
+        chain in { type nat hook prerouting priority dstnat; jump prerouting_miniupnpd; ${admitted && `iifname outside ${admitted} dnat ip to 192.168.${number}.2;`} }
+        chain miniupnpd {}
+        chain prerouting_miniupnpd {}
+        chain postrouting_miniupnpd {}
+      }\n`)
+  }
+
+  /** From now on, the router opens ports for who asks by the one protocol or the other. */
+  async openOnDemand(number: HomeNumber, protocol: 'upnp' | 'natpmp') {
+    const router = `router${number}` as const
+    const settings = `ext_ifname=outside\nlistening_ip=inside\nenable_${protocol}=yes\nsecure_mode=yes\nuuid=${randomUUID()}
+      friendly_name=Box ${number}\nmodel_name=Box\nmanufacturer_name=Maker\nipv6_disable=yes\n`.replaceAll(/^ +/gm, '')
+    await this.run(router, ['tee', `/run/${router}`], settings)
+    await this.run(router, ['miniupnpd', '-f', `/run/${router}`, '-P', `/run/${router}.pid`])
+  }
+
+  async run(place: Parameters<Homes['enter']>[0], command: string[], input = ''): Promise<string> {
+    const child = this.enter(place, command, { stdio: ['pipe', 'pipe', 'pipe'] })
+    child.stdin!.end(input)
+    const [output, errors, [code]] = await Promise.all([text(child.stdout!), text(child.stderr!), once(child, 'exit')])
+    if (code !== 0) throw new Error(`${command.join(' ')}: ${errors}`)
+    return output
+  }
+
+  /** Ends all that runs there. */
+  async close() {
+    this.network.stdin!.end()
+    await once(this.network, 'exit')
+  }
+}

@@ -1,0 +1,52 @@
+# Two homes with a router each, and the internet between them: networks that only the programs started in them see. They
+# have no way to this machine's own network, and end with whoever holds this program's input.
+set -e
+mount --make-rprivate /
+mount -t tmpfs none /run
+mkdir /run/netns
+
+cat > /run/hosts <<END
+127.0.0.1 localhost
+9.0.0.1 stun.l.google.com
+9.0.0.2 stun.cloudflare.com stun.miwifi.com
+END
+mount --bind /run/hosts /etc/hosts
+
+touch /run/netns/internet
+mount --bind /proc/self/ns/net /run/netns/internet
+ip link set lo up
+ip link add internet type bridge
+ip addr add 9.0.0.1/24 dev internet
+ip addr add 9.0.0.2/24 dev internet
+ip link set internet up
+# Without one, the relay answers nobody.
+ip route add default dev internet
+
+for number in 11 12; do
+  home=home$number router=router$number
+  ip netns add $home
+  ip netns add $router
+  ip link add $home up master internet type veth peer outside netns $router
+  ip -n $router addr add 9.0.0.$number/24 dev outside
+  ip -n $router link set outside up
+  ip -n $router route add default via 9.0.0.1
+  ip -n $router route add blackhole 192.168.0.0/16
+  ip -n $router link add inside up type veth peer eth0 netns $home
+  ip -n $router addr add 192.168.$number.1/24 dev inside
+  ip netns exec $router sh -c 'echo 1 > /proc/sys/net/ipv4/ip_forward'
+  ip -n $home addr add 192.168.$number.2/24 dev eth0
+  ip -n $home link set lo up
+  ip -n $home link set eth0 up
+  ip -n $home route add default via 192.168.$number.1
+done
+
+# Answers the launcher's questions for its outside address, too.
+turnserver -n --no-tls --no-dtls --no-cli --listening-port 3478 --alt-listening-port 19302 \
+  --listening-ip 9.0.0.1 --listening-ip 9.0.0.2 --relay-ip 9.0.0.1 --lt-cred-mech --user player:password --realm relay \
+  --userdb /run/relay.db --pidfile /run/relay.pid --log-file /run/relay.log --no-stdout-log 2> /run/relay.errors &
+until ss -uln | grep -q 9.0.0.2:19302; do sleep 0.05; done
+
+# What stands in this file is the number that the process has for the machine.
+read -r process rest < /proc/self/stat
+echo "$process"
+cat
