@@ -6,6 +6,7 @@ import { join } from 'node:path'
 
 let passed = 0
 let failed = 0
+let skipped = 0
 
 /** Runs one of the package's programs and tells whether it succeeded. */
 const run = (program, ...args) =>
@@ -23,8 +24,9 @@ const folder = mkdtempSync(join(tmpdir(), 'tests-'))
 try {
   const results = join(folder, 'results.json')
   const succeeded = await run('node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile=${results}`)
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(results, 'utf8'))
+  const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(results, 'utf8'))
   passed += numPassedTests
+  skipped += numPendingTests
   // A test file that cannot be read, or an error outside every test, fails the run without a failed test.
   failed += numFailedTests || (succeeded && numPassedTests > 0 ? 0 : 1)
 } catch (error) {
@@ -34,5 +36,5 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 
-console.log(`${passed} passed, ${failed} failed`)
+console.log(`${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`)
 process.exit(failed === 0 ? 0 : 1)

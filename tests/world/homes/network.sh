@@ -1,6 +1,9 @@
 # Two homes with a router each, and the internet between them: networks that only the programs started in them see. They
 # have no way to this machine's own network, and end with whoever holds this program's input.
 set -e
+for program in ip nft miniupnpd turnserver; do
+  command -v $program > /dev/null || { echo "There is no $program." >&2; exit 1; }
+done
 mount --make-rprivate /
 mount -t tmpfs none /run
 mkdir /run/netns
@@ -44,7 +47,10 @@ done
 turnserver -n --no-tls --no-dtls --no-cli --listening-port 3478 --alt-listening-port 19302 \
   --listening-ip 9.0.0.1 --listening-ip 9.0.0.2 --relay-ip 9.0.0.1 --lt-cred-mech --user player:password --realm relay \
   --userdb /run/relay.db --pidfile /run/relay.pid --log-file /run/relay.log --no-stdout-log 2> /run/relay.errors &
-until ss -uln | grep -q 9.0.0.2:19302; do sleep 0.05; done
+until ss -uln | grep -q 9.0.0.2:19302; do
+  kill -0 $! || { cat /run/relay.errors >&2; exit 1; }
+  sleep 0.05
+done
 
 # What stands in this file is the number that the process has for the machine.
 read -r process rest < /proc/self/stat
