@@ -1,0 +1,150 @@
+import { readFileSync } from 'node:fs'
+import type { ElementHandle, Page } from 'puppeteer-core'
+import { parse } from 'yaml'
+import type { Home } from '../driver/Home.ts'
+import type { Launcher } from '../driver/Launcher.ts'
+import type { World } from '../world/World.ts'
+import { createMessages } from '../../ui/messages/createMessages.ts'
+import type { DialogName, DialogParameters } from '../../ui/shell/dialogs/DialogParameters.ts'
+
+/** Takes the window to what a picture shows, by the name of the picture. What happens in another window gives that one. */
+export type Scenes = Record<string, (stage: Stage) => Promise<Stage | void>>
+
+/** What is behind the window. */
+interface Backstage {
+  launcher: Launcher
+  home: Home
+  world: World
+  language: string
+}
+
+/** How long something may take to show. The machine may have much else to do. */
+const TIMEOUT = 10_000
+
+/** Languages that are known to the launcher alone, or to others by another name. */
+const SYSTEM_LANGUAGES: Record<string, string> = { lolcat: 'en', kz: 'kk' }
+
+const readCatalogue = (language: string) => parse(readFileSync(new URL(`../../locales/${language}.yaml`, import.meta.url), 'utf8'))
+
+/** The window in front of whoever takes pictures. It is found its way through by what all languages have in common. */
+export class Stage {
+  private constructor(
+    readonly backstage: Backstage,
+    readonly page: Page,
+    /** The text that the pages show for a key. */
+    readonly t: (key: string, ...values: any[]) => string,
+  ) {}
+
+  /** @param address of another window than the main one */
+  static async open(backstage: Backstage, address?: RegExp): Promise<Stage> {
+    const { launcher, language } = backstage
+    const { messages, showLanguage } = createMessages(readCatalogue('en'), language === 'en' ? {} : { [language]: async () => readCatalogue(language) })
+    await showLanguage(language)
+    const page = await launcher.page(address)
+    page.setDefaultTimeout(TIMEOUT)
+    await page.setViewport({ width: 800, height: 600 })
+    // Dates are written as the system has them.
+    await (await page.createCDPSession()).send('Emulation.setLocaleOverride', { locale: SYSTEM_LANGUAGES[language] ?? language }).catch(() => {})
+    return new Stage(backstage, page, messages.global.t as Stage['t'])
+  }
+
+  /** Calls a service of the launcher. */
+  async call(service: string, method: string, ...args: unknown[]): Promise<any> {
+    const call = this.backstage.launcher.call(service, method, ...args)
+    // The driver waits longer by itself.
+    return call.finally(() => this.page.setDefaultTimeout(TIMEOUT))
+  }
+
+  /** Opens a page of the main window, such as "/mods". */
+  async go(route: string) {
+    await this.page.evaluate((route) => void (location.hash = `#${route}`), route)
+    await this.settle()
+  }
+
+  async selectGame(name: string) {
+    await this.page.locator(`nav [aria-label="${name}"]`).click()
+    await this.page.waitForSelector(`nav [aria-label="${name}"][aria-current]`)
+    await this.settle()
+  }
+
+  /** Shows a dialog as another window would. */
+  async openDialog<Name extends DialogName>(dialog: Name, ...[parameter]: undefined extends DialogParameters[Name] ? [DialogParameters[Name]?] : [DialogParameters[Name]]) {
+    await this.page.evaluate((message) => {
+      const channel = new BroadcastChannel('dialog')
+      channel.postMessage({ ...message, time: Date.now(), window: 1 })
+      channel.close()
+    }, { dialog, parameter } as object)
+    await this.page.waitForSelector('.v-dialog.v-overlay--active')
+    await this.settle()
+  }
+
+  /** Clicks the button that bears the text of this key. */
+  async press(key: string, place = '') {
+    await this.click(`${place} ::-p-aria([name=${JSON.stringify(this.t(key))}][role="button"])`)
+  }
+
+  /** Clicks what bears the text of this key. */
+  async pressText(key: string, place = '') {
+    await this.click(`${place} ::-p-text(${JSON.stringify(this.t(key))})`)
+  }
+
+  async click(selector: string, options?: Parameters<ElementHandle['click']>[0]) {
+    await this.page.locator(selector).click(options)
+    await this.settle()
+  }
+
+  async openMenuOf(selector: string) {
+    await this.click(selector, { button: 'right' })
+    await this.page.waitForSelector('.v-menu .v-list-item')
+  }
+
+  /** Scrolls the page until the element stands at the top. */
+  async scrollTo(selector: string) {
+    await (await this.page.waitForSelector(selector))!.evaluate((element) => element.scrollIntoView({ block: 'start', behavior: 'instant' }))
+    await this.settle()
+  }
+
+  /** Waits until the window shows nothing new, or for three seconds. */
+  async settle(quiet = 250) {
+    await this.page.evaluate(async (quiet) => {
+      let changed = performance.now()
+      const observer = new MutationObserver(() => (changed = performance.now()))
+      observer.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
+      const isMoving = () => document.getAnimations().some(({ playState, effect }) => playState === 'running' && effect?.getComputedTiming().endTime !== Infinity)
+      for (const end = performance.now() + 3000; performance.now() < end && (performance.now() - changed < quiet || isMoving()); ) {
+        await new Promise((resolve) => setTimeout(resolve, 30))
+      }
+      observer.disconnect()
+    }, quiet)
+  }
+
+  /** Closes all that lies over the page. */
+  async clear() {
+    await this.page.evaluate(() => {
+      const channel = new BroadcastChannel('dialog')
+      channel.postMessage({ dialog: '', time: Date.now(), window: 1 })
+      channel.close()
+    })
+    await this.page.mouse.move(799, 1)
+    await this.settle(100)
+    for (let layer = 0; layer < 4 && (await this.countLayers()); layer++) {
+      await this.page.keyboard.press('Escape')
+      await this.settle(100)
+    }
+    if (await this.countLayers()) await this.reload()
+  }
+
+  /** Brings the window to the front, as a user's click does: what is covered paints no frames. */
+  async raise() {
+    await this.page.evaluate(() => (window as any).windowController.focus())
+    await this.settle()
+  }
+
+  async reload() {
+    await this.page.reload()
+    await this.page.waitForSelector('nav [aria-current]')
+    await this.settle()
+  }
+
+  private countLayers = () => this.page.$$eval('.v-overlay--active:not(.v-snackbar, .v-tooltip)', ({ length }) => length)
+}

@@ -1,0 +1,69 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { parse } from 'yaml'
+
+const ROOT = join(import.meta.dirname, '../..')
+
+function readTexts(language: string): Map<string, string> {
+  const list = (group: object, prefix: string): [string, string][] =>
+    Object.entries(group).flatMap(([name, entry]) => (typeof entry === 'object' ? list(entry, `${prefix}${name}.`) : [[prefix + name, String(entry)]]))
+  return new Map(list(parse(readFileSync(join(ROOT, 'locales', `${language}.yaml`), 'utf8')), ''))
+}
+
+/** Fits what the words between the arguments say, with anything in their place. Hardly more than arguments fits nothing. */
+function toPattern(parts: string[]): RegExp[] {
+  if (!/\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(parts.join(' '))) return []
+  const escaped = parts.map((part) => part.replace(/\s+/g, ' ').replace(/[.*+?^$(){}|[\]\\]/g, '\\$&'))
+  return [new RegExp(`^${escaped.join('.*').trim()}$`, 'u')]
+}
+
+/** What a text of a catalogue can look like on a page: each of its cases, whole or in the parts that stand around links. */
+function toPatterns(text: string): RegExp[] {
+  return text.split(' | ').flatMap((each) => {
+    const parts = each
+      .replace(/<[^>]*>/g, '{}')
+      .split(/\{\w*\}/)
+      .map((part) => part.replace(/\{'(.+?)'\}/g, '$1'))
+    return [parts, ...(parts.length > 1 ? parts.map((part) => [part.trim()]) : [])].flatMap(toPattern)
+  })
+}
+
+/** The texts that stand in the sources of a folder. */
+function readLiterals(folder: string): string[] {
+  const files = readdirSync(folder, { withFileTypes: true, recursive: true }).filter((entry) => entry.isFile() && entry.name.endsWith('.ts'))
+  return files.flatMap((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8').match(/'[^'\n]+'|`[^`\n]+`/g) ?? [])
+}
+
+/** Products, and what else no language translates. */
+const NAMES = /^(Mine .*|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Deutsch|Magyar|Galego|Język polski|true|false)$/i
+
+/** Tells the texts of a page apart: those of the language, those that stand in English instead, and those of others. */
+export function createTextJudge(language: string) {
+  const texts = readTexts(language)
+  const english = [...readTexts('en')]
+  // What a language leaves out is meant to be the same in it.
+  const own = [...texts.values(), ...english.flatMap(([key, text]) => (texts.has(key) ? [] : [text]))].flatMap(toPatterns)
+  const translated = english.filter(([key, text]) => texts.has(key) && texts.get(key) !== text).flatMap(([key, text]) => toPatterns(text).map((pattern) => ({ key, pattern })))
+  const literals = ['world', 'pictures', 'support'].flatMap((folder) => readLiterals(join(ROOT, 'tests', folder)))
+  const said = literals.flatMap((literal) => toPattern(literal.slice(1, -1).split(/\$\{[^}]*\}/)))
+  const allSaid = literals.join('\n')
+  const fits = (patterns: RegExp[], text: string) => patterns.some((pattern) => pattern.test(text))
+
+  /** Some texts are put together of several, begin with a mark, or end with a name or a number. */
+  function isOwn(text: string): boolean {
+    const plain = text.replace(/^[^\p{L}\p{N}]+ /u, '')
+    const parts = plain.split(/(?<=[.:!]) | - /).filter((part) => /\p{L}/u.test(part))
+    return [plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
+  }
+  /** Names, versions, files and addresses, and what the services of the test internet say. */
+  const isForeign = (text: string) => !/[a-z]{3}/i.test(text) || NAMES.test(text) || /\.[a-z\d]{2,}\b|\/\w|\d\.\d|[\da-f]{16}/i.test(text) || fits(said, text)
+
+  function findEnglish(text: string): string[] {
+    if (isForeign(text) || isOwn(text)) return []
+    const found = translated.find(({ pattern }) => pattern.test(text))
+    if (found) return [`English: ${text} (${found.key})`]
+    // Dates and lines of logs, names in programs, and parts of what was said.
+    return /^(\d.*|[a-z-]+)$/.test(text) || allSaid.includes(text) ? [] : [`in no catalogue: ${text}`]
+  }
+  return { isForeign, findEnglish }
+}

@@ -1,0 +1,23 @@
+import type { Scenes } from '../Stage.ts'
+
+/** What somebody sees who has just installed the launcher, from one step to the next. */
+export const firstStartScenes: Scenes = {
+  async 'setup'() {},
+  async 'setup-folder'(stage) {
+    await stage.press('next', 'footer')
+  },
+  async 'setup-account'(stage) {
+    await stage.press('next', 'footer')
+  },
+  async 'setup-sign-in'(stage) {
+    await stage.press('userAccount.add')
+  },
+  async 'setup-tour'(stage) {
+    await stage.press('setup.account.skip')
+    await stage.press('confirm', 'footer')
+    await stage.page.waitForSelector('.driver-popover-title')
+  },
+  async 'setup-tour-2'(stage) {
+    await stage.click('.driver-popover-next-btn')
+  },
+}

@@ -1,0 +1,105 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { startDisplay } from '../driver/display.ts'
+import { Home } from '../driver/Home.ts'
+import { Launcher } from '../driver/Launcher.ts'
+import { World } from '../world/World.ts'
+import { furnishGames, furnishHome, furnishWorld, SERVICES } from './furnish.ts'
+import { createTextJudge } from './judgeTexts.ts'
+import { lookAtPage } from './lookAtPage.ts'
+import { accountScenes } from './scenes/accounts.ts'
+import { contentScenes } from './scenes/content.ts'
+import { creationScenes } from './scenes/creation.ts'
+import { firstStartScenes } from './scenes/firstStart.ts'
+import { gameScenes } from './scenes/game.ts'
+import { launchScenes } from './scenes/launch.ts'
+import { settingScenes } from './scenes/settings.ts'
+import { sharingScenes } from './scenes/sharing.ts'
+import { storeScenes } from './scenes/store.ts'
+import { type Scenes, Stage } from './Stage.ts'
+
+const scenes: Scenes = {
+  ...gameScenes,
+  ...contentScenes,
+  ...creationScenes,
+  ...sharingScenes,
+  ...storeScenes,
+  ...accountScenes,
+  ...settingScenes,
+  ...launchScenes,
+}
+
+/**
+ * Takes a picture of every page, dialog and larger menu in one language, in the smallest window. What looks wrong to the
+ * program stands in a text beside the picture.
+ * @param wanted the first words of the names of the pictures; all of them when there are none
+ */
+export async function takeTour(language: string, wanted: string[]) {
+  const folder = join(import.meta.dirname, '../../dist/pictures', language)
+  await mkdir(folder, { recursive: true })
+  const photograph = createPhotographer(language, folder)
+  const choose = (scenes: Scenes) => Object.entries(scenes).filter(([name]) => !wanted.length || wanted.includes(name.split('-')[0]!))
+  const display = await startDisplay('1280x900')
+  const world = await World.start()
+  const services = await furnishWorld(world)
+  const settings = { locale: language, theme: process.env.THEME ?? 'dark', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang', globalHideLauncher: false }
+
+  /** Starts the launcher for a player of this language, and ends it when all is done. */
+  async function visit(env: Record<string, string>, prepare: (home: Home) => Promise<unknown>, show: (stage: Stage) => Promise<unknown>) {
+    const home = await Home.create()
+    try {
+      await prepare(home)
+      const launcher = await Launcher.start({ home, display: display.name, world, env })
+      await show(await Stage.open({ launcher, home, world, language }))
+      await launcher.quit()
+    } finally {
+      await home.remove()
+    }
+  }
+  async function play(stage: Stage, chosen: [string, Scenes[string]][]) {
+    for (const [name, show] of chosen) await photograph(name, stage, show)
+  }
+
+  try {
+    const [first, others] = [choose(firstStartScenes), choose(scenes)]
+    if (first.length) await visit({}, (home) => home.configure(settings), (stage) => play(stage, first))
+    if (others.length) {
+      await visit(
+        SERVICES,
+        (home) => furnishHome(home, settings),
+        async (stage) => {
+          await furnishGames(stage.backstage.launcher, services)
+          await play(stage, others)
+        },
+      )
+    }
+    console.log(`The pictures are in ${folder}.`)
+  } finally {
+    await world.close()
+    await display.close()
+  }
+}
+
+function createPhotographer(language: string, folder: string) {
+  const { isForeign, findEnglish } = createTextJudge(language)
+
+  return async (name: string, stage: Stage, show: Scenes[string]) => {
+    const file = join(folder, name)
+    const notes: string[] = []
+    let shown = stage
+    await rm(`${file}.txt`, { force: true })
+    try {
+      await stage.clear()
+      shown = (await show(stage)) ?? stage
+      await shown.settle()
+    } catch (error) {
+      notes.push(`not reached: ${error}`)
+      console.log(`${name}: ${notes}`)
+    }
+    await shown.page.screenshot({ path: `${file}.png` })
+    const { faults, texts } = await lookAtPage(shown.page)
+    for (const { kind, text } of faults) if (kind !== 'cut' || !isForeign(text)) notes.push(`${kind}: ${text}`)
+    notes.push(...texts.flatMap(findEnglish))
+    if (notes.length) await writeFile(`${file}.txt`, notes.map((note) => `${name}: ${note}\n`).join(''))
+  }
+}
