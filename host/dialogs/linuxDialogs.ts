@@ -4,7 +4,7 @@ import { runProgram } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
 /** The dialogs of GNOME, which most other desktops have too. */
-export const zenityDialogs: SystemDialogs = {
+const zenityDialogs: SystemDialogs = {
   async open({ parent, title, message, defaultPath, filters = [], properties = [] }) {
     const output = await runZenity(parent, [
       '--file-selection',
@@ -34,7 +34,7 @@ export const zenityDialogs: SystemDialogs = {
 }
 
 /** The dialogs of KDE. */
-export const kdialogDialogs: SystemDialogs = {
+const kdialogDialogs: SystemDialogs = {
   async open({ parent, title, message, defaultPath = '.', filters = [], properties = [] }) {
     const output = await runKdialog(parent, [
       ...['--title', title ?? message ?? ''],

@@ -1,6 +1,7 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import type { Page } from 'puppeteer-core'
 import { expect, vi } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
 import { press } from '../driver/rows.ts'
@@ -48,6 +49,10 @@ journey('games start as it is set for all of them, but for what one has of its o
 
     await page.locator('.side-bar [aria-label="Minecraft"]').click()
     await press(page, 'Base Settings')
+    await answerFileDialogs(page, home.path('no-java'))
+    await press(page, 'Import Java From File')
+    await launcher.see('This Java does not work')
+    await press(page, 'Close')
     await fill('Maximum Memory', '300')
     await fill('JVM Options', '-Dof=one')
     await fill('Minecraft Options', '--of one')

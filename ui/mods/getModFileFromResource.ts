@@ -10,7 +10,7 @@ import type { ModFile, ModLinks, ModLoaderName } from './ModFile.ts'
 type Introduction = Partial<Pick<ModFile, 'modId' | 'name' | 'version' | 'description' | 'authors' | 'links' | 'license'>>
 
 /** A mod can speak to several loaders, and tell each something else. The instance's own comes first. */
-export function getReaderOrder({ fabricLoader, quiltLoader, forge, neoForged }: RuntimeVersions): ModLoaderName[] {
+function getReaderOrder({ fabricLoader, quiltLoader, forge, neoForged }: RuntimeVersions): ModLoaderName[] {
   if (fabricLoader) return ['fabric', 'quilt', 'forge', 'neoforge', 'liteloader']
   if (quiltLoader) return ['quilt', 'fabric', 'forge', 'neoforge', 'liteloader']
   if (forge) return ['forge', 'neoforge', 'fabric', 'quilt', 'liteloader']

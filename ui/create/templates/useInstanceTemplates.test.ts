@@ -30,8 +30,10 @@ test('modpack files and games of friends are templates, and a damaged manifest c
     name: 'Sky-1',
     instance: { icon: 'icon', runtime: { fabricLoader: '0.15.11' }, upstream: { type: 'modrinth-modpack', projectId: 'p', sha1: 'sha1' } },
   })
+  openModpack.mockRejectedValueOnce(new Error('The disk is away'))
+  await expect(pack!.loadFiles()).rejects.toThrow('The disk is away')
   expect(await Promise.all([pack!.loadFiles(), pack!.loadFiles()])).toHaveLength(2)
-  expect(openModpack).toHaveBeenCalledOnce()
+  expect(openModpack).toHaveBeenCalledTimes(2)
   await Promise.resolve()
   expect(game).toMatchObject({ name: 'Instance@Alex', instance: { icon: 'face', runtime: { minecraft: '1.21' } } })
   expect(await game!.loadFiles()).toEqual(sharing.files)

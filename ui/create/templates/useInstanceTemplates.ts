@@ -32,8 +32,16 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
   function fromFile(file: Resource): InstanceTemplate[] {
     const instance = getInstanceConfigFromMetadata(file)
     if (!instance) return []
-    const open = async () => waitModpackFiles(await openModpack(file.path))
     let files: Promise<InstanceFile[]> | undefined
+    async function open() {
+      try {
+        return await waitModpackFiles(await openModpack(file.path))
+      } catch (error) {
+        // The next click reads it again.
+        files = undefined
+        throw error
+      }
+    }
     return [{ filePath: file.path, name: instance.name, instance, loadFiles: () => (files ??= open()) }]
   }
 
