@@ -60,7 +60,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
         if (port) void this.outside.closePort(port)
       },
     }
-    this.group = new PeerGroup(new GroupMeeting(remoteId, this), this.own.commit)
+    this.group = new PeerGroup(new GroupMeeting(remoteId, this), this.own.commit, () => host.call('getNetwork'))
     this.games.on('game', (port, text) => this.sendToAll({ type: 'game', port, text }))
   }
 

@@ -14,6 +14,8 @@ import { kPeerFacade } from '../core/registry/PeerFacade.ts'
 import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { followNetworkSettings } from '../network/followNetworkSettings.ts'
+import type { NetworkSettings } from '../network/NetworkAgent.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
 import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
 import { ProcessLine } from './ProcessLine.ts'
@@ -33,6 +35,8 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   private player?: PeerUserInfo
   private preferences?: PeerPreferences
   private share?: SharedInstance
+  private network?: NetworkSettings
+  private lookAtNetwork?: ReturnType<typeof followNetworkSettings>
 
   constructor(@Inject(LauncherAppKey) app: LauncherApp, @Inject(ServiceStateManager) states: ServiceStateManager) {
     super(app)
@@ -117,6 +121,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     const host: PeerHostCalls = {
       'multiplayer-init': () => this.getStartRecord(),
       'multiplayer-port': (port) => void (this.filePort = port),
+      getNetwork: () => this.getNetwork(),
       commit: (name, payload) => (this.state[name] as (payload: unknown) => void)(payload),
       lan: (port) => void this.emit('lan', port),
       log: (message) => this.log(message),
@@ -145,6 +150,12 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     const { registry, appDataPath } = this.app
     const [getGamePath, sessionId] = await Promise.all([registry.get(kGameDataPath), registry.get(kClientToken)])
     return { appDataPath, resourcePath: getGamePath(), sessionId }
+  }
+
+  private async getNetwork() {
+    this.lookAtNetwork ??= followNetworkSettings(this.app, (settings) => (this.network = settings))
+    await (await this.lookAtNetwork)()
+    return this.network!
   }
 
   private async endProcess() {

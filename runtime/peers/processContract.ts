@@ -1,6 +1,7 @@
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import type { PeerConnector, PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort, PeerState } from '#shared/state/PeerState'
+import type { NetworkSettings } from '../network/NetworkAgent.ts'
 
 /** What the process with the connections is asked to do. */
 export interface PeerProcessCalls extends PeerConnector {
@@ -35,6 +36,8 @@ export interface PeerHostCalls {
   /** The port of the server that has the files of the peers. */
   'multiplayer-port'(port: number): void
   commit: CommitPeerState
+  /** How this machine reaches the internet by now. */
+  getNetwork(): Promise<Pick<NetworkSettings, 'proxy' | 'proxyExceptions'>>
   lan(port: PeerPort): void
   log(message: string): void
 }

@@ -29,6 +29,7 @@ async function startPlayer(place: 'home11' | 'home12' | 'internet', name: string
     'multiplayer-init': async () => ({ appDataPath: '', resourcePath: '', sessionId: name }),
     'multiplayer-port': () => {},
     commit: (mutation, payload) => (state[mutation] as (payload: unknown) => void)(payload),
+    getNetwork: async () => ({ proxy: '' }),
     lan: () => {},
     log: console.log,
   }

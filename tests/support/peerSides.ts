@@ -24,6 +24,7 @@ export async function createPeerSide(name: string) {
     commit: (mutation: string, payload: unknown) => (state as any)[mutation](structuredClone(payload)),
     lan: ({ port }: { port: number }) => side.openPorts.add(port),
     'multiplayer-port': (port: number) => (side.filePort = port),
+    getNetwork: () => ({ proxy: '' }),
     log: () => {},
   }
   const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`, noOutside)

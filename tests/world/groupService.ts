@@ -13,10 +13,13 @@ export async function startGroupService() {
     socket.on('close', () => group.delete(socket))
   })
   await once(server, 'listening')
+  const interrupt = () => server.clients.forEach((client) => client.terminate())
   return {
     address: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** Breaks the line to everybody who is there. */
+    interrupt,
     close() {
-      for (const client of server.clients) client.terminate()
+      interrupt()
       server.close()
     },
   }

@@ -1,4 +1,8 @@
+import { createServer } from 'node:http'
+import { connect, type AddressInfo } from 'node:net'
+import { pipeline } from 'node:stream'
 import { afterAll, expect, test, vi } from 'vitest'
+import { PeerState } from '#shared/state/PeerState'
 import { startGroupService } from '#tests/world/groupService'
 
 const service = await startGroupService()
@@ -32,10 +36,42 @@ test('all who join a group are connected to each other, and stay so when they le
   expect(listFriends()).toEqual(everybodyElse)
 })
 
+const nobody = { id: '', createOffer: async () => undefined, acceptToken: async () => undefined, forgetAll: async () => {} }
+
+function createGroup(address: string, proxy = '') {
+  const state = new PeerState()
+  const commit = (name: string, payload: unknown) => (state as any)[name](payload)
+  return { state, group: new PeerGroup(nobody, commit, async () => ({ proxy }), address) }
+}
+
 test('without a service, or with one that does not answer, players are told what else to do', async () => {
   for (const address of ['', 'ws://127.0.0.1:9']) {
-    const commit = vi.fn()
-    new PeerGroup({ id: '', createOffer: async () => undefined, acceptToken: async () => undefined, forgetAll: async () => {} }, commit, address).join('')
-    await vi.waitFor(() => expect(commit).toHaveBeenLastCalledWith('groupErrorSet', expect.stringContaining('Manually Connect')), 10_000)
+    const { state, group } = createGroup(address)
+    group.join('')
+    await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'closed', groupError: expect.stringContaining('Manually Connect') }), 10_000)
   }
+})
+
+test("a group is reached through the player's proxy, and comes back by itself when the line breaks", async () => {
+  const targets: string[] = []
+  const proxy = createServer().on('connect', ({ url, headers }, socket) => {
+    targets.push(`${url} ${headers['proxy-authorization']}`)
+    const tunnel = connect(Number(new URL(service.address).port), '127.0.0.1', () => socket.write('HTTP/1.1 200 OK\r\n\r\n'))
+    pipeline(socket, tunnel, socket, () => {})
+  })
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
+  const { state, group } = createGroup('ws://groups.example/', `http://me:secret@127.0.0.1:${(proxy.address() as AddressInfo).port}`)
+  group.join('friends')
+  await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected' }), 10_000)
+
+  service.interrupt()
+  await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'connecting', groupError: expect.stringContaining('broke off') }), 10_000)
+  await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected', groupError: undefined }), 10_000)
+  expect(targets).toEqual(Array(2).fill(`groups.example:80 Basic ${btoa('me:secret')}`))
+
+  service.interrupt()
+  await vi.waitFor(() => expect(state.groupState).toBe('connecting'), 10_000)
+  group.leave()
+  expect(state).toMatchObject({ group: '', groupState: 'closed', groupError: undefined })
+  proxy.close()
 })

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { subscribe, unsubscribe } from 'node:diagnostics_channel'
+import { once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import { Ajv } from 'ajv'
-import { ping, WebSocket } from 'undici'
 import { PEER_GROUP_SERVICE } from '../../network/services.ts'
-import type { CommitPeerState } from '../processContract.ts'
+import type { CommitPeerState, PeerHostCalls } from '../processContract.ts'
 import type { GroupMeeting } from './GroupMeeting.ts'
+import { GroupSocket } from './GroupSocket.ts'
 
 /** What the members of a group send each other. The service passes every message on to all the others. */
 type GroupMessage =
@@ -24,63 +25,96 @@ const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
   ],
 })
 
-const PING_INTERVAL = 5000
-const PONGS = 'undici:websocket:pong'
+/** Between two tries to get back into the group: each pause is twice as long as the one before. */
+const FIRST_PAUSE = 1000
+const LONGEST_PAUSE = 30_000
+/** How long a group that was lost is tried again. */
+const PATIENCE = 5 * 60_000
 
 /** The group of players that this launcher has joined: all who are in it connect to each other. */
 export class PeerGroup {
-  private socket?: WebSocket
-  private pingedAt = 0
-  private timer?: NodeJS.Timeout
+  /** Ends when the player leaves. */
+  private membership?: AbortController
+  private socket?: GroupSocket
 
+  /** @param getNetwork tells the proxy that holds at that moment */
   constructor(
     private readonly meeting: Pick<GroupMeeting, keyof GroupMeeting>,
     private readonly commit: CommitPeerState,
+    private readonly getNetwork: PeerHostCalls['getNetwork'],
     private readonly service = PEER_GROUP_SERVICE,
   ) {}
 
   /** @param id empty for a new group */
   join(id: string) {
     this.leave()
-    const { commit, service, meeting } = this
+    const { commit, service } = this
     commit('groupErrorSet', undefined)
-    if (!service) {
-      return commit('groupErrorSet', 'This build of the launcher has no service for groups. Use Manually Connect instead.')
-    }
+    if (!service) return commit('groupErrorSet', 'This build of the launcher has no service for groups. Use Manually Connect instead.')
     // Whoever knows it gets in.
     const group = id.trim() || randomBytes(18).toString('base64url')
-    const socket = new WebSocket(`${service.replace(/\/$/, '')}/${encodeURIComponent(group)}`)
-    this.socket = socket
     commit('groupSet', { group, state: 'connecting' })
-    socket.addEventListener('open', () => {
-      commit('groupStateSet', 'connected')
-      this.send({ type: 'hello', from: meeting.id })
-      subscribe(PONGS, this.notePong)
-      this.timer = setInterval(() => this.measure(), PING_INTERVAL)
-      this.measure()
-    })
-    socket.addEventListener('message', ({ data }) => void this.receive(data).catch(() => {}))
-    socket.addEventListener('close', () => {
-      if (socket !== this.socket) return
-      this.leave()
-      commit('groupErrorSet', 'The service for groups cannot be reached. Try again later, or use Manually Connect.')
-    })
+    this.membership = new AbortController()
+    void this.stay(`${service.replace(/\/$/, '')}/${encodeURIComponent(group)}`, this.membership.signal)
   }
 
   /** The connections to its members stay. */
   leave() {
-    const { socket } = this
-    if (!socket) return
-    this.socket = undefined
-    clearInterval(this.timer)
-    unsubscribe(PONGS, this.notePong)
-    socket.close()
+    if (!this.membership) return
+    this.membership.abort()
+    this.membership = undefined
+    this.socket?.close()
     void this.meeting.forgetAll().catch(() => {})
     this.commit('groupSet', { group: '', state: 'closed' })
+    this.commit('groupErrorSet', undefined)
   }
 
-  private async receive(data: unknown) {
-    const message: unknown = typeof data === 'string' && JSON.parse(data)
+  /** Keeps this launcher in the group until the player leaves, also when the line breaks. */
+  private async stay(address: string, membership: AbortSignal) {
+    const { commit } = this
+    let pause = FIRST_PAUSE
+    let lostAt: number | undefined
+    while (true) {
+      const openTime = await this.attend(address, membership)
+      if (membership.aborted) return
+      if (openTime > LONGEST_PAUSE) {
+        pause = FIRST_PAUSE
+        lostAt = undefined
+      }
+      if (openTime > 0) lostAt ??= performance.now()
+      if (lostAt === undefined || performance.now() - lostAt > PATIENCE) {
+        this.leave()
+        const trouble = lostAt ? 'The connection to the group was lost' : 'The service for groups cannot be reached'
+        return commit('groupErrorSet', `${trouble}. Try again later, or use Manually Connect.`)
+      }
+      commit('groupStateSet', 'connecting')
+      commit('groupErrorSet', 'The connection to the group broke off. The launcher tries to get back into it.')
+      await setTimeout(pause, undefined, { signal: membership }).catch(() => {})
+      pause = Math.min(2 * pause, LONGEST_PAUSE)
+    }
+  }
+
+  /** Gives how long the connection to the service was open, in milliseconds; 0 when there was none. */
+  private async attend(address: string, membership: AbortSignal): Promise<number> {
+    const { commit, meeting } = this
+    const network = await this.getNetwork()
+    if (membership.aborted) return 0
+    const socket = (this.socket = new GroupSocket(address, network))
+    let openedAt = 0
+    socket.on('open', () => {
+      openedAt = performance.now()
+      commit('groupStateSet', 'connected')
+      commit('groupErrorSet', undefined)
+      this.send({ type: 'hello', from: meeting.id })
+    })
+    socket.on('message', (text) => void this.receive(text).catch(() => {}))
+    socket.on('ping', (ping) => commit('pingSet', { ping, timestamp: Date.now() }))
+    await once(socket, 'close')
+    return openedAt && performance.now() - openedAt
+  }
+
+  private async receive(text: string) {
+    const message: unknown = JSON.parse(text)
     const { id } = this.meeting
     if (!isGroupMessage(message) || message.from === id) return
     const { from } = message
@@ -93,15 +127,6 @@ export class PeerGroup {
   }
 
   private send(message: GroupMessage) {
-    if (this.socket?.readyState === WebSocket.OPEN) this.socket.send(JSON.stringify(message))
-  }
-
-  private measure() {
-    this.pingedAt = performance.now()
-    if (this.socket?.readyState === WebSocket.OPEN) ping(this.socket)
-  }
-
-  private readonly notePong = () => {
-    this.commit('pingSet', { ping: Math.max(1, Math.round(performance.now() - this.pingedAt)), timestamp: Date.now() })
+    this.socket?.send(JSON.stringify(message))
   }
 }
