@@ -117,7 +117,7 @@ export class PeerState {
     this.timestamp = timestamp
   }
 
-  natDeviceSet(device: NatDeviceInfo) {
+  natDeviceSet(device: NatDeviceInfo | undefined) {
     this.natDeviceInfo = device
   }
 

@@ -37,7 +37,7 @@ export class Outside {
         commit('validIceServerSet', servers.map(({ server }) => ({ urls: `stun:${server}` })))
         for (const { server, time } of servers) commit('iceServerPingSet', { server, ping: time })
       }),
-      this.router.describe().then((device) => device && commit('natDeviceSet', device)),
+      this.router.describe().then((device) => commit('natDeviceSet', device)),
       this.measureRelays(),
     ])
   }
