@@ -41,9 +41,11 @@ function createDesktopEntry(scheme: string, title: string, windowClass: string):
   ].join('\n')
   return {
     async isSet() {
-      const { output } = await runProgram('xdg-mime', ['query', 'default', type])
+      const read = (path: string) => readFile(path, 'utf8').catch(() => '')
+      // Where `xdg-mime` keeps it. This is asked at every start, and to run a program for it would hold up the windows.
+      const choices = await read(join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list'))
       // The program may have been moved since.
-      return output === name && (await readFile(join(folder, name), 'utf8').catch(() => '')) === content
+      return choices.split('\n').includes(`${type}=${name}`) && (await read(join(folder, name))) === content
     },
     async set() {
       await mkdir(folder, { recursive: true })

@@ -193,15 +193,14 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     const known = [...this.state.all]
     this.log(`Re-validate cached ${known.length} java locations.`)
     const files = await Promise.all(known.map(({ path }) => getFileId(path)))
-    const results = await Promise.all(
-      known
-        // One look is enough for a file that several paths lead to.
-        .filter((_, index) => !files[index] || files.indexOf(files[index]) === index)
-        .map(async (java) => {
-          const found = await resolveJava(java.path)
-          return found ? this.#describe(found, java.arch) : { ...java, valid: false }
-        }),
-    )
+    const results: JavaRecord[] = []
+    for (const [index, java] of known.entries()) {
+      // One look is enough for a file that several paths lead to.
+      if (files[index] && files.indexOf(files[index]) !== index) continue
+      // One after the other: while a program is started, the windows get no answers.
+      const found = await resolveJava(java.path)
+      results.push(found ? await this.#describe(found, java.arch) : { ...java, valid: false })
+    }
     const invalid = results.filter(({ valid }) => !valid)
     if (invalid.length > 0) this.log(`Invalidate ${invalid.length} java!`)
     for (const { path } of invalid) this.log(path)
