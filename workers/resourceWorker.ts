@@ -1,15 +1,16 @@
+import { ImageStorage } from '#runtime/core/media/ImageStorage'
 import { serveWorker } from '#runtime/core/workers/serveWorker'
 import { checksumAll } from '#runtime/resources/checksumSync'
 import { getFingerprint, hashAndFiletypeResource, hashResource } from '#runtime/resources/hashResource'
-import { ResourceParser } from '#runtime/resources/parsers/ResourceParser'
+import { parseResource } from '#runtime/resources/parsers/parseResource'
 import type { ResourceParseRequest } from '#runtime/resources/parsers/ResourceTypeParser'
 
-const parser = new ResourceParser()
+let images: ImageStorage | undefined
 
 serveWorker({
   checksumAll,
   hash: hashResource,
   hashAndFileType: hashAndFiletypeResource,
   fingerprint: getFingerprint,
-  parse: (request: ResourceParseRequest) => parser.parse(request),
+  parse: (request: ResourceParseRequest, imageFolder: string) => parseResource(request, (images ??= new ImageStorage(imageFolder))),
 })

@@ -2,9 +2,11 @@ import type { EventEmitter } from 'node:events'
 import type { ResourceDomain, ResourceUpdate } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { Logger } from '../core/logs/Logger.ts'
-import type { ImageStorage } from '../core/media/ImageStorage.ts'
 import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
+import type { Write } from './database/gatherWrites.ts'
 import type { ResourceDatabase } from './database/ResourceDatabase.ts'
+import type { ParsedResource } from './parsers/parseResource.ts'
+import type { ResourceParseRequest } from './parsers/ResourceTypeParser.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
 /** News about a content that did not come from reading it, such as the market's names for it. */
@@ -24,9 +26,12 @@ export interface ResourceEvents {
 }
 
 /** What every part of the index works with. */
-export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndFileType' | 'parse'> {
+export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndFileType'> {
   db: ResourceDatabase
-  image: ImageStorage
+  /** Stores something soon, together with others. Nobody waits for it. */
+  writeSoon(write: Write): void
+  /** What a file says of itself. */
+  parse(request: ResourceParseRequest): Promise<ParsedResource>
   logger: Logger
   /** The game data folder. */
   root: string

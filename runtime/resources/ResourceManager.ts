@@ -4,6 +4,7 @@ import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/R
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { ResourceState } from '#shared/state/ResourceState'
 import { Inject } from '../core/registry/Inject.ts'
+import { inTurns } from './inTurns.ts'
 import { isUnderDomainedPath } from './database/isUnderDomainedPath.ts'
 import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { selectIcons } from './database/selectIcons.ts'
@@ -171,13 +172,13 @@ export class ResourceManager {
     if (updates.length === 0) return []
     const { eventBus } = this.context
     // Together, since the disk takes far longer for each of hundreds.
-    await this.#db.transaction().execute(async (db) => {
-      for (const update of updates) {
+    await this.#db.transaction().execute((db) =>
+      inTurns(updates, async (update) => {
         const { hash, metadata, uris, icons } = update
         if (hash) await upsertMetadata(hash, { db }, metadata, uris, icons, metadata?.name)
         else eventBus.emit('resourceUpdateMetadataError', update, new AnyError('UpdateMetadataError', 'No hash provided'))
-      }
-    })
+      }),
+    )
     eventBus.emit('resourceUpdate', updates)
     return []
   }

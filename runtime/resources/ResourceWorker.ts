@@ -1,5 +1,6 @@
 import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
-import type { ResourceParseRequest, ResourceParseResult } from './parsers/ResourceTypeParser.ts'
+import type { ParsedResource } from './parsers/parseResource.ts'
+import type { ResourceParseRequest } from './parsers/ResourceTypeParser.ts'
 
 /** Reads many or large files on threads of its own. */
 export interface ResourceWorker {
@@ -11,8 +12,11 @@ export interface ResourceWorker {
   hash(path: string, size: number): Promise<string>
   /** The SHA-1 of a file and the usual ending of such a content; "zip" for every archive of that kind, empty when unknown. */
   hashAndFileType(path: string, size: number, isDirectory?: boolean): Promise<[sha1: string, fileType: string]>
-  /** What a mod, a pack or a world says of itself. */
-  parse(request: ResourceParseRequest): Promise<ResourceParseResult>
+  /**
+   * What a mod, a pack or a world says of itself.
+   * @param imageFolder where its icons are stored
+   */
+  parse(request: ResourceParseRequest, imageFolder: string): Promise<ParsedResource>
   /** The number by which CurseForge finds a file. */
   fingerprint(path: string): Promise<number>
 }

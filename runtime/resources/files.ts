@@ -1,6 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { basename, join, relative, resolve, sep } from 'node:path'
 import type { ResourceFile } from '#shared/resources/Resource'
+import { inSlices } from './inSlices.ts'
 
 /** How the index names a file: from the game data folder, and with "/" on every system. */
 export function getDomainedPath(path: string, root: string): string {
@@ -35,8 +36,9 @@ export async function getFile(path: string, fileName = basename(path)): Promise<
 
 /** Everything in a folder that could be a mod, a pack or a world. */
 export async function getFiles(folder: string): Promise<ResourceFile[]> {
-  const names = await readdir(folder)
-  const files = await Promise.all(names.filter(isResourceName).map((name) => getFile(join(folder, name), name)))
+  const names = (await readdir(folder)).filter(isResourceName)
+  // To ask about hundreds at once would keep the windows waiting.
+  const files = await inSlices(names, (slice) => Promise.all(slice.map((name) => getFile(join(folder, name), name))), 50)
   return files.filter((file) => file !== undefined)
 }
 

@@ -1,10 +1,10 @@
 import { ParseException, type ParseExceptions } from '#shared/exceptions/Exception'
 import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
-import { inSlices } from './database/inSlices.ts'
 import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { selectIcons } from './database/selectIcons.ts'
 import type { ResourceJob } from './folders/ResourceWatcher.ts'
+import { inSlices } from './inSlices.ts'
 import { metadataKinds, pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import type { StoredMetadata } from './resources.ts'
@@ -75,16 +75,15 @@ export async function getOrParseMetadata(
 
   const parsed = !known || isWorthReadingAgain(sha1, known, file, domain, context) ? await parse() : undefined
   if (parsed) context.contentsReadAgain.add(sha1)
-  const parsedIcons = await Promise.all((parsed?.icons ?? []).map((icon) => context.image.addImage(icon).catch(() => undefined)))
 
   const { name, ...given } = job.metadata ?? {}
-  const metadata = { ...known, ...parsed?.metadata, ...given }
-  const icons = [...new Set([...(known?.icons ?? []), ...parsedIcons.filter((icon) => icon !== undefined), ...(job.icons ?? [])])]
+  const news = { ...parsed?.metadata, ...given }
+  const icons = [...new Set([...(known?.icons ?? []), ...(parsed?.icons ?? []), ...(job.icons ?? [])])]
   if (parsed || job.metadata || job.uris || job.icons) {
     const uris = [...(parsed?.uris ?? []), ...(job.uris ?? [])]
-    upsertMetadata(sha1, context, metadata, uris, icons, parsed?.name ?? name).catch(context.logger.error)
+    context.writeSoon((db) => upsertMetadata(sha1, { db }, news, uris, icons, parsed?.name ?? name))
   }
-  return { ...metadata, icons, ...(name && { name }) }
+  return { ...known, ...news, icons, ...(name && { name }) }
 
   function parse() {
     return context.parse({ path: file.path, fileType, domain }).catch((failure: unknown) => {

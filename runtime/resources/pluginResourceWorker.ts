@@ -42,17 +42,19 @@ function createResourceWorker(app: LauncherApp): ResourceWorker {
 
 async function createResourceContext(app: LauncherApp, { hash, hashAndFileType, parse }: ResourceWorker): Promise<ResourceContext> {
   const logger = app.getLogger('ResourceContext')
-  const [{ openResourceDatabase }, image, getPath] = await Promise.all([
+  const [{ openResourceDatabase }, { gatherWrites }, images, getPath] = await Promise.all([
     import('./database/openResourceDatabase.ts'),
+    import('./database/gatherWrites.ts'),
     app.registry.get(ImageStorage),
     app.registry.get(kGameDataPath),
   ])
+  const db = await openResourceDatabase(app, logger)
   const context: ResourceContext = {
-    db: await openResourceDatabase(app, logger),
-    image,
+    db,
+    writeSoon: gatherWrites(db, logger),
     hash,
     hashAndFileType,
-    parse,
+    parse: (request) => parse(request, images.root),
     logger,
     root: getPath(),
     // Every watched folder listens.

@@ -1,7 +1,7 @@
 import type { ResourceFile } from '#shared/resources/Resource'
-import { inSlices } from './database/inSlices.ts'
-import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
+import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { getDomainedPath } from './files.ts'
+import { inSlices } from './inSlices.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
@@ -40,7 +40,7 @@ export async function findSnapshots(files: ResourceFile[], context: ResourceCont
     found.set(file.path, current)
     if (!isSnapshotValid(file, byPath.get(domainedPath))) moved.push(current)
   }
-  storeSnapshots(moved, context).catch(context.logger.error)
+  if (moved.length > 0) context.writeSoon((db) => storeSnapshots(moved, db))
   return found
 }
 
@@ -62,22 +62,16 @@ export async function takeSnapshot(file: ResourceFile, context: ResourceContext)
   const { path, size, isDirectory, ino, mtime } = file
   const [sha1, fileType] = await context.hashAndFileType(path, size, isDirectory).catch((failure) => Promise.reject(toError(failure)))
   const snapshot: ResourceSnapshot = { domainedPath: getDomainedPath(path, context.root), ino, mtime, fileType, sha1 }
-  if (isTellingInode(ino)) {
+  context.writeSoon(async (db) => {
+    await storeSnapshots([snapshot], db)
     // Other names of the same file have the same content.
-    context.db
-      .updateTable('snapshots')
-      .set({ mtime, fileType, sha1 })
-      .where('ino', '=', ino)
-      .where('domainedPath', '!=', snapshot.domainedPath)
-      .execute()
-      .catch(context.logger.error)
-  }
-  storeSnapshots([snapshot], context).catch(context.logger.error)
+    if (isTellingInode(ino)) await db.updateTable('snapshots').set({ mtime, fileType, sha1 }).where('ino', '=', ino).execute()
+  })
   return snapshot
 }
 
 /** Each takes the place of what was known of its path. */
-export async function storeSnapshots(snapshots: ResourceSnapshot[], { db }: ResourceContext): Promise<void> {
+async function storeSnapshots(snapshots: ResourceSnapshot[], db: ResourceDatabase): Promise<void> {
   await inSlices(snapshots, (slice) =>
     db
       .insertInto('snapshots')
@@ -94,6 +88,6 @@ export async function storeSnapshots(snapshots: ResourceSnapshot[], { db }: Reso
   )
 }
 
-export async function deleteSnapshots(domainedPaths: string[], { db }: ResourceContext): Promise<void> {
+export async function deleteSnapshots(domainedPaths: string[], db: ResourceDatabase): Promise<void> {
   await inSlices(domainedPaths, (slice) => db.deleteFrom('snapshots').where('domainedPath', 'in', slice).execute())
 }

@@ -6,7 +6,8 @@ import { createDatabase, createFileDialect } from '#runtime/resources/database/c
 import { migrate } from '#runtime/resources/database/migrations'
 import type { ResourceTables } from '#runtime/resources/database/ResourceDatabase'
 import { hashAndFiletypeResource, hashResource } from '#runtime/resources/hashResource'
-import { ResourceParser } from '#runtime/resources/parsers/ResourceParser'
+import { parseResource } from '#runtime/resources/parsers/parseResource'
+import type { ResourceParseRequest } from '#runtime/resources/parsers/ResourceTypeParser'
 import type { ResourceContext } from '#runtime/resources/ResourceContext'
 import { createTestFolder } from './folders.ts'
 
@@ -16,13 +17,13 @@ export async function createResourceContext(root = createTestFolder(), data = cr
   const db = createDatabase<ResourceTables>(await createFileDialect(join(data, 'resources.sqlite')), logger)
   await migrate(db, logger)
   onTestFinished(() => db.destroy())
-  const parser = new ResourceParser()
+  const images = new ImageStorage(join(data, 'images'))
   return {
     db,
-    image: new ImageStorage(join(data, 'images')),
+    writeSoon: (write) => void write(db).catch(logger.error),
     hash: vi.fn(async (path: string) => hashResource(path)),
     hashAndFileType: vi.fn(hashAndFiletypeResource),
-    parse: vi.fn((request: Parameters<ResourceParser['parse']>[0]) => parser.parse(request)),
+    parse: vi.fn((request: ResourceParseRequest) => parseResource(request, images)),
     logger,
     root,
     eventBus: new EventEmitter(),

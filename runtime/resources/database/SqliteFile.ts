@@ -20,6 +20,9 @@ const codesByMessage = new Map([
   ['file is not a database', SQLITE_NOTADB],
 ])
 
+/** Those with lists of many lengths would add up. */
+const MAX_STATEMENTS = 100
+
 export type SqliteError = Error & { code: 'ERR_SQLITE_ERROR'; errcode?: number }
 
 const isSqliteError = (error: unknown): error is SqliteError => (error as SqliteError).code === 'ERR_SQLITE_ERROR'
@@ -34,6 +37,8 @@ export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: n
 export class SqliteFile implements SqliteDatabase {
   #handle: DatabaseSync
   #isClosed = false
+  /** To prepare one takes longer than to run it, and most are run for each file. */
+  readonly #statements = new Map<string, SqliteStatement>()
 
   constructor(
     private readonly open: OpenDatabase,
@@ -50,17 +55,27 @@ export class SqliteFile implements SqliteDatabase {
   }
 
   prepare(sql: string): SqliteStatement {
-    const statement = this.#run(() => this.#handle.prepare(sql))
-    // Inode numbers can be larger than a number can tell exactly. Without this, their rows could not be read at all.
-    statement.setReadBigInts(true)
-    return {
+    const known = this.#statements.get(sql)
+    if (known) return known
+    const prepare = () => {
+      const statement = this.#run(() => this.#handle.prepare(sql))
+      // Inode numbers can be larger than a number can tell exactly. Without this, their rows could not be read at all.
+      statement.setReadBigInts(true)
+      return statement
+    }
+    const statement = prepare()
+    const prepared: SqliteStatement = {
       reader: statement.columns().length > 0,
       all: (parameters) => this.#run(() => statement.all(...parameters).map(withoutBigInts)),
       run: (parameters) => this.#run(() => statement.run(...parameters)),
       *iterate(parameters) {
-        for (const row of statement.iterate(...parameters)) yield withoutBigInts(row)
+        // One of its own, since others may run the same statement meanwhile.
+        for (const row of prepare().iterate(...parameters)) yield withoutBigInts(row)
       },
     }
+    if (this.#statements.size === MAX_STATEMENTS) this.#statements.clear()
+    this.#statements.set(sql, prepared)
+    return prepared
   }
 
   #run<Result>(work: () => Result): Result {
@@ -82,6 +97,7 @@ export class SqliteFile implements SqliteDatabase {
       const handle = this.open()
       this.#handle.close()
       this.#handle = handle
+      this.#statements.clear()
     } catch {
       // The next statement tries it again.
     }

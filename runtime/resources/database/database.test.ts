@@ -6,6 +6,7 @@ import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kFlights } from '../../core/registry/flights.ts'
 import { kSettings } from '../../core/registry/keys.ts'
+import { gatherWrites } from './gatherWrites.ts'
 import { openResourceDatabase } from './openResourceDatabase.ts'
 
 async function start(prepare: (path: string) => unknown = () => {}) {
@@ -113,4 +114,14 @@ test('transactions of several callers do not mix', async () => {
     await transaction.selectFrom('uris').selectAll().execute()
   })
   await expect(late).rejects.toMatchObject({ exception: { type: 'sqlite3Exception' } })
+})
+
+test('what is found in files is stored together, and what cannot be stored costs itself alone', async () => {
+  const { db, logger } = await start()
+  const begin = vi.spyOn(db, 'transaction')
+  const writeSoon = gatherWrites(db, logger)
+  for (const uri of ['1', '2', '2', '3']) writeSoon((transaction) => transaction.insertInto('uris').values({ sha1: 'a', uri }).execute())
+  await expect.poll(() => db.selectFrom('uris').select('uri').execute()).toEqual([{ uri: '1' }, { uri: '2' }, { uri: '3' }])
+  expect(begin).toHaveBeenCalledOnce()
+  expect(logger.error).toHaveBeenCalledOnce()
 })

@@ -8,6 +8,9 @@ import { AggregateExecutor } from './AggregateExecutor.ts'
 const BATCH_DELAY = 500
 const BATCH_LIMIT = 1000
 
+/** To copy hundreds of files at once to the pages would keep all their other calls waiting. */
+const BATCH_SIZE = 50
+
 /** Shows the files of a folder in a state. */
 export class FolderMirror {
   readonly #changes: AggregateExecutor<ResourceOperation, ResourceOperation[]>
@@ -15,7 +18,7 @@ export class FolderMirror {
 
   constructor(state: ResourceState) {
     const commit = (operations: ResourceOperation[]) => void (operations.length > 0 && state.filesUpdates(operations))
-    this.#changes = new AggregateExecutor((operations) => operations, commit, BATCH_DELAY, BATCH_LIMIT)
+    this.#changes = new AggregateExecutor((operations) => operations, commit, BATCH_DELAY, BATCH_LIMIT, BATCH_SIZE)
   }
 
   /**

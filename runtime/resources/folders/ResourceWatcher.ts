@@ -9,7 +9,7 @@ export interface ResourceJob {
   uris?: string[]
   /** Addresses of pictures. */
   icons?: string[]
-  /** Whether the content may be new, although the place and the time of the file are not. */
+  /** Whether the file has to be read, whatever is stored of it: its content may be new, although its place and its time are not. */
   isRewritten?: boolean
 }
 

@@ -69,3 +69,12 @@ test('changes leave together once it is quiet, but a long run of them shows as i
   vi.advanceTimersByTime(2000)
   expect(batches).toHaveLength(2)
 })
+
+test('hundreds of changes at once leave in small batches that wait for nothing', () => {
+  const batches: number[][] = []
+  const executor = new AggregateExecutor((values: number[]) => values, (values) => void batches.push(values), 500, 1000, 2)
+  for (const value of [1, 2, 3, 4, 5]) executor.push(value)
+  expect(batches).toEqual([])
+  vi.advanceTimersByTime(100)
+  expect(batches).toEqual([[1, 2], [3, 4], [5]])
+})

@@ -4,7 +4,8 @@ export interface WorkerQueueOptions<Job> {
   shouldRetry(error: unknown): boolean
   /** The milliseconds before a further try. */
   retryAwait(retry: number): number
-  isEqual(a: Job, b: Job): boolean
+  /** The same for equal jobs. */
+  getKey(job: Job): unknown
   /** Makes one job of two equal ones. */
   merge(waiting: Job, added: Job): Job
 }
@@ -18,8 +19,9 @@ interface Entry<Job> {
 export class WorkerQueue<Job> {
   /** Hears of jobs that have failed for good. */
   onerror: (job: Job, error: unknown) => void = () => {}
-  #waiting: Entry<Job>[] = []
-  readonly #running = new Set<Job>()
+  /** In the order in which they came, by the keys of the jobs. */
+  readonly #waiting = new Map<unknown, Entry<Job>>()
+  readonly #running = new Set<unknown>()
   #isDisposed = false
   readonly #options: WorkerQueueOptions<Job>
 
@@ -32,7 +34,7 @@ export class WorkerQueue<Job> {
       retryCount: 3,
       shouldRetry: () => true,
       retryAwait: (retry) => 1000 * 2 ** retry,
-      isEqual: (a, b) => a === b,
+      getKey: (job) => job,
       merge: (waiting) => waiting,
       ...options,
     }
@@ -40,48 +42,45 @@ export class WorkerQueue<Job> {
 
   push(job: Job) {
     if (this.#isDisposed) return
-    const { isEqual, merge } = this.#options
-    const equal = this.#waiting.find((entry) => isEqual(entry.job, job))
-    if (equal) equal.job = merge(equal.job, job)
-    else this.#waiting.push({ job, retry: 0 })
+    const key = this.#options.getKey(job)
+    const equal = this.#waiting.get(key)
+    if (equal) equal.job = this.#options.merge(equal.job, job)
+    else this.#waiting.set(key, { job, retry: 0 })
     this.#start()
   }
 
   dispose() {
     this.#isDisposed = true
-    this.#waiting = []
+    this.#waiting.clear()
   }
 
   #start() {
-    while (this.#running.size < this.workers) {
-      const next = this.#waiting.findIndex(({ job }) => !this.#isRunning(job))
-      if (next === -1) return
-      const [entry] = this.#waiting.splice(next, 1)
-      void this.#run(entry)
+    for (const [key, entry] of this.#waiting) {
+      if (this.#running.size >= this.workers) return
+      if (this.#running.has(key)) continue
+      this.#waiting.delete(key)
+      void this.#run(key, entry)
     }
   }
 
-  #isRunning(job: Job) {
-    for (const running of this.#running) if (this.#options.isEqual(running, job)) return true
-    return false
-  }
-
-  async #run({ job, retry }: Entry<Job>) {
-    this.#running.add(job)
+  async #run(key: unknown, { job, retry }: Entry<Job>) {
+    this.#running.add(key)
     try {
       await this.worker(job)
     } catch (error) {
-      await this.#handleFailure({ job, retry }, error)
+      await this.#handleFailure(key, { job, retry }, error)
     }
-    this.#running.delete(job)
+    this.#running.delete(key)
     this.#start()
   }
 
-  async #handleFailure({ job, retry }: Entry<Job>, error: unknown) {
+  async #handleFailure(key: unknown, { job, retry }: Entry<Job>, error: unknown) {
     if (this.#isDisposed) return
-    const { retryCount, shouldRetry, retryAwait } = this.#options
+    const { merge, retryCount, shouldRetry, retryAwait } = this.#options
     if (retry >= retryCount || !shouldRetry(error)) return this.onerror(job, error)
     await new Promise((resolve) => setTimeout(resolve, retryAwait(retry)))
-    if (!this.#isDisposed) this.#waiting.push({ job, retry: retry + 1 })
+    if (this.#isDisposed) return
+    const equal = this.#waiting.get(key)
+    this.#waiting.set(key, { job: equal ? merge(job, equal.job) : job, retry: retry + 1 })
   }
 }

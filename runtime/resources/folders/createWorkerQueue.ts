@@ -13,7 +13,7 @@ export function createWorkerQueue(readFile: (job: ResourceJob) => Promise<void>,
     retryCount: 7,
     shouldRetry: (error) => TEMPORARY_CODES.includes((error as NodeJS.ErrnoException).code ?? ''),
     retryAwait: () => 1000 + 2000 * Math.random(),
-    isEqual: (a, b) => a.filePath === b.filePath,
+    getKey: (job) => job.filePath,
     merge: (waiting, added) => ({
       filePath: waiting.filePath,
       metadata: mergeIfAny(waiting.metadata, added.metadata, (a, b) => ({ ...a, ...b })),

@@ -20,7 +20,7 @@ export function watchResourceSecondaryDirectory(folder: string, primary: string,
   const revalidate = () =>
     turns.runExclusive(async () => {
       const { isMissing, gone, changed } = await changes.look()
-      if (!isMissing) await deleteSnapshots(gone.map((path) => getDomainedPath(path, root)), context)
+      if (!isMissing) await deleteSnapshots(gone.map((path) => getDomainedPath(path, root)), db)
       for (const { file } of changed) {
         if (file.isDirectory) continue
         if (!(await isInPrimary(file))) await share(file)

@@ -53,7 +53,7 @@ export function watchResourcesDirectory(
       for (const path of gone) mirror.remove(path)
       if (changed.length > 0) await showOrRead(changed)
       // Only now: a file that got another name is known by its old one. And a folder that is away may come back.
-      if (!isMissing) deleteSnapshots(gone.map((path) => getDomainedPath(path, root)), context).catch(logger.warn)
+      if (!isMissing) forget(gone.map((path) => getDomainedPath(path, root)))
     })
 
   /** Shows at once what is known of files, and reads the others. */
@@ -69,7 +69,7 @@ export function watchResourcesDirectory(
       const known = snapshot && metadata.get(snapshot.sha1)
       if (known) show(file, snapshot, known)
       const isComplete = known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
-      if (!isComplete) queue.push({ filePath: file.path, isRewritten })
+      if (!isComplete) queue.push({ filePath: file.path, isRewritten: isRewritten || !snapshot })
     }
   }
 
@@ -91,12 +91,17 @@ export function watchResourcesDirectory(
     })
   }
 
+  /** After what is still being stored of them. */
+  const forget = (domainedPaths: string[]) => {
+    if (domainedPaths.length > 0) context.writeSoon((db) => deleteSnapshots(domainedPaths, db))
+  }
+
   /** Drops what is stored of files that vanished while nobody watched. */
   async function forgetMissingFiles() {
     const path = getDomainedPath(folder, root)
     const stored = await db.selectFrom('snapshots').select('domainedPath').where(isUnderDomainedPath(path)).execute()
     const present = new Set(changes.paths.map((path) => getDomainedPath(path, root)))
-    await deleteSnapshots(stored.map((snapshot) => snapshot.domainedPath).filter((path) => !present.has(path)), context)
+    forget(stored.map((snapshot) => snapshot.domainedPath).filter((path) => !present.has(path)))
   }
 
   const takeOver = (updates?: ResourceMetadataUpdate[]) => {

@@ -1,6 +1,6 @@
 import type { Kysely } from 'kysely'
 import type { KnownModFile } from '#shared/services/ModMetadataService'
-import { inSlices } from '../database/inSlices.ts'
+import { inSlices } from '../inSlices.ts'
 
 export type KnownModsDatabase = Kysely<{
   file: { sha1: string; name: string; domain: string }
