@@ -15,7 +15,7 @@ export async function provideScreen() {
     env.DISPLAY = env[OWN_SCREEN] = await startScreen()
     console.log(`There is no screen here, so the launcher runs on the virtual screen ${env.DISPLAY}. To see it: x11vnc -display ${env.DISPLAY}`)
   }
-  if (env.DISPLAY === env[OWN_SCREEN]) startWindowManager()
+  if (env.DISPLAY && env.DISPLAY === env[OWN_SCREEN]) startWindowManager()
 }
 
 /** The screen ends by itself some time after its last window. */
