@@ -130,9 +130,13 @@ export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOpt
   const size = entry.uncompressedSize
   // With room for one byte more, all of it comes in one piece, and what is longer than it says is noticed.
   const limits = { chunkSize: Math.max(size + 1, 64), maxOutputLength: size + 1 }
-  const content = largestSize <= SMALL_ENTRY ? inflateRawSync(data, limits) : await inflateAside(data, limits)
-  if (content.length !== size) throw new Error(`${entry.fileName} has ${content.length} bytes in the archive, not ${size}.`)
-  return content
+  try {
+    const content = largestSize <= SMALL_ENTRY ? inflateRawSync(data, limits) : await inflateAside(data, limits)
+    if (content.length === size) return content
+    throw new Error(`It has ${content.length} bytes, not ${size}.`)
+  } catch (cause) {
+    throw new Error(`${entry.fileName} is damaged in its archive.`, { cause })
+  }
 }
 
 async function readPackedData(zip: ZipFile, entry: Entry): Promise<Buffer> {

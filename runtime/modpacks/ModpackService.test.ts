@@ -170,13 +170,17 @@ test('packs as others make them are read', async () => {
 })
 
 test('a hostile pack costs nobody but itself', async () => {
-  const { importPack, getFiles, instances, getPath } = await start()
+  const { service, importPack, getFiles, instances, root, getPath } = await start()
   const before = readdirSync(getPath('instances'))
   const path = (name: string) => [{ path: name, hashes: {}, downloads: [] }]
   for (const name of ['../../x', '/etc/x', 'C:\\x', 'mods/../../x']) {
     await expect(importPack({ 'modrinth.index.json': index(path(name)) }), name).rejects.toThrow('outside')
   }
+  writeFileSync(join(root, 'outside.mrpack'), await createArchive({ 'modrinth.index.json': index(path('../x')) }))
+  const opened = await service.openModpack(join(root, 'outside.mrpack'))
+  await vi.waitFor(() => expect(opened.error).toMatchObject({ message: expect.stringContaining('outside') }))
   await expect(importPack({ 'modrinth.index.json': 'x'.repeat(9e6) })).rejects.toMatchObject({ exception: { type: 'invalidModpack' } })
+  await expect(importPack({ 'modrinth.index.json': '{}' })).rejects.toThrow('version of the game')
   await expect(importPack({ 'readme.txt': '' })).rejects.toMatchObject({ exception: { type: 'invalidModpack' } })
   expect(readdirSync(getPath('instances'))).toEqual(before)
 

@@ -16,6 +16,7 @@ import { ModpackState } from '#shared/state/ModpackState'
 import type { ResourceState } from '#shared/state/ResourceState'
 import { findMatchedVersion } from '#shared/versions/loaderVersions'
 import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
+import { getSerializedError } from '../core/errors/getSerializedError.ts'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
@@ -225,15 +226,19 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       await this.resources.updateMetadata([{ hash: modpack.sha1, metadata: { instance: { instance: getOptions(modpack), files } } }])
     } catch (cause) {
       this.error(new AnyError('ModpackInstallProfileError', `Fail to list the files of ${modpack.path}`, { cause }))
-      if (!state.ready) state.modpackError(await getNormalizeException(cause))
+      if (!state.ready) state.modpackError(await getSerializedError((await getNormalizeException(cause)) ?? cause))
     }
   }
 }
 
 /** What a modpack makes of an instance. One that does not say its name is known by that of its file. */
 function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
-  const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))
-  return { ...options, name: options.name?.trim() || basename(path, extname(path)) }
+  try {
+    const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))
+    return { ...options, name: options.name?.trim() || basename(path, extname(path)) }
+  } catch (cause) {
+    throw new ModpackException({ type: 'invalidModpack', path }, `${basename(path)} does not say which version of the game it needs.`, { cause })
+  }
 }
 
 const withHash = (upstream: InstanceUpstream, sha1: string): InstanceUpstream =>

@@ -16,7 +16,13 @@ export async function readManifestText(zip: ZipFile, entry: Entry): Promise<stri
 /** Reads the manifest of that name at the root of the archive. */
 export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveEntries, name: string): Promise<Manifest | undefined> {
   const entry = entries.get(name)
-  return entry && JSON.parse(await readManifestText(zip, entry))
+  if (!entry) return undefined
+  const text = await readManifestText(zip, entry)
+  try {
+    return JSON.parse(text)
+  } catch (cause) {
+    throw new AnyError('ModpackManifestError', `${name} is damaged.`, { cause })
+  }
 }
 
 /** What is left of a name without its prefix; nothing when it has another, or only that. */
