@@ -21,7 +21,7 @@ export class UploadSSHTask extends AbortableTask<void> {
     const channel = (this.#channel = await this.openSFTP(this.connection))
     // An upload that waits for an answer would wait for ever once the line is cut.
     const closed = new Promise<never>((_resolve, reject) => {
-      channel.on('close', () => reject(new Error('The connection was closed before everything was uploaded.')))
+      channel.on('close', () => reject(new Error('The connection was closed before everything was uploaded. Another try goes on from there.')))
     })
     closed.catch(() => {})
     try {

@@ -1,0 +1,68 @@
+import { execFile } from 'node:child_process'
+import { once } from 'node:events'
+import { access, mkdir, readdir, writeFile } from 'node:fs/promises'
+import { createServer, type AddressInfo } from 'node:net'
+import { userInfo } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { startProcess } from '../driver/startProcess.ts'
+
+const run = promisify(execFile)
+
+/** The SSH server that most machines have, for the user who runs this, on a port that only this machine reaches. */
+export interface Sshd {
+  port: number
+  username: string
+  /** The file of the key that is let in. */
+  key: string
+  stop(): void
+}
+
+/**
+ * Starts OpenSSH's server. Fails where it neither is nor can be fetched.
+ * @param folder for its keys and settings
+ */
+export async function startSshd(folder: string): Promise<Sshd> {
+  await mkdir(folder, { recursive: true })
+  const { program, libraries } = await findSshd(folder)
+  const [hostKey, key] = [join(folder, 'host'), join(folder, 'user')]
+  for (const file of [hostKey, key]) await run('ssh-keygen', ['-q', '-t', 'ed25519', '-N', '', '-f', file])
+  const port = await findFreePort()
+  const configuration = join(folder, 'sshd_config')
+  const lines = [
+    `ListenAddress 127.0.0.1:${port}`,
+    `HostKey ${hostKey}`,
+    `AuthorizedKeysFile ${key}.pub`,
+    'StrictModes no',
+    'PidFile none',
+    'Subsystem sftp internal-sftp',
+  ]
+  await writeFile(configuration, `${lines.join('\n')}\n`)
+
+  const server = startProcess(program, ['-D', '-e', '-f', configuration], {
+    stdio: ['ignore', 'ignore', 'pipe'],
+    env: { ...process.env, LD_LIBRARY_PATH: libraries },
+  })
+  const [said] = await Promise.race([once(server.stderr!, 'data'), once(server, 'exit')])
+  if (!String(said).includes('listening')) throw new Error(`sshd does not start: ${said}`)
+  server.stderr!.resume()
+  return { port, username: userInfo().username, key, stop: () => void server.kill() }
+}
+
+/** Installing it would open a port of this machine for everybody. So where it is missing, its package is only unpacked. */
+async function findSshd(folder: string): Promise<{ program: string; libraries?: string }> {
+  const installed = '/usr/sbin/sshd'
+  if (await access(installed).then(() => true, () => false)) return { program: installed }
+  await run('apt-get', ['download', 'openssh-server', 'libwrap0'], { cwd: folder })
+  for (const name of await readdir(folder)) if (name.endsWith('.deb')) await run('dpkg', ['-x', name, '.'], { cwd: folder })
+  const libraries = (await readdir(join(folder, 'usr/lib'))).find((name) => name.includes('-linux-'))!
+  return { program: join(folder, installed), libraries: join(folder, 'usr/lib', libraries) }
+}
+
+async function findFreePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
