@@ -11,6 +11,9 @@ type QueueItem = { to: string } & ({ from: string } | { content: string })
 /** More transfers at once would only take memory. */
 const CONCURRENCY = 64
 
+/** Four times the usual size, for a quarter of the messages. Servers that take no more get it in parts. */
+const CHUNKS = { chunkSize: 128 * 1024, concurrency: 16 }
+
 /** Writes a server into a folder of another machine, and passes over what is there already. */
 export class SSHInstanceExporter extends InstanceExporter {
   readonly #queue: QueueItem[] = []
@@ -59,7 +62,7 @@ export class SSHInstanceExporter extends InstanceExporter {
       this.#progress += chunk
       this.onProgress(chunk, this.#progress, this.#total)
     }
-    await this.#call((done) => this.sftp.fastPut(localPath, remotePath, { step }, done)).catch((cause) => {
+    await this.#call((done) => this.sftp.fastPut(localPath, remotePath, { step, ...CHUNKS }, done)).catch((cause) => {
       throw new AnyError('UploadError', `Fail to upload ${localPath} to ${remotePath}: ${(cause as Error).message}`, { cause })
     })
     // Only a whole file gets its time, by which the next upload knows that it is whole.
