@@ -1,5 +1,6 @@
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
+import circles from './scripts/lint/circles.js'
 import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
 import wings from './scripts/lint/wings.js'
 
@@ -25,6 +26,7 @@ export default typescript.config(
       'vue/multi-word-component-names': 'off',
     },
   },
+  { plugins: { project: { rules: { circles } } }, rules: { 'project/circles': 'error' } },
   { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },

@@ -4,7 +4,7 @@ import { ClassVisitor } from '#classfile/ClassVisitor'
 import type { Constant } from '#classfile/ConstantPool'
 import { MethodVisitor } from '#classfile/MethodVisitor'
 import type { ModAnnotationRecord } from '#shared/resources/modMetadata'
-import type { ClassScanResult, FieldGuesses } from './readForgeModAsm.ts'
+import { createAnnotationRecord, type ClassScanResult, type FieldGuesses } from './ClassScanResult.ts'
 
 const PUTFIELD = 181
 
@@ -28,22 +28,6 @@ const containerFields = new Map<string, keyof FieldGuesses>([
   ['version', 'version'],
   ['name', 'name'],
 ])
-
-export const createAnnotationRecord = (): ModAnnotationRecord => ({
-  modid: '',
-  name: '',
-  version: '',
-  dependencies: '',
-  useMetadata: true,
-  clientSideOnly: false,
-  serverSideOnly: false,
-  acceptedMinecraftVersions: '',
-  acceptableRemoteVersions: '',
-  acceptableSaveVersions: '',
-  modLanguage: 'java',
-  modLanguageAdapter: '',
-  value: '',
-})
 
 /** Looks in one class for what it tells of the mod. */
 export class ModClassVisitor extends ClassVisitor {

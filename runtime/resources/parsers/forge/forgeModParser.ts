@@ -2,9 +2,9 @@ import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
 import { readIconFile } from '../readIcon.ts'
 import type { ResourceTypeParser } from '../ResourceTypeParser.ts'
+import { createClassScanResult } from './ClassScanResult.ts'
 import { forceForgeModMetadata, normalizeForgeModMetadata } from './normalizeForgeModMetadata.ts'
 import { addClasses, ForgeModParseFailedError, namesMod, readForgeModFiles, type RawForgeMod } from './readForgeMod.ts'
-import { createClassScanResult } from './readForgeModAsm.ts'
 
 export const forgeModParser: ResourceTypeParser<'forge'> = {
   type: 'forge',
