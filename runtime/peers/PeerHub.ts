@@ -155,8 +155,9 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       offer,
       port,
       certificate: await this.certificate,
-      iceServers: await this.outside.getIceServers(),
+      // The router may take a while, and so may the servers.
       outside: this.outside.openPort(port),
+      iceServers: await this.outside.getIceServers(),
     }
     this.udpPorts.set(id, port)
     this.friends.set(id, new Friend(id, new NativeLink(library, options), this.own))

@@ -79,10 +79,20 @@ export class Homes {
   /** From now on, the router opens ports for who asks by the one protocol or the other. */
   async openOnDemand(number: HomeNumber, protocol: 'upnp' | 'natpmp') {
     const router = `router${number}` as const
-    const settings = `ext_ifname=outside\nlistening_ip=inside\nenable_${protocol}=yes\nsecure_mode=yes\nuuid=${randomUUID()}
-      friendly_name=Box ${number}\nmodel_name=Box\nmanufacturer_name=Maker\nipv6_disable=yes\n`.replaceAll(/^ +/gm, '')
-    await this.run(router, ['tee', `/run/${router}`], settings)
-    await this.run(router, ['miniupnpd', '-f', `/run/${router}`, '-P', `/run/${router}.pid`])
+    const settings = {
+      ext_ifname: 'outside',
+      listening_ip: 'inside',
+      [`enable_${protocol}`]: 'yes',
+      secure_mode: 'yes',
+      ipv6_disable: 'yes',
+      uuid: randomUUID(),
+      friendly_name: `Box ${number}`,
+      model_name: 'B1',
+      manufacturer_name: 'Maker',
+    }
+    await this.run(router, ['tee', `/run/${router}`], Object.entries(settings).map((setting) => `${setting.join('=')}\n`).join(''))
+    // A test that is tried again finds it running.
+    await this.run(router, ['sh', '-c', `kill -0 $(cat /run/${router}.pid) || miniupnpd -f /run/${router} -P /run/${router}.pid`])
   }
 
   async run(place: Parameters<Homes['enter']>[0], command: string[], input = ''): Promise<string> {
