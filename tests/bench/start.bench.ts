@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { connectToBrowser, getPortFile } from '../driver/connectToBrowser.ts'
-import type { Home } from '../driver/Home.ts'
+import { Home } from '../driver/Home.ts'
 import { Launcher } from '../driver/Launcher.ts'
 import { startProcess } from '../driver/startProcess.ts'
 import { type Measurement, median } from './Benchmark.ts'
@@ -15,24 +15,23 @@ import { withHome } from './withHome.ts'
 const FIRST_ROUNDS = 2
 const ROUNDS = 5
 
-/** How long a user waits for the window, and what the main process takes then. */
+/** How long a user waits for the window, in English and in a language whose texts are loaded first, and what the main process takes then. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
-    const ours: number[] = []
-    const empty: number[] = []
+    const german = await Home.create()
+    await german.skipSetup({ locale: 'de' })
+    const [inEnglish, inGerman, empty]: number[][] = [[], [], []]
     let memory = 0
     for (let round = 0; round < FIRST_ROUNDS + ROUNDS; round++) {
-      const begin = Date.now()
-      const launcher = await Launcher.start({ home, display })
-      const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
-      ours.push(Math.round(instance - begin))
-      await sleep(1000)
-      memory = await readMemory(launcher.pid)
-      await launcher.quit()
+      const english = await openLauncher(home, display)
+      memory = english.memory
+      inEnglish.push(english.wait)
+      inGerman.push((await openLauncher(german, display)).wait)
       empty.push(await openEmptyWindow(home, display))
     }
+    await german.remove()
 
-    const [wait, least] = [median(ours.slice(FIRST_ROUNDS)), median(empty.slice(FIRST_ROUNDS))]
+    const [wait, germanWait, least] = [inEnglish, inGerman, empty].map((times) => median(times.slice(FIRST_ROUNDS)))
     return [
       {
         what: 'window usable',
@@ -41,9 +40,21 @@ export default () =>
         goal: 'at most 500 ms more',
         isMet: wait - least <= 500,
       },
+      { what: 'window usable in German', ours: `${germanWait} ms`, beside: `${wait} ms in English`, goal: 'at most 50 ms more', isMet: germanWait - wait <= 50 },
       { what: 'memory of the main process', ours: `${Math.round(memory)} MB`, goal: 'below 130 MB', isMet: memory < 130 },
     ]
   })
+
+/** Starts and ends the launcher. Gives how long its window took, in milliseconds, and its memory in MB. */
+async function openLauncher(home: Home, display: string) {
+  const begin = Date.now()
+  const launcher = await Launcher.start({ home, display })
+  const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
+  await sleep(1000)
+  const memory = await readMemory(launcher.pid)
+  await launcher.quit()
+  return { wait: Math.round(instance - begin), memory }
+}
 
 async function openEmptyWindow(home: Home, display: string): Promise<number> {
   const profile = home.path('empty')

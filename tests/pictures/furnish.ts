@@ -100,6 +100,9 @@ export async function furnishGames(launcher: Launcher, { versions, catalogue }: 
   const island = await create('Island', { runtime: FABRIC, description: 'Where the lanterns are', playtime: 3_600_000 })
   await create('Castle', { runtime: { minecraft: '1.20.1' } })
   await create('Village', { runtime: { minecraft: '1.12.2' } })
+  const group = { id: 'old', name: 'Old ones', color: '', instances: [await create('Cave', { runtime: { minecraft: '1.5.2' } })] }
+  await page.evaluate((groups) => localStorage.setItem('instanceGroup', groups), JSON.stringify([group]))
+  await page.reload()
 
   const getFile = (slug: string, number = '1.0') => catalogue.find(slug).versions.find((version) => version.number === number)!.file
   const files: Record<string, string | Buffer> = {
@@ -124,7 +127,6 @@ export async function furnishGames(launcher: Launcher, { versions, catalogue }: 
   await install('installDependencies', '1.20.1')
   const fabric = await install('installFabric', { minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric })
   await install('installDependencies', fabric)
-  return { island }
 }
 
 async function write(path: string, content: string | Buffer) {

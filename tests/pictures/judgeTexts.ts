@@ -35,7 +35,7 @@ function readLiterals(folder: string): string[] {
 }
 
 /** Products, and what else no language translates. */
-const NAMES = /^(Mine .*|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Deutsch|Magyar|Galego|Język polski|true|false)$/i
+const NAMES = /^(Mine .*|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|true|false)$/i
 
 /** Tells the texts of a page apart: those of the language, those that stand in English instead, and those of others. */
 export function createTextJudge(language: string) {
@@ -53,17 +53,17 @@ export function createTextJudge(language: string) {
   function isOwn(text: string): boolean {
     const plain = text.replace(/^[^\p{L}\p{N}]+ /u, '')
     const parts = plain.split(/(?<=[.:!]) | - /).filter((part) => /\p{L}/u.test(part))
-    return [plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
+    return [plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
   }
   /** Names, versions, files and addresses, and what the services of the test internet say. */
-  const isForeign = (text: string) => !/[a-z]{3}/i.test(text) || NAMES.test(text) || /\.[a-z\d]{2,}\b|\/\w|\d\.\d|[\da-f]{16}/i.test(text) || fits(said, text)
+  const isForeign = (text: string) => !/[a-z]{3}/i.test(text) || NAMES.test(text) || /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}/i.test(text) || fits(said, text)
 
   function findEnglish(text: string): string[] {
     if (isForeign(text) || isOwn(text)) return []
     const found = translated.find(({ pattern }) => pattern.test(text))
     if (found) return [`English: ${text} (${found.key})`]
     // Dates and lines of logs, names in programs, and parts of what was said.
-    return /^(\d.*|[a-z-]+)$/.test(text) || allSaid.includes(text) ? [] : [`in no catalogue: ${text}`]
+    return /^([\d#].*|[a-z-]+|.* [12]\d{3})$/.test(text) || allSaid.includes(text) ? [] : [`in no catalogue: ${text}`]
   }
   return { isForeign, findEnglish }
 }

@@ -50,7 +50,9 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       for (let box: Element | null = element; box && box !== document.body; box = box.parentElement) {
         const { overflowX, overflowY, position, textOverflow } = getComputedStyle(box)
         const area = box.getBoundingClientRect()
-        const [hidesX, hidesY] = [overflowX, overflowY].map((value) => value === 'hidden' || value === 'clip')
+        // Nobody looks for words at the side, but in strips of pictures.
+        const hidesX = overflowX !== 'visible' && !box.matches('.strip')
+        const hidesY = overflowY === 'hidden' || overflowY === 'clip'
         if (overflowX !== 'visible' || overflowY !== 'visible') {
           if (!isScrolled) {
             const lost = lines.some((line) => (hidesX && (line.right > area.right + SLACK || line.left < area.left - SLACK)) || (hidesY && (line.bottom > area.bottom + 3 || line.top < area.top - 3)))

@@ -19,7 +19,8 @@ export const gameScenes: Scenes = {
     await stage.openDialog('delete-instance', { name: 'Castle', path: '/games/Castle' })
   },
   async 'game-folder'(stage) {
-    await stage.openDialog('folder-setting', { id: 'folder', name: 'Alex', color: '', instances: [] })
+    await stage.openMenuOf('nav [aria-label="Old ones"]')
+    await stage.click('.v-menu .v-list-item')
   },
   async 'game-logs'(stage) {
     await stage.selectGame('Island')
