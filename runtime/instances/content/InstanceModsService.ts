@@ -9,7 +9,7 @@ import { getInstanceModStateKey } from '#shared/services/stateKeys'
 import type { ResourceState } from '#shared/state/ResourceState'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
-import { exists, readdirIfPresent } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 import { kResourceWorker } from '../../resources/ResourceWorker.ts'
@@ -76,7 +76,11 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     requireString(instancePath)
     const folder = join(instancePath, 'server', this.domain)
     const names = await readdirIfPresent(folder)
-    return Promise.all(names.map(async (fileName) => ({ fileName, ino: (await stat(join(folder, fileName))).ino })))
+    const files = names.map(async (fileName) => {
+      const stats = await stat(join(folder, fileName)).catch(handleOnlyNotFound)
+      return stats ? [{ fileName, ino: stats.ino }] : []
+    })
+    return (await Promise.all(files)).flat()
   }
 
   async searchInstalled(keyword: string) {

@@ -68,7 +68,10 @@ test('a server gets exactly the mods that are chosen, also from among those that
   expect(await mods.getServerInstanceMods(join(path, 'nowhere'))).toEqual([])
   await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar'), join(path, 'server/mods/b.jar')] })
   expect(list('server/mods')).toEqual(['a.jar', 'b.jar'])
-  expect(await mods.getServerInstanceMods(path)).toContainEqual({ fileName: 'a.jar', ino: statSync(join(path, 'mods/a.jar')).ino })
+  symlinkSync(join(path, 'gone.jar'), join(path, 'server/mods/gone.jar'))
+  const [a, b] = ['a.jar', 'b.jar'].map((fileName) => ({ fileName, ino: statSync(join(path, 'server/mods', fileName)).ino }))
+  expect(await mods.getServerInstanceMods(path)).toEqual([a, b])
+  expect(a!.ino).toBe(statSync(join(path, 'mods/a.jar')).ino)
 })
 
 test('pages follow a folder, but what an installation writes only after its end', async () => {

@@ -11,7 +11,7 @@ export type StoreModpackRequest = { icon?: string } & (
   | { market: MarketType.Modrinth; projectId: string; versionId: string }
 )
 
-export function toMarketRequest(request: StoreModpackRequest): MarketRequest {
+function toMarketRequest(request: StoreModpackRequest): MarketRequest {
   const { icon } = request
   return request.market === MarketType.CurseForge
     ? { market: request.market, file: { fileId: request.fileId, icon } }
