@@ -21,6 +21,7 @@ export function createWindowController({ invoke, on, getPathForFile }: Connectio
     flashFrame: () => void invoke('flash-frame'),
     writeClipboard: (text: string) => invoke('write-clipboard', text),
     queryAudioPermission: () => invoke('query-audio-permission'),
+    openMainWindow: () => invoke('open-main-window'),
     openMultiplayerWindow: () => invoke('open-multiplayer-window'),
     showOpenDialog: (options: unknown) => invoke('dialog:showOpenDialog', options),
     showSaveDialog: (options: unknown) => invoke('dialog:showSaveDialog', options),

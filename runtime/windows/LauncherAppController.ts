@@ -51,6 +51,7 @@ export class LauncherAppController implements Windows {
   ) {
     this.logger = app.getLogger('Controller')
     for (const plugin of plugins) plugin.call(this)
+    this.handle('open-main-window', () => this.showMainWindow())
     this.handle('open-multiplayer-window', () => this.showMultiplayerWindow())
 
     app.on('window-all-closed', () => {

@@ -73,6 +73,8 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   writeClipboard(text: string): Promise<void>
   /** Whether the page may listen to the microphone. */
   queryAudioPermission(): Promise<boolean>
+  /** Brings the main window forward, from wherever it is, or opens it. So does the next one with its window. */
+  openMainWindow(): Promise<void>
   openMultiplayerWindow(): Promise<void>
   showOpenDialog(options?: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options?: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>

@@ -40,8 +40,9 @@ test('one dialog is shown at a time, and each hears when it comes and goes', asy
 
 test('windows that show different dialogs at the same moment agree on one, and then are quiet', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(1_000)
-  const post = vi.spyOn(BroadcastChannel.prototype, 'postMessage')
   const windows = [openWindow(), openWindow(), openWindow()]
+  await settle()
+  const post = vi.spyOn(BroadcastChannel.prototype, 'postMessage')
   windows[0].use('task').show()
   windows[1].use('log').show()
   await settle()
@@ -54,4 +55,11 @@ test('windows that show different dialogs at the same moment agree on one, and t
   windows[2].state.change({ dialog: '' })
   await settle()
   expect(windows.map(({ state }) => state.current.value.dialog)).toEqual(['', '', ''])
+})
+
+test('a window that is opened for a dialog shows it', async () => {
+  openWindow().use('share-instance').show()
+  const opened = openWindow()
+  await settle()
+  expect(opened.state.current.value.dialog).toBe('share-instance')
 })

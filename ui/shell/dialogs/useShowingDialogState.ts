@@ -16,6 +16,9 @@ interface Choice {
   window: number
 }
 
+/** The first word of a new window, which may have been opened for a dialog. */
+const QUESTION = 'which?'
+
 export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
 export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
 
@@ -33,15 +36,26 @@ export function useShowingDialogState() {
     // Always later than what this window has seen, even within the same millisecond.
     latest = { time: Math.max(Date.now(), latest.time + 1), window }
     current.value = shown
-    channel.postMessage({ dialog: shown.dialog, parameter: toPlain(shown.parameter), ...latest } satisfies Message)
+    tell()
+  }
+
+  function tell() {
+    const { dialog, parameter } = current.value
+    channel.postMessage({ dialog, parameter: toPlain(parameter), ...latest } satisfies Message)
   }
 
   // A choice of another window is taken over and never passed on: windows that did would go on changing each other.
-  channel.onmessage = ({ data: { dialog, parameter, ...choice } }: MessageEvent<Message>) => {
+  channel.onmessage = ({ data }: MessageEvent<Message | typeof QUESTION>) => {
+    if (data === QUESTION) {
+      if (current.value.dialog && latest.window === window) tell()
+      return
+    }
+    const { dialog, parameter, ...choice } = data
     if (choice.time < latest.time || (choice.time === latest.time && choice.window < latest.window)) return
     latest = choice
     if (dialog !== current.value.dialog) current.value = { dialog, parameter }
   }
+  channel.postMessage(QUESTION)
   onScopeDispose(() => channel.close(), true)
 
   return { current: current as Readonly<ShallowRef<ShownDialog>>, change }
