@@ -30,6 +30,11 @@ const DISABLED_FEATURES = [
   'AutofillServerCommunication',
   // Would ask the user before a page gets a long answer, which comes from a server on this machine.
   'LocalNetworkAccessChecks',
+  'LocalNetworkAccessChecksWebSockets',
+  // The same for players on the user's own network.
+  'LocalNetworkAccessChecksWebRTC',
+  // Tells other players names in place of addresses, which their machines may not find.
+  'WebRtcHideLocalIpsWithMdns',
   // Compiles the scripts of the first page anew at each start, although the browser has kept them compiled.
   'BackgroundResourceFetch',
   // Keeps a new page from painting its ground, for which the window waits.

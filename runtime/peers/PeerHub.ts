@@ -1,10 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { createSocket } from 'node:dgram'
-import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
-import { generate } from 'selfsigned'
 import { AnyError } from '#shared/exceptions/AnyError'
-import type { PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
+import type { PeerKernel, PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 import { startFileServer } from './files/FileServer.ts'
 import { SharedGame } from './files/SharedGame.ts'
@@ -12,7 +9,7 @@ import { Friend, type OwnSide } from './Friend.ts'
 import { LanGames } from './games/LanGames.ts'
 import { GroupMeeting, type MeetingPlace } from './groups/GroupMeeting.ts'
 import { PeerGroup } from './groups/PeerGroup.ts'
-import { NativeLink, type NativeLinkOptions } from './links/NativeLink.ts'
+import { Kernels } from './links/Kernels.ts'
 import { readToken } from './links/tokens.ts'
 import { MAX_PORTS, type PeerMessage } from './messages.ts'
 import { Outside } from './nat/Outside.ts'
@@ -31,7 +28,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly friends = new Map<string, Friend>()
   private readonly games = new LanGames()
   private readonly own: OwnSide
-  private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
+  private readonly kernels: Kernels
   private readonly group: PeerGroup
   /** The UDP port of each connection, by its id. */
   private readonly udpPorts = new Map<string, number>()
@@ -60,6 +57,10 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
         if (port) void this.outside.closePort(port)
       },
     }
+    this.kernels = new Kernels(
+      (address) => void host.call('multiplayer-browser', address),
+      () => this.group.leave(),
+    )
     this.group = new PeerGroup(new GroupMeeting(remoteId, this), this.own.commit, () => host.call('getNetwork'))
     this.games.on('game', (port, text) => this.sendToAll({ type: 'game', port, text }))
   }
@@ -125,6 +126,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   async joinGroup(id: string) {
+    await this.kernels.prepare()
     this.group.join(id)
   }
 
@@ -132,8 +134,10 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     this.group.leave()
   }
 
-  async setPreferences({ allowTurn, preferredTurn }: PeerPreferences) {
+  async setPreferences({ kernel, allowTurn, preferredTurn }: PeerPreferences): Promise<PeerKernel[]> {
+    this.kernels.preferred = kernel
     this.outside.relayChoice = { allowTurn, preferredTurn }
+    return this.kernels.list()
   }
 
   setExposedPorts(ports: ExposedPort[]) {
@@ -147,20 +151,12 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   private async connect(id: string, offer?: string) {
-    // It is loaded only here, because there are systems for which it has no program.
-    const library = await import('node-datachannel')
-    const port = await findFreePort()
-    const options: NativeLinkOptions = {
-      id,
-      offer,
-      port,
-      certificate: await this.certificate,
-      // The router may take a while, and so may the servers.
-      outside: this.outside.openPort(port),
-      iceServers: await this.outside.getIceServers(),
+    const openPort = (port: number) => {
+      this.udpPorts.set(id, port)
+      return this.outside.openPort(port)
     }
-    this.udpPorts.set(id, port)
-    this.friends.set(id, new Friend(id, new NativeLink(library, options), this.own))
+    const link = await this.kernels.createLink({ id, offer, iceServers: this.outside.getIceServers(), openPort })
+    this.friends.set(id, new Friend(id, link, this.own))
   }
 
   private meet(friend: Friend) {
@@ -180,13 +176,4 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private sendToAll(message: PeerMessage) {
     for (const friend of this.friends.values()) friend.send(message)
   }
-}
-
-/** A port for one connection alone, so that it stays the same in every try, and the router can lead to it. */
-async function findFreePort(): Promise<number> {
-  const socket = createSocket('udp4').bind(0)
-  await once(socket, 'listening')
-  const { port } = socket.address()
-  socket.close()
-  return port
 }

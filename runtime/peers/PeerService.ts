@@ -100,7 +100,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
 
   async setPreferences(preferences: PeerPreferences) {
     this.preferences = preferences
-    await this.getLine().call('setPreferences', preferences)
+    return this.getLine().call('setPreferences', preferences)
   }
 
   private async setExposedPorts(ports: PeerState['exposedPorts']) {
@@ -122,6 +122,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       'multiplayer-init': () => this.getStartRecord(),
       'multiplayer-port': (port) => void (this.filePort = port),
       getNetwork: () => this.getNetwork(),
+      'multiplayer-browser': (address) => this.app.controller.broadcast('multiplayer-browser', address),
       commit: (name, payload) => (this.state[name] as (payload: unknown) => void)(payload),
       lan: (port) => void this.emit('lan', port),
       log: (message) => this.log(message),

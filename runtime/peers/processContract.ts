@@ -35,6 +35,8 @@ export interface PeerHostCalls {
   'multiplayer-init'(): Promise<MultiplayerStart>
   /** The port of the server that has the files of the peers. */
   'multiplayer-port'(port: number): void
+  /** Asks the browser of the window that connects players to come to an address, to carry connections. */
+  'multiplayer-browser'(address: string): void
   commit: CommitPeerState
   /** How this machine reaches the internet by now. */
   getNetwork(): Promise<Pick<NetworkSettings, 'proxy' | 'proxyExceptions'>>

@@ -3,10 +3,13 @@ import type { InstanceManifest } from '../instances/InstanceManifest.ts'
 import type { PeerState } from '../state/PeerState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
+/** What carries connections: a library in a process of its own, or the browser of the window that connects players. */
+export type PeerKernel = 'node-datachannel' | 'webrtc'
+
 /** What the player chose for the connections to others. */
 export interface PeerPreferences {
-  /** What carries new connections: a library in a process of its own, or the window's browser. */
-  kernel: 'node-datachannel' | 'webrtc'
+  /** For new connections. */
+  kernel: PeerKernel
   /** Whether relay servers may be used. */
   allowTurn: boolean
   /** The relay server's id in `PeerState.turnservers`; empty for none. */
@@ -38,7 +41,8 @@ export interface PeerConnector {
   /** @param id empty for a new group, whose id the `PeerState` then tells. What fails is in its `groupError`. */
   joinGroup(id: string): Promise<void>
   leaveGroup(): Promise<void>
-  setPreferences(preferences: PeerPreferences): Promise<void>
+  /** @returns the kernels that there are: not every machine has a program of the library */
+  setPreferences(preferences: PeerPreferences): Promise<PeerKernel[]>
 }
 
 /** What the main process does for direct connections between players. */

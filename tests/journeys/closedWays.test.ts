@@ -28,6 +28,7 @@ async function startPlayer(place: 'home11' | 'home12' | 'internet', name: string
   const host: PeerHostCalls = {
     'multiplayer-init': async () => ({ appDataPath: '', resourcePath: '', sessionId: name }),
     'multiplayer-port': () => {},
+    'multiplayer-browser': () => {},
     commit: (mutation, payload) => (state[mutation] as (payload: unknown) => void)(payload),
     getNetwork: async () => ({ proxy: '' }),
     lan: () => {},

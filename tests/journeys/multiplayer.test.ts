@@ -18,6 +18,12 @@ async function press(page: Page, name: string, place = '') {
 }
 const pressInDialog = (page: Page, name: string) => press(page, name, '.v-dialog')
 
+async function copyToken(page: Page) {
+  await pressInDialog(page, 'Copy')
+  // On a busy machine, the other player would paste what was copied before.
+  await page.waitForSelector('.v-dialog .v-btn.text-success')
+}
+
 async function paste(page: Page, field: string) {
   await raise(page)
   await page.locator(`.v-dialog ::-p-aria([name="${field}"][role="textbox"])`).click()
@@ -52,14 +58,20 @@ journey('two players connect by tokens that they copy and paste, and one takes o
     const bob = await startFor('Bob', otherHome)
     const alicesWindow = await openWindow(alice)
     const bobsWindow = await openWindow(bob)
+    // Alice's connections are the library's, and Bob's those of his window.
+    await raise(bobsWindow)
+    await bobsWindow.locator('::-p-aria([name="Global Settings"][role="tab"])').click()
+    await bobsWindow.locator('::-p-aria([name="P2P Kernel"][role="combobox"])').click()
+    await bobsWindow.locator('.v-menu ::-p-text(WebRTC)').click()
+    await bobsWindow.locator('::-p-aria([name="Connections"][role="tab"])').click()
 
     await press(alicesWindow, 'Initiate Connection')
     await pressInDialog(alicesWindow, 'Start')
-    await pressInDialog(alicesWindow, 'Copy')
+    await copyToken(alicesWindow)
     await press(bobsWindow, 'Join')
     await paste(bobsWindow, 'Remote Token')
     await pressInDialog(bobsWindow, 'Next')
-    await pressInDialog(bobsWindow, 'Copy')
+    await copyToken(bobsWindow)
     await pressInDialog(alicesWindow, 'Next')
     await paste(alicesWindow, 'Enter Remote Token')
     await pressInDialog(alicesWindow, 'Confirm')
@@ -91,7 +103,7 @@ journey('two players connect by tokens that they copy and paste, and one takes o
     await openWindow(bob)
     await press(bobsWindow, 'Disconnect')
     await pressInDialog(bobsWindow, 'Confirm')
-    await alicesWindow.waitForFunction(() => !document.querySelector('main')!.textContent!.includes('Connected'))
+    await alicesWindow.waitForFunction(() => !document.querySelector('main')!.textContent!.includes('Connected'), { polling: 50 })
 
     const link = `authlib-injector:yggdrasil-server:${encodeURIComponent('https://other.example/api/yggdrasil')}`
     await bobsWindow.evaluate((url) => {

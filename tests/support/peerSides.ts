@@ -16,8 +16,11 @@ const noOutside = {
 /** Ends all connections that a test has made. */
 export const endPeerSides = () => Promise.all(hubs.splice(0).map((hub) => hub.end()))
 
-/** What a launcher's process for connections does, with the state that the windows would show. */
-export async function createPeerSide(name: string) {
+/**
+ * What a launcher's process for connections does, with the state that the windows would show.
+ * @param callBrowser brings the browser of its window to an address, which then carries the connections
+ */
+export async function createPeerSide(name: string, callBrowser?: (address: string) => void) {
   const state = new PeerState()
   const side = { state, filePort: 0, openPorts: new Set<number>() }
   const host = {
@@ -25,11 +28,13 @@ export async function createPeerSide(name: string) {
     lan: ({ port }: { port: number }) => side.openPorts.add(port),
     'multiplayer-port': (port: number) => (side.filePort = port),
     getNetwork: () => ({ proxy: '' }),
+    'multiplayer-browser': callBrowser,
     log: () => {},
   }
   const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`, noOutside)
   hubs.push(hub)
   await hub.start()
+  if (callBrowser) await hub.setPreferences({ kernel: 'webrtc', allowTurn: false, preferredTurn: '' })
   const textures = { SKIN: { url: 'http://192.168.0.1/' } }
   await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures, userId: 'name@mail' } as any)
   return Object.assign(side, { hub, connection: () => state.connections[0] as PeerConnection | undefined })

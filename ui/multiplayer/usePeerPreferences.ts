@@ -1,13 +1,23 @@
 import { useLocalStorage } from '@vueuse/core'
-import { watchEffect } from 'vue'
+import { computed, shallowRef, watchEffect } from 'vue'
+import type { PeerKernel } from '#shared/services/PeerService'
 
 /** What the player chose for the connections. It holds from the moment the window is there. */
 export function usePeerPreferences() {
+  const chosenKernel = useLocalStorage<PeerKernel>('peerKernel', 'node-datachannel', { writeDefaults: false })
   const allowTurn = useLocalStorage('peerAllowTurn', false, { writeDefaults: false })
   const preferredTurn = useLocalStorage('peerPreferredTurn', '', { writeDefaults: false })
 
-  watchEffect(() => {
-    void window.multiplayer.setPreferences({ kernel: 'node-datachannel', allowTurn: allowTurn.value, preferredTurn: preferredTurn.value ?? '' })
+  /** Those that there are for this machine. */
+  const kernels = shallowRef<PeerKernel[]>([])
+  const kernel = computed({
+    get: () => (kernels.value.includes(chosenKernel.value) ? chosenKernel.value : kernels.value[0]),
+    set: (chosen) => (chosenKernel.value = chosen),
   })
-  return { allowTurn, preferredTurn }
+
+  watchEffect(async () => {
+    const preferences = { kernel: chosenKernel.value, allowTurn: allowTurn.value, preferredTurn: preferredTurn.value ?? '' }
+    kernels.value = await window.multiplayer.setPreferences(preferences)
+  })
+  return { kernels, kernel, allowTurn, preferredTurn }
 }

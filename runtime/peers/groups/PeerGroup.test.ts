@@ -18,7 +18,7 @@ afterAll(async () => {
 
 test('all who join a group are connected to each other, and stay so when they leave it', async () => {
   const names = ['Alice', 'Bob', 'Carol']
-  const players = await Promise.all(names.map(createPeerSide))
+  const players = await Promise.all(names.map((name) => createPeerSide(name)))
   const [alice, bob, carol] = players
   await alice!.hub.joinGroup('')
   await vi.waitFor(() => expect(alice!.state.groupState).toBe('connected'), 10_000)

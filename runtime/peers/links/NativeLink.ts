@@ -4,7 +4,7 @@ import type { IceServer, PeerConnection, SelectedCandidateInfo } from 'node-data
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
 import type { Endpoint } from '../nat/stun.ts'
-import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
+import { addCandidate, CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
 type Library = typeof import('node-datachannel')
 
@@ -141,12 +141,6 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       if (!this.isClosed) this.start()
     }, PAUSE_BETWEEN_TRIES)
   }
-}
-
-/** Adds a way to this machine that the library cannot know of. */
-function addCandidate(description: string, { address, port }: Endpoint): string {
-  const candidate = `a=candidate:9 1 UDP 1686052607 ${address} ${port} typ srflx raddr 0.0.0.0 rport 0\r\n`
-  return description.replace(/a=end-of-candidates|$/, (end) => candidate + end)
 }
 
 const toCandidate = ({ type, address, port }: SelectedCandidateInfo) => ({ type, address, port }) as ConnectionCandidate

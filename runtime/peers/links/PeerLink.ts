@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
+import type { Endpoint } from '../nat/stun.ts'
 
 /** The first channel, on which two launchers tell each other what is going on. */
 export const CONTROL_CHANNEL = 'control'
@@ -51,4 +52,10 @@ export interface PeerLink extends EventEmitter<PeerLinkEvents> {
   /** Whoever opens a channel holds it: one that only its listeners know may end in the middle of its work. */
   openChannel(label: string): PeerChannel
   close(): void
+}
+
+/** Adds a way to this machine that the connection itself cannot know of. */
+export function addCandidate(description: string, { address, port }: Endpoint): string {
+  const candidate = `a=candidate:9 1 UDP 1686052607 ${address} ${port} typ srflx raddr 0.0.0.0 rport 0\r\n`
+  return description.replace(/a=end-of-candidates|$/, (end) => candidate + end)
 }

@@ -1,0 +1,75 @@
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { generate } from 'selfsigned'
+import type { PeerKernel } from '#shared/services/PeerService'
+import { BrowserLink, type BrowserLinkOptions } from './BrowserLink.ts'
+import { NativeLink, type NativeLinkOptions } from './NativeLink.ts'
+import type { PeerLink } from './PeerLink.ts'
+import { WindowBrowser } from './WindowBrowser.ts'
+
+/** What a connection is made of. The servers may take a while, and so may the router: both are asked at the same time. */
+type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> &
+  Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<NativeLinkOptions['iceServers']> }
+
+/** What can carry connections: a library, and the browser of the window that connects players. */
+export class Kernels {
+  /** Absent on machines for which it has no program. */
+  private readonly library = import('node-datachannel').catch(() => undefined)
+  private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
+  private browser?: Promise<WindowBrowser>
+  /** For new connections. */
+  preferred: PeerKernel = 'node-datachannel'
+
+  /**
+   * @param callBrowser asks the window's browser to come to an address
+   * @param onLost is called when there is no more way to carry new connections, because the window has closed
+   */
+  constructor(
+    private readonly callBrowser: (address: string) => void,
+    private readonly onLost: () => void,
+  ) {}
+
+  async list(): Promise<PeerKernel[]> {
+    return (await this.library) ? ['node-datachannel', 'webrtc'] : ['webrtc']
+  }
+
+  /** Makes sure that connections can be carried, or tells why not. */
+  async prepare() {
+    if (!(await this.getLibrary())) await this.meetBrowser()
+  }
+
+  async createLink({ id, offer, iceServers, openPort }: NewLink): Promise<PeerLink> {
+    const library = await this.getLibrary()
+    if (!library) return new BrowserLink(await this.meetBrowser(), { offer, openPort, iceServers: await iceServers })
+    const port = await findFreePort()
+    const outside = openPort(port)
+    return new NativeLink(library, { id, offer, port, outside, certificate: await this.certificate, iceServers: await iceServers })
+  }
+
+  /** Gives the library, if it is to carry new connections. */
+  private async getLibrary() {
+    return this.preferred === 'webrtc' ? undefined : this.library
+  }
+
+  private meetBrowser(): Promise<WindowBrowser> {
+    this.browser ??= WindowBrowser.meet(this.callBrowser, () => void this.forgetBrowser()).catch((error) => {
+      this.browser = undefined
+      throw error
+    })
+    return this.browser
+  }
+
+  private async forgetBrowser() {
+    this.browser = undefined
+    if (!(await this.getLibrary())) this.onLost()
+  }
+}
+
+/** A port for one connection alone, so that it stays the same in every try, and the router can lead to it. */
+async function findFreePort(): Promise<number> {
+  const socket = createSocket('udp4').bind(0)
+  await once(socket, 'listening')
+  const { port } = socket.address()
+  socket.close()
+  return port
+}
