@@ -143,7 +143,7 @@ test('the manifest names what Modrinth has by both digests, and who needs it', a
 const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '1', dependencies: { minecraft: '1.20.1' }, files, ...more })
 
 test('packs as others make them are read', async () => {
-  const { importPack, getFiles, curseforge } = await start()
+  const { service, importPack, getFiles, curseforge, root } = await start()
   const listed = { hashes: {}, downloads: ['https://cdn.modrinth.com/a'] }
   await importPack({
     'modrinth.index.json': index([{ path: 'mods\\a.jar', ...listed }, { path: 'mods/a.jar', ...listed }]),
@@ -162,6 +162,13 @@ test('packs as others make them are read', async () => {
   const files = [1, 2, 3, 4].map((fileID) => ({ fileID, projectID: fileID, required: false }))
   await importPack({ 'manifest.json': { name: 'Pack', version: '1', minecraft: { version: '1.20.1' }, files, overrides: 'extra' }, 'extra/a': '' })
   expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar', 'mods/4.jar', 'a'])
+
+  const whole = join(root, 'whole.zip')
+  writeFileSync(whole, await createArchive({ 'manifest.json': { name: 'Pack', minecraft: { version: '1.20.1' }, files: files.slice(0, 1) } }))
+  curseforge.getFiles.mockRejectedValueOnce(new Error('busy'))
+  const opened = await service.openModpack(whole)
+  await vi.waitFor(() => expect(opened.error).toMatchObject({ message: 'busy' }))
+  expect(await service.openModpack(whole)).toMatchObject({ ready: true, files: [{ path: 'mods/1.jar' }] })
 
   const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
   const { runtime } = await importPack({ 'mmc-pack.json': { formatVersion: 1, components }, 'instance.cfg': 'name="My = Pack"', 'minecraft/mods/a.jar': '' })

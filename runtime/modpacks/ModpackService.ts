@@ -88,7 +88,13 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         const identity = known && getModpackUpstream(known, sha1) ? known : await this.#askMarket(modpack)
         state.config = { ...getOptions(modpack), upstream: identity && getModpackUpstream(identity, sha1) } as Partial<Instance>
         void this.#listFiles(state, modpack)
-        return [state, zip.dispose]
+        // Whoever opens it again after a failure, such as a market that did not answer, gets another try.
+        const retry = async () => {
+          if (!state.error) return
+          state.modpackError(undefined)
+          await this.#listFiles(state, modpack)
+        }
+        return [state, zip.dispose, retry]
       } catch (error) {
         zip.dispose()
         throw error

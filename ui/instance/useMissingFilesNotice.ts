@@ -1,0 +1,30 @@
+import { watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { InstanceInstallServiceKey } from '#shared/services/keys'
+import { injection } from '../shell/injection.ts'
+import { useNotifier } from '../shell/notifications/useNotifier.ts'
+import { useService } from '../shell/services/useService.ts'
+import { kInstanceFiles } from './useInstanceFiles.ts'
+
+/** So many names tell enough. */
+const MANY = 5
+
+/** Tells which files of the selected instance no source could supply, until the user ignores it. */
+export function useMissingFilesNotice() {
+  const { t } = useI18n()
+  const { notify } = useNotifier()
+  const { instanceInstallStatus: status, unresolvedFiles } = injection(kInstanceFiles)
+  const { dismissUnresolvedFiles } = useService(InstanceInstallServiceKey)
+
+  watch(unresolvedFiles, (files) => {
+    const instance = status.value?.instance
+    if (!files.length || !instance) return
+    const names = files.slice(0, MANY).map((file) => file.path)
+    notify({
+      level: 'warning',
+      title: t('errors.DownloadAggregateError'),
+      body: [...names, ...(files.length > MANY ? ['…'] : [])].join('\n'),
+      operations: [{ text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],
+    })
+  })
+}
