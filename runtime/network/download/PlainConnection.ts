@@ -4,8 +4,8 @@ import { getProxyAuthorization, toHostPattern } from '../proxyRules.ts'
 
 /** How long connecting and silence may take until the connection is given up. */
 const TIMEOUT = 10_000
-/** Pieces are joined to writes of about this size, since each write has its price. */
-const PIECE_SIZE = 512 * 1024
+/** What arrives is written in pieces of about this size. Larger ones are no longer in the processor's cache by then. */
+const PIECE_SIZE = 16 * 1024
 const MAX_HEAD_SIZE = 64 * 1024
 
 /** Otherwise each connection would read the list of trusted authorities again. */
