@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { checksumAll } from './checksumSync.ts'
 import { gatherChecksums } from './gatherChecksums.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
@@ -9,14 +10,17 @@ export interface ResourceThread extends Omit<ResourceWorker, 'checksum'> {
 
 /** Makes one worker of several threads. A thread gets work, and so is started, only while all before it are busy. */
 export function spreadOverThreads(threads: ResourceThread[]): ResourceWorker {
-  const loads = threads.map((thread) => ({ thread, size: 0 }))
+  // Each may have to be started, and all of that in one turn would keep the windows waiting.
+  let turn: Promise<unknown> = Promise.resolve()
+  const loads = threads.map((thread) => ({ thread, size: 0, turn }))
 
   const spread =
     <Name extends keyof ResourceThread>(name: Name) =>
     async (...args: Parameters<ResourceThread[Name]>): Promise<any> => {
       const load = loads.reduce((least, other) => (other.size < least.size ? other : least))
-      load.size++
+      if (load.size++ === 0) load.turn = turn = turn.then(() => setImmediate())
       try {
+        await load.turn
         return await (load.thread[name] as (...args: unknown[]) => unknown)(...args)
       } finally {
         load.size--

@@ -9,7 +9,7 @@ const BATCH_DELAY = 500
 const BATCH_LIMIT = 1000
 
 /** To copy hundreds of files at once to the pages would keep all their other calls waiting. */
-const BATCH_SIZE = 50
+const BATCH_SIZE = 25
 
 /** Shows the files of a folder in a state. */
 export class FolderMirror {
