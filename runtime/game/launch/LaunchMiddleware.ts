@@ -24,5 +24,7 @@ export interface LaunchMiddleware {
   name: string
   /** @param context a record for this launch, shared with the other hooks */
   onBeforeLaunch(request: LaunchRequest, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
+  /** Comes in place of `onAfterLaunch` when the game or the server could not be started after all. */
+  onLaunchFailure?(payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
   onAfterLaunch?(exit: ProcessExit, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
 }

@@ -99,7 +99,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       const launch: Launch = { request, operationId, payload, context: {} }
       await this.#runMiddlewares(launch)
       this.log(`Launching ${payload.side} with these option...\n${describeOptions(payload.options)}`)
-      const process = await this.#time('spawn-minecraft-process', operationId, () => startProcess(payload))
+      const process = await this.#time('spawn-minecraft-process', operationId, () => startProcess(payload)).catch((error) => {
+        this.#tellMiddlewares((middleware) => middleware.onLaunchFailure?.(payload, launch.context))
+        throw error
+      })
       this.#follow(process, launch, token)
       return process.pid!
     } catch (error) {
@@ -187,6 +190,13 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     }
   }
 
+  #tellMiddlewares(tell: (middleware: LaunchMiddleware) => unknown) {
+    for (const middleware of this.#middlewares) {
+      const run = async () => tell(middleware)
+      run().catch((error) => this.warn('Fail to run plugin', error))
+    }
+  }
+
   /** Tells the pages about a game until it ends. */
   #follow(process: ChildProcess, { request, operationId, payload, context }: Launch, token: string | undefined) {
     const pid = process.pid!
@@ -220,10 +230,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       // Who has ended the game, by whatever force, is told of no crash, and nothing has to be repaired.
       const exit: ProcessExit = game.isEnding && end.code !== 0 ? { ...end, code: null, signal: 'SIGTERM' } : end
       this.log(`Minecraft exit: ${exit.code}, signal: ${exit.signal}`)
-      for (const middleware of this.#middlewares) {
-        const run = async () => middleware.onAfterLaunch?.(exit, payload, context)
-        run().catch((error) => this.warn('Fail to run plugin', error))
-      }
+      this.#tellMiddlewares((middleware) => middleware.onAfterLaunch?.(exit, payload, context))
       this.emit('minecraft-exit', {
         ...request,
         pid,

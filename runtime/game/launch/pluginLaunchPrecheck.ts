@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { InstanceServiceKey, PeerServiceKey } from '#shared/services/keys'
+import { InstanceOptionsServiceKey, InstanceServiceKey, PeerServiceKey } from '#shared/services/keys'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kGameDataPath } from '../../core/registry/keys.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
@@ -20,11 +20,12 @@ export async function pluginLaunchPrecheck(app: LauncherApp) {
   const findService = await registry.get(kFindService)
   const logger = app.getLogger('LaunchPrecheck')
   const getPeers = async () => (registry.has(kPeerFacade) ? findService(PeerServiceKey) : undefined)
+  const getServerProperties = async (path: string) => (await findService(InstanceOptionsServiceKey)).getServerProperties(path)
 
   launchService.registerMiddleware(createJavaValidation(findService))
   launchService.registerMiddleware(createAssetsCheck(getPath, findService))
   launchService.registerMiddleware(createNativesCheck(getPath))
-  launchService.registerMiddleware(createServerExposure(getPeers))
+  launchService.registerMiddleware(createServerExposure(getPeers, getServerProperties))
   launchService.registerMiddleware(createAssetsLink(getPath, logger))
 
   const linkInto = ({ path }: { path: string }) => {

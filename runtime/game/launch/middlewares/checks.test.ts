@@ -76,17 +76,21 @@ test('a library that does not say where it lies is found by its name, or fails t
   await expect(check('')).rejects.toMatchObject({ exception: { type: 'launchBadVersion' } })
 })
 
-test('a server is open to peers while it runs', async () => {
+test('a server is open to peers at its own port, until it ends or could not be started', async () => {
   const peers = { exposePort: vi.fn(), unexposePort: vi.fn() }
-  const { onBeforeLaunch, onAfterLaunch } = createServerExposure(async () => peers)
+  const properties: Record<string, string> = {}
+  const { onBeforeLaunch, onAfterLaunch, onLaunchFailure } = createServerExposure(async () => peers, async () => properties)
   const server = (minecraftVersion: string) => ({ side: 'server', version: { minecraftVersion } }) as LaunchPayload
-  await onBeforeLaunch(request, server('1.12.2'), {})
-  await onBeforeLaunch(request, server('99.1'), {})
+  const [old, future] = [server('1.12.2'), server('99.1')]
+  await onBeforeLaunch(request, old, {})
+  properties['server-port'] = '25570'
+  await onBeforeLaunch(request, future, {})
   await onBeforeLaunch(request, { side: 'client' } as LaunchPayload, {})
   expect(peers.exposePort.mock.calls).toEqual([
     [25565, 340],
-    [25565, 765],
+    [25570, 765],
   ])
-  await onAfterLaunch!({} as never, server('1.12.2'), {})
-  expect(peers.unexposePort).toHaveBeenCalledExactlyOnceWith(25565)
+  await onAfterLaunch!({} as never, old, {})
+  await onLaunchFailure!(future, {})
+  expect(peers.unexposePort.mock.calls).toEqual([[25565], [25570]])
 })

@@ -1,7 +1,9 @@
+import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
 import type { PeerServiceMethods } from '#shared/services/PeerService'
 import { protocolToMinecraft } from '#shared/versions/protocolVersions'
-import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
+import type { LaunchMiddleware, LaunchPayload } from '../LaunchMiddleware.ts'
 
+/** Of a server whose settings name none. */
 const SERVER_PORT = 25565
 /** Of the newest version in the table, for all that came later. */
 const LATEST_PROTOCOL = 765
@@ -9,18 +11,27 @@ const LATEST_PROTOCOL = 765
 /**
  * Lets peers join a server for as long as it runs.
  * @param getPeers gives nothing while nobody uses the multiplayer view
+ * @param getProperties what the server of an instance is set to
  */
 export function createServerExposure(
   getPeers: () => Promise<Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'> | undefined>,
+  getProperties: InstanceOptionsServiceMethods['getServerProperties'],
 ): LaunchMiddleware {
+  const exposedPorts = new WeakMap<LaunchPayload, number>()
+  async function unexpose(payload: LaunchPayload) {
+    const port = exposedPorts.get(payload)
+    if (port) await (await getPeers())?.unexposePort(port)
+  }
   return {
     name: 'expose-server',
-    async onBeforeLaunch(_request, { side, version }) {
-      if (side === 'server') await (await getPeers())?.exposePort(SERVER_PORT, findProtocol(version.minecraftVersion))
+    async onBeforeLaunch({ gameDirectory }, payload) {
+      if (payload.side !== 'server') return
+      const port = Number((await getProperties(gameDirectory))['server-port']) || SERVER_PORT
+      exposedPorts.set(payload, port)
+      await (await getPeers())?.exposePort(port, findProtocol(payload.version.minecraftVersion))
     },
-    async onAfterLaunch(_exit, { side }) {
-      if (side === 'server') await (await getPeers())?.unexposePort(SERVER_PORT)
-    },
+    onLaunchFailure: unexpose,
+    onAfterLaunch: (_exit, payload) => unexpose(payload),
   }
 }
 
