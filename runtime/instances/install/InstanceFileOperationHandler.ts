@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { setImmediate } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -9,6 +10,7 @@ import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
 import type { Checksum } from '../../network/download/validators.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
+import type { ResourceSnapshot } from '../../resources/database/ResourceDatabase.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isContentFile } from '../content/isContentFile.ts'
@@ -18,6 +20,8 @@ import type { InstallWorkspace } from './InstallWorkspace.ts'
 import { parseZipUri, type ZipPlace } from './parseZipUri.ts'
 import { UnzipFileTask, type UnzipJob } from './UnzipFileTask.ts'
 import { ZipManager, type SharedZip } from './ZipManager.ts'
+
+const HASHES_AT_ONCE = 500
 
 const isHttp = (url: string) => /^https?:/.test(url)
 
@@ -29,6 +33,8 @@ export class InstanceFileOperationHandler {
   readonly #unzips: UnzipJob[] = []
   readonly #downloads: DownloadJob[] = []
   readonly #archives: SharedZip[] = []
+  /** What the index knows of files with the same content, by its SHA-1. */
+  readonly #copies = new Map<string, ResourceSnapshot[]>()
 
   /** @param finished gets the paths of the files that are ready */
   constructor(
@@ -41,6 +47,7 @@ export class InstanceFileOperationHandler {
 
   /** The tasks that can run side by side. Whoever asks for them disposes this, too. */
   async prepareInstallFilesTasks(files: InstanceFile[]): Promise<BaseTask[]> {
+    await this.#findCopies(files)
     for (const file of files) {
       const hasSource = (await this.#link(file)) || (await this.#unzip(file)) || (await this.#download(file))
       if (!hasSource) this.unresolvable.push(file)
@@ -91,9 +98,20 @@ export class InstanceFileOperationHandler {
     return true
   }
 
+  /** Asks for many at a time: the windows would have to wait for thousands of questions. */
+  async #findCopies(files: InstanceFile[]) {
+    for (const { hashes } of files) if (hashes.sha1) this.#copies.set(hashes.sha1, [])
+    const hashes = [...this.#copies.keys()]
+    for (let start = 0; start < hashes.length; start += HASHES_AT_ONCE) {
+      const snapshots = await this.resources.getSnapshotsByHash(hashes.slice(start, start + HASHES_AT_ONCE))
+      for (const snapshot of snapshots) this.#copies.get(snapshot.sha1)!.push(snapshot)
+      await setImmediate()
+    }
+  }
+
   /** A file that has this content already, in any instance. */
-  async #findCopy(sha1: string | undefined): Promise<string | undefined> {
-    for (const snapshot of sha1 ? await this.resources.getSnapshotsByHash([sha1]) : []) {
+  async #findCopy(sha1 = ''): Promise<string | undefined> {
+    for (const snapshot of this.#copies.get(sha1) ?? (await this.resources.getSnapshotsByHash([sha1]))) {
       if (await this.resources.validateSnapshot(snapshot)) return this.resources.getSnapshotPath(snapshot)
     }
     return undefined

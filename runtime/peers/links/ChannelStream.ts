@@ -27,10 +27,11 @@ export class ChannelStream extends Duplex {
       else this.receive(message instanceof ArrayBuffer ? Buffer.from(message) : message)
     })
     channel.onClosed(() => {
+      if (this.hasEnded && this.writableFinished) return
       const error = new AnyError('PeerDisconnectedError', 'The other player broke off')
       // A stream that never began has to begin before it can end.
       this.begin?.(error)
-      if (!this.hasEnded || !this.writableFinished) this.destroy(error)
+      this.destroy(error)
     })
   }
 
