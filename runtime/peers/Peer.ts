@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { ChannelStream } from './links/ChannelStream.ts'
+import { ChannelStream, type StreamOwner } from './links/ChannelStream.ts'
 import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
 
@@ -24,7 +24,7 @@ const MAX_STREAMS = 256
 const MAX_REFUSALS = 100
 
 /** The launcher at the other end of a connection: what it says, and the streams between both. */
-export class Peer extends EventEmitter<PeerEvents> {
+export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   /** Also keeps them from being collected in the middle of their work. */
   private readonly streams = new Set<ChannelStream>()
@@ -45,12 +45,20 @@ export class Peer extends EventEmitter<PeerEvents> {
     return !!this.control?.isOpen()
   }
 
+  get streamCount() {
+    return this.streams.size
+  }
+
+  hearOf() {
+    this.lastMessage = performance.now()
+  }
+
   send(message: PeerMessage) {
     if (this.control) trySend(this.control, JSON.stringify(message))
   }
 
   openStream(request: StreamRequest): ChannelStream {
-    return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request))))
+    return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request)), this))
   }
 
   /** Gives nothing to a request for what is not shared. */
@@ -88,7 +96,7 @@ export class Peer extends EventEmitter<PeerEvents> {
   private receive(text: string | Buffer | ArrayBuffer) {
     const message = typeof text === 'string' ? readPeerMessage(text) : undefined
     if (!message || ++this.messageCount > MAX_MESSAGES) return this.emit('useless', 'it sent what no launcher sends')
-    this.lastMessage = performance.now()
+    this.hearOf()
     if (message.type === 'ping') this.send({ ...message, type: 'pong' })
     else if (message.type === 'pong') this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
     else this.emit('message', message)
@@ -101,7 +109,7 @@ export class Peer extends EventEmitter<PeerEvents> {
       this.emit('useless', request ? 'it opened too many channels' : 'it opened a channel for nothing')
       return
     }
-    this.emit('request', request, this.hold(new ChannelStream(channel)))
+    this.emit('request', request, this.hold(new ChannelStream(channel, this)))
   }
 
   private hold(stream: ChannelStream): ChannelStream {

@@ -1,8 +1,13 @@
+import { existsSync, writeFileSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { generate } from 'selfsigned'
 import * as library from 'node-datachannel'
+import { createTestFolder } from '#tests/support/folders'
 import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
+import { download } from '../network/download/download.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
 import { NativeLink } from './links/NativeLink.ts'
 import { CONTROL_CHANNEL, type PeerChannel } from './links/PeerLink.ts'
@@ -110,6 +115,24 @@ test('a manifest without end ends the connection, and the memory stays as it is'
   expect(sent).toBeLessThan(1000)
 })
 
+test('whoever asks for very much and takes nothing of it fills no memory', async () => {
+  const { victim, link, greet } = await createLiar()
+  greet()
+  const instancePath = createTestFolder()
+  const file = { path: 'large.bin', size: 5_000_000, hashes: {} }
+  writeFileSync(join(instancePath, file.path), Buffer.alloc(file.size))
+  await victim.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files: [file] } as any })
+  let received = 0
+  for (let count = 0; count < 200; count++) {
+    const channel = link.openChannel(JSON.stringify({ type: 'file', path: file.path, first: 0, last: file.size - 1 }))
+    channel.onMessage((message) => (received += Buffer.byteLength(message as Buffer)))
+    held.push(channel)
+  }
+  await vi.waitFor(() => expect(received).toBeGreaterThan(40_000_000), 20_000)
+  await setTimeout(1000)
+  expect(received).toBeLessThan(150_000_000)
+})
+
 test('a shared game names no files but those of a game, and a file ends where it should', async () => {
   const hashes = { sha1: 'b'.repeat(40) }
   const paths = ['../x', '/etc/x', 'instance.json', 'INSTANCE.JSON ', 'instance-lock.json', 'a/../../x', '', 'mods/good.jar']
@@ -138,6 +161,9 @@ test('a shared game names no files but those of a game, and a file ends where it
     vmOptions: [],
     files: [{ path: 'mods/good.jar', hashes, size: 100, downloads: [source] }],
   })
-  const answer = await fetch(getPeerDownloadUrl(source, victim.filePort))
-  expect((await answer.arrayBuffer()).byteLength).toBe(100)
+  const url = getPeerDownloadUrl(source, victim.filePort)
+  expect((await (await fetch(url)).arrayBuffer()).byteLength).toBe(100)
+  const destination = join(createTestFolder(), 'good.jar')
+  await expect(download({ url, destination, validator: { algorithm: 'sha1', hash: hashes.sha1 } })).rejects.toThrow()
+  expect(existsSync(destination)).toBe(false)
 })

@@ -2,11 +2,24 @@ import { Duplex } from 'node:stream'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { trySend, type PeerChannel } from './PeerLink.ts'
 
-/** What may be under way. The library takes in whatever arrives, so only this keeps a slow reader from filling the memory. */
+/**
+ * What may be under way in all streams of a connection. The library takes in whatever arrives, so only this keeps a slow
+ * reader from filling the memory; and on a slow way, all messages wait behind it.
+ */
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
 const MESSAGE_SIZE = 64 * 1024
 /** How much the reader takes before it says so. */
-const CONFIRMATION_SIZE = 256 * 1024
+const CONFIRMATION_SIZE = 128 * 1024
+/** Each stream may have this much under way, however many there are. With less, it could wait for a word that never comes. */
+const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
+
+/** What a stream must know of the connection that it belongs to. */
+export interface StreamOwner {
+  /** How many streams there are. */
+  readonly streamCount: number
+  /** Told of every message: the other side is there. */
+  hearOf(): void
+}
 
 /** Says that nothing more follows. All other texts tell how many bytes were read. */
 const END = 'end'
@@ -20,9 +33,13 @@ export class ChannelStream extends Duplex {
   private continueWriting?: () => void
   private begin?: (error?: Error) => void
 
-  constructor(private readonly channel: PeerChannel) {
+  constructor(
+    private readonly channel: PeerChannel,
+    private readonly owner: StreamOwner,
+  ) {
     super({ readableHighWaterMark: CONFIRMATION_SIZE })
     channel.onMessage((message) => {
+      owner.hearOf()
       if (typeof message === 'string') this.follow(message)
       else this.receive(message instanceof ArrayBuffer ? Buffer.from(message) : message)
     })
@@ -53,7 +70,7 @@ export class ChannelStream extends Duplex {
       return callback(error as Error)
     }
     this.unconfirmed += bytes.length
-    if (this.unconfirmed < MAX_UNCONFIRMED) callback()
+    if (this.mayGoOn) callback()
     else this.continueWriting = callback
   }
 
@@ -69,6 +86,10 @@ export class ChannelStream extends Duplex {
   override _destroy(error: Error | null, callback: (error?: Error | null) => void) {
     this.channel.close()
     callback(error)
+  }
+
+  private get mayGoOn() {
+    return this.unconfirmed < Math.max(MIN_UNCONFIRMED, MAX_UNCONFIRMED / this.owner.streamCount)
   }
 
   private receive(bytes: Buffer) {
@@ -90,7 +111,7 @@ export class ChannelStream extends Duplex {
     // Whoever confirms what they cannot have yet would fill this side's memory.
     if (this.channel.bufferedAmount() > this.unconfirmed + MAX_UNCONFIRMED) return this.destroy(createProtocolError())
     const { continueWriting } = this
-    if (!continueWriting || this.unconfirmed >= MAX_UNCONFIRMED) return
+    if (!continueWriting || !this.mayGoOn) return
     this.continueWriting = undefined
     continueWriting()
   }
