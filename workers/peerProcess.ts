@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { PeerHub } from '#runtime/peers/PeerHub'
 import type { PeerHostCalls } from '#runtime/peers/processContract'
 import { ProcessLine } from '#runtime/peers/ProcessLine'
@@ -17,7 +18,7 @@ function endAtOnce() {
   process.kill(process.pid, 'SIGKILL')
 }
 
-const { sessionId } = await host.call('multiplayer-init')
-const hub = new PeerHub(host, sessionId)
+const { resourcePath, sessionId } = await host.call('multiplayer-init')
+const hub = new PeerHub(host, sessionId, join(resourcePath, 'temp/shared'))
 await hub.start()
 ready.resolve(hub)

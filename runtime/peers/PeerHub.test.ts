@@ -1,7 +1,7 @@
 import { createSocket } from 'node:dgram'
 import { connect as openSocket, createServer, type AddressInfo } from 'node:net'
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buffer, text } from 'node:stream/consumers'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -76,33 +76,35 @@ test('a world that one opens to the local network, and a port that one forwards,
   await vi.waitFor(async () => expect(await answers()).not.toContain('forwarded'), 10_000)
 })
 
-test('a friend gets the files of the shared game, and nothing else', async () => {
+test('a friend gets the files of the shared game as they were then, and nothing else', async () => {
   const { alice, bob } = await createFriends()
   const instancePath = createTestFolder()
-  mkdirSync(join(instancePath, 'mods'))
+  mkdirSync(join(instancePath, 'config'))
   const content = randomBytes(9_000_000)
   const share = (path: string): InstanceFile => {
     writeFileSync(join(instancePath, path), content)
     return { path, size: content.length, hashes: { sha1: createHash('sha1').update(content).digest('hex') }, downloads: ['file:///home/alice', 'https://cdn.example/'] }
   }
-  const files = [share('mods/a#b %23.jar'), { ...share('unknown.txt'), hashes: {} }]
+  const files = [share('config/a#b %23.txt'), share('gone.txt')]
+  rmSync(join(instancePath, 'gone.txt'))
   writeFileSync(join(instancePath, 'instance.json'), '{}')
   const manifest = { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files, vmOptions: ['-Xmx2G', '-javaagent:evil.jar'] }
   alice.hub.shareInstance({ instancePath, manifest: manifest as any })
 
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined(), 10_000)
   const { sharing, remoteId } = bob.connection()!
-  const source = `peer://${remoteId}/mods/a%23b%20%2523.jar`
-  expect(sharing).toMatchObject({ name: 'Pack', vmOptions: ['-Xmx2G'], files: [{ path: 'mods/a#b %23.jar', downloads: ['https://cdn.example/', source] }] })
+  const source = `peer://${remoteId}/config/a%23b%20%2523.txt`
+  expect(sharing).toMatchObject({ name: 'Pack', vmOptions: ['-Xmx2G'], files: [{ path: 'config/a#b %23.txt', downloads: ['https://cdn.example/', source] }] })
   expect(sharing!.files).toHaveLength(1)
 
+  writeFileSync(join(instancePath, 'config/a#b %23.txt'), 'written by the game')
   const get = (address: string, range?: string) => fetch(getPeerDownloadUrl(address, bob.filePort), { headers: range ? { range } : {} })
   const whole = await get(source)
   expect(Buffer.from(await whole.arrayBuffer()).equals(content)).toBe(true)
   const part = await get(source, 'bytes=8999990-')
   expect(part.status).toBe(206)
   expect(await buffer(part.body as any)).toEqual(content.subarray(-10))
-  for (const path of ['instance.json', 'unknown.txt', '%2E%2E/secret', 'mods']) expect((await get(`peer://${remoteId}/${path}`)).status, path).toBe(404)
+  for (const path of ['instance.json', 'gone.txt', '%2E%2E/secret', 'config']) expect((await get(`peer://${remoteId}/${path}`)).status, path).toBe(404)
 
   alice.hub.shareInstance({ instancePath })
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined(), 10_000)

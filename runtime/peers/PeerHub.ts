@@ -1,5 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
 import { setTimeout } from 'node:timers/promises'
+import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { PeerKernel, PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
@@ -32,12 +34,18 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly group: PeerGroup
   /** The UDP port of each connection, by its id. */
   private readonly udpPorts = new Map<string, number>()
+  /** What is shared last counts, however long it takes to keep it. */
+  private readonly shareInTurn = pLimit(1)
   private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
 
-  /** @param sessionId the token by which servers know this launcher; friends know it by a digest of it */
+  /**
+   * @param sessionId the token by which servers know this launcher; friends know it by a digest of it
+   * @param sharedFolder keeps what is shared, and holds nothing else
+   */
   constructor(
     private readonly host: ProcessLine<PeerHostCalls>,
     sessionId: string,
+    private readonly sharedFolder: string,
     private readonly outside: Pick<Outside, keyof Outside> = new Outside((name, payload) => void host.call('commit', name, payload)),
   ) {
     const remoteId = createHash('sha256').update(sessionId).digest('hex').slice(0, 40)
@@ -66,6 +74,8 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   async start() {
+    // A process that was killed has left it.
+    void this.shareInTurn(() => rm(this.sharedFolder, { recursive: true, force: true }).catch(() => {}))
     const port = await startFileServer((remoteId, path) =>
       [...this.friends.values()].filter((friend) => friend.remoteId === remoteId).map((friend) => friend.findFile(path)).find((file) => file),
     )
@@ -77,7 +87,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   async end() {
     this.group.leave()
     for (const friend of this.friends.values()) friend.drop()
-    await Promise.all([setTimeout(FAREWELL_TIME), this.outside.end()])
+    await Promise.all([setTimeout(FAREWELL_TIME), this.outside.end(), this.own.sharedGame?.delete()])
   }
 
   async initiate() {
@@ -146,8 +156,13 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   shareInstance({ instancePath, manifest }: SharedInstance) {
-    this.own.sharedGame = manifest && new SharedGame(instancePath, manifest)
-    this.sendToAll({ type: 'sharing', isSharing: !!manifest })
+    return this.shareInTurn(async () => {
+      const { own } = this
+      const previous = own.sharedGame
+      own.sharedGame = manifest && (await SharedGame.create(this.sharedFolder, instancePath, manifest))
+      this.sendToAll({ type: 'sharing', isSharing: !!manifest })
+      await previous?.delete()
+    })
   }
 
   private async connect(id: string, offer?: string) {

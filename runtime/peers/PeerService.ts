@@ -16,6 +16,7 @@ import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { followNetworkSettings } from '../network/followNetworkSettings.ts'
 import type { NetworkSettings } from '../network/NetworkAgent.ts'
+import { getSharedNow } from './files/getSharedNow.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
 import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
 import { ProcessLine } from './ProcessLine.ts'
@@ -45,6 +46,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       queryGameProfile: (nameOrId) =>
         this.state.connections.map(({ userInfo }) => userInfo).find(({ name, id }) => name === nameOrId || id === nameOrId),
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
+      getSharedNow: (files) => getSharedNow(files, this.state.connections),
     })
     app.registryDisposer(() => this.endProcess())
   }

@@ -8,7 +8,7 @@ export interface PeerProcessCalls extends PeerConnector {
   /** Tells which ports of this machine the peers may reach: all of them, each time. */
   setExposedPorts(ports: ExposedPort[]): void
   /** Offers an instance to the peers; without a manifest, it ends the offer. */
-  shareInstance(share: SharedInstance): void
+  shareInstance(share: SharedInstance): Promise<void>
 }
 
 export interface SharedInstance {

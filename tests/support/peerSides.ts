@@ -1,5 +1,6 @@
 import { PeerHub } from '#runtime/peers/PeerHub'
 import { PeerState, type PeerConnection } from '#shared/state/PeerState'
+import { createTestFolder } from './folders.ts'
 
 const hubs: PeerHub[] = []
 
@@ -31,7 +32,7 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
     'multiplayer-browser': callBrowser,
     log: () => {},
   }
-  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`, noOutside)
+  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`, createTestFolder(), noOutside)
   hubs.push(hub)
   await hub.start()
   if (callBrowser) await hub.setPreferences({ kernel: 'webrtc', allowTurn: false, preferredTurn: '' })

@@ -14,6 +14,7 @@ import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
+import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { Lock } from '../../core/services/Lock.ts'
@@ -71,7 +72,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const problems: InstanceInstallProblem[] = []
     for (const profile of await records.readProfiles()) {
-      const files = profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
+      const current = profile.isFromFriend ? await this.#getSharedNow(profile.files) : undefined
+      const files = (current ?? profile.files).map((file) => overrides.find((override) => override.path === file.path) ?? file)
       try {
         await this.#install(path, { ...profile, files })
       } catch (error) {
@@ -124,6 +126,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const finished = new Set(profile.finishedPath)
     const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
     const { curseforge, modrinth, logger } = this
+    const explain = async (error: unknown) => {
+      if (!profile.isFromFriend || (await this.#getSharedNow(profile.files))) throw error
+      const reason = 'The player who shared these files is gone, or shares others now. Connect again, then install the rest.'
+      throw new AnyError('PeerGoneError', reason, { cause: error })
+    }
     const work = task(
       'installInstance',
       async function () {
@@ -133,7 +140,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
         const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
         if (isFound) await records.writeProfile(profile)
-        await this.all(await handler.prepareInstallFilesTasks(files), { throwErrorImmediately: false })
+        await this.all(await handler.prepareInstallFilesTasks(files), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
         const { unresolvable } = handler
@@ -166,6 +173,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     for (const profile of await records.readProfiles()) {
       if (await records.openWorkspace(profile).finish()) await records.complete(profile)
     }
+  }
+
+  async #getSharedNow(files: InstanceFile[]) {
+    const { registry } = this.app
+    return registry.has(kPeerFacade) ? (await registry.get(kPeerFacade)).getSharedNow(files) : undefined
   }
 
   async #createFinder() {

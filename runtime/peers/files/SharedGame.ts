@@ -1,29 +1,57 @@
 import { createReadStream } from 'node:fs'
+import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
+import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { checksum } from '../../files/checksum.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
+import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
 import { MAX_MANIFEST_SIZE } from './readManifest.ts'
 
 const CHUNK_SIZE = 256 * 1024
+const FILES_AT_ONCE = 16
 
-/** The instance that the player shares. Friends get its manifest and the files that it names, and nothing else. */
+/**
+ * The instance that the player shares, as it is at that moment: what the game writes from then on would no longer have the
+ * digests that friends were told. They get its manifest and the files that it names, and nothing else.
+ */
 export class SharedGame {
   private readonly manifest: Buffer
-  private readonly files: Map<string, InstanceFile>
+  private readonly sizes: Map<string, number>
 
-  constructor(
-    private readonly instancePath: string,
+  private constructor(
+    private readonly folder: string,
     manifest: InstanceManifest,
   ) {
-    this.files = new Map(manifest.files.map((file) => [file.path, file]))
+    this.sizes = new Map(manifest.files.map(({ path, size }) => [path, size!]))
     // Other addresses tell the user's name and folders.
     const files = manifest.files.map((file) => ({ ...file, downloads: file.downloads?.filter(isHttpUrl) }))
     this.manifest = Buffer.from(JSON.stringify({ ...manifest, files }))
     if (this.manifest.length > MAX_MANIFEST_SIZE) {
       throw new AnyError('SharedGameError', 'These are too many files to share them at once. Choose fewer, or share an archive of the game.')
+    }
+  }
+
+  /** @param root the folder that keeps what is shared */
+  static async create(root: string, instancePath: string, manifest: InstanceManifest): Promise<SharedGame> {
+    await mkdir(root, { recursive: true })
+    const folder = await mkdtemp(join(root, 'game-'))
+    const limit = pLimit(FILES_AT_ONCE)
+    try {
+      const results = await Promise.allSettled(manifest.files.map((file) => limit(keepFile, file, instancePath, folder)))
+      const files = results.flatMap((result) => {
+        if (result.status === 'rejected') throw result.reason
+        return result.value ?? []
+      })
+      return new SharedGame(folder, { ...manifest, files })
+    } catch (error) {
+      await removeFolder(folder)
+      throw error
     }
   }
 
@@ -33,11 +61,31 @@ export class SharedGame {
 
   /** Nothing for what is not shared. */
   readFile(path: string, first: number, last: number): Readable | undefined {
-    const size = this.files.get(path)?.size ?? 0
+    const size = this.sizes.get(path) ?? 0
     if (last >= size || first > last) return undefined
-    return createReadStream(resolveInside(this.instancePath, path), { start: first, end: last, highWaterMark: CHUNK_SIZE })
+    return createReadStream(resolveInside(this.folder, path), { start: first, end: last, highWaterMark: CHUNK_SIZE })
+  }
+
+  async delete() {
+    await removeFolder(this.folder)
   }
 }
+
+/** Gives what is to be told of the file, which may have changed since the player chose it; nothing when it is gone. */
+async function keepFile(file: InstanceFile, instancePath: string, folder: string): Promise<InstanceFile | undefined> {
+  const { path, hashes } = file
+  const place = resolveInside(folder, path)
+  await mkdir(dirname(place), { recursive: true })
+  await keepCopy(path, resolveInside(instancePath, path), place).catch(handleOnlyNotFound)
+  const size = (await stat(place).catch(handleOnlyNotFound))?.size
+  if (size === undefined) return undefined
+  if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
+  const sha1 = (await checksum(place, 'sha1'))!
+  return sha1 === hashes.sha1 ? { ...file, size } : { path, size, hashes: { sha1 } }
+}
+
+/** Some systems keep a file for as long as a friend reads it. The next start removes what is left. */
+const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true }).catch(() => {})
 
 function* cut(bytes: Buffer) {
   for (let start = 0; start < bytes.length; start += CHUNK_SIZE) yield bytes.subarray(start, start + CHUNK_SIZE)
