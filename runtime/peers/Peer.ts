@@ -70,6 +70,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   close() {
     clearInterval(this.timer)
     for (const stream of this.streams) stream.destroy()
+    this.control = undefined
     this.link.close()
   }
 

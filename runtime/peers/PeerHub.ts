@@ -58,8 +58,9 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       announceGame: (port, text) => this.games.announce(port, text),
       announcePort: (port) => void host.call('lan', port),
       meet: (friend) => this.meet(friend),
-      part: ({ id }) => {
+      part: ({ id, remoteId }) => {
         this.listenForGames()
+        this.forgetEnded(remoteId)
         const port = this.udpPorts.get(id)
         this.udpPorts.delete(id)
         if (port) void this.outside.closePort(port)
@@ -175,11 +176,14 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   private meet(friend: Friend) {
-    // The same launcher is back: what has ended before needs no place in the list any more.
-    for (const other of this.friends.values()) {
-      if (other !== friend && other.remoteId === friend.remoteId && !other.isConnected) void this.drop(other.id)
-    }
+    this.forgetEnded(friend.remoteId)
     this.listenForGames()
+  }
+
+  /** When the same launcher is back, what has ended before needs no place in the list any more. */
+  private forgetEnded(remoteId?: string) {
+    if (!remoteId || !this.isConnectedTo(remoteId)) return
+    for (const friend of this.friends.values()) if (friend.remoteId === remoteId && !friend.isConnected) void this.drop(friend.id)
   }
 
   /** Only while somebody could play along. */

@@ -53,6 +53,12 @@ public class StandInGame {
         while (!input.nextLine().equals("/stop")) {}
         System.out.println("Stopping the server");
         break;
+      case "host": // a world at the port, with 0 at any; the local network is told of it by the name behind
+        LanWorld.host(Integer.parseInt(value.split(" ")[0]), value.contains(" ") ? value.split(" ")[1] : "");
+        break;
+      case "join": // a world of the local network by its name, but not the one at the port behind it
+        LanWorld.join(value.split(" ")[0], value.split(" ")[1]);
+        break;
       case "hang":
         Thread.sleep(Long.MAX_VALUE);
         break;

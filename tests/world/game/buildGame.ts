@@ -23,7 +23,7 @@ export interface GameReport {
  */
 export async function buildGameJar(target: string, mainClasses = ['net.minecraft.client.main.Main']): Promise<void> {
   await withFolder(async (folder) => {
-    const sources = ['StandInGame.java', 'Brand.java'].map((name) => join(import.meta.dirname, name))
+    const sources = ['StandInGame.java', 'Brand.java', 'LanWorld.java'].map((name) => join(import.meta.dirname, name))
     for (const mainClass of mainClasses) {
       const [, packageName, name] = /^(.*)\.(.*)$/.exec(mainClass)!
       const source = join(folder, packageName, `${name}.java`)
