@@ -1,10 +1,18 @@
+import { execFile } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { connect, createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import type { Page } from 'puppeteer-core'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
+import { startProcess } from '../driver/startProcess.ts'
+import { buildGameJar } from '../world/game/buildGame.ts'
 import { World } from '../world/World.ts'
 
 const WINDOW = /multiplayer\.html/
@@ -18,10 +26,9 @@ async function press(page: Page, name: string, place = '') {
 }
 const pressInDialog = (page: Page, name: string) => press(page, name, '.v-dialog')
 
-async function copyToken(page: Page) {
+async function copy(page: Page) {
   await pressInDialog(page, 'Copy')
-  // On a busy machine, the other player would paste what was copied before.
-  await page.waitForSelector('.v-dialog .v-btn.text-success')
+  await page.waitForSelector('.v-dialog ::-p-text(Copied!)')
 }
 
 async function paste(page: Page, field: string) {
@@ -42,7 +49,65 @@ async function openWindow(launcher: Launcher) {
   return launcher.page(WINDOW)
 }
 
-journey('two players connect by tokens that they copy and paste, and one takes over files that the other shares', async ({ home, start }) => {
+async function openTab(page: Page, name: string) {
+  await raise(page)
+  await page.locator(`[role=tab] ::-p-text(${name})`).click()
+}
+
+/** One player opens a world to the local network, forwards a port and runs a server; the other finds all of it at home. */
+async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Page, home: Home) {
+  const jar = join(home.games, 'libraries/net/minecraft/server/castle/server-castle-bundled.jar')
+  await buildGameJar(jar)
+  const game = startProcess('java', ['-jar', jar, '--act', 'host:0 Castle', '--act', 'host:0', '--act', 'hang'], { stdio: ['ignore', 'pipe', 'ignore'] })
+  let output = ''
+  game.stdout!.on('data', (text) => (output += text))
+  const [world, forwarded] = await vi.waitFor(() => {
+    const ports = [...output.matchAll(/World at (\d+)/g)].map(([, port]) => port!)
+    expect(ports).toHaveLength(2)
+    return ports
+  }, 20_000)
+  const joinWorld = async (name: string, ownPort: unknown) =>
+    (await promisify(execFile)('java', ['-jar', jar, '--act', `join:${name} ${ownPort}`], { timeout: 30_000 })).stdout
+  // Both players sit at one machine here, and their games hear each other without any launcher.
+  expect(await joinWorld('Castle', world)).toContain('Answer: Hello Castle')
+
+  for (const page of [alicesWindow, bobsWindow]) await openTab(page, 'Settings')
+  await raise(alicesWindow)
+  await alicesWindow.locator('::-p-aria([name="Port"])').fill(forwarded!)
+  await press(alicesWindow, 'Forwarded Ports')
+  await raise(bobsWindow)
+  const listPorts = () =>
+    bobsWindow.$$eval('main .v-list-item', (items) =>
+      items.map((item) => item.textContent!).flatMap((text) => (text.includes('forwarded by Alice') ? parseInt(text) : [])),
+    )
+  await vi.waitFor(async () => expect(await listPorts()).toHaveLength(2), 20_000)
+  for (const port of await listPorts()) {
+    const socket = connect(port, '127.0.0.1')
+    socket.write('Hello\n')
+    expect(await text(socket)).toBe('Hello\n')
+  }
+  game.kill()
+
+  // At one machine, the friend's launcher would else take the port before the server does.
+  const holder = createServer().listen(0)
+  await once(holder, 'listening')
+  const { port } = holder.address() as AddressInfo
+  for (const page of [alicesWindow, bobsWindow]) await openTab(page, 'Connections')
+  await mkdir(join(home.games, 'versions/castle'), { recursive: true })
+  await writeFile(join(home.games, 'versions/castle/server.json'), JSON.stringify({ id: 'castle', mainClass: 'standin.StandInGame', arguments: { game: [] } }))
+  const instance = await alice.call('InstanceService', 'createInstance', { name: 'Server', runtime: { minecraft: '1.20.1' } })
+  await mkdir(join(instance, 'server'))
+  await writeFile(join(instance, 'server/server.properties'), `server-port=${port}`)
+  const mcOptions = ['--act', 'wait:3000', '--act', `host:${port}`, '--act', 'hang']
+  const server = await alice.call('LaunchService', 'launch', { version: 'castle', gameDirectory: instance, java: 'java', side: 'server', mcOptions })
+  await sleep(1000)
+  holder.close()
+  await sleep(3000)
+  expect(await joinWorld('Alice', port)).toContain('Answer: Hello Alice')
+  await alice.call('LaunchService', 'kill', server)
+}
+
+journey('two players connect by tokens that they copy and paste, play together, and one takes over files that the other shares', async ({ home, start }) => {
   const world = await World.start()
   const otherHome = await Home.create()
   const startFor = async (name: string, home: Home) => {
@@ -58,25 +123,22 @@ journey('two players connect by tokens that they copy and paste, and one takes o
     const bob = await startFor('Bob', otherHome)
     const alicesWindow = await openWindow(alice)
     const bobsWindow = await openWindow(bob)
-    // Alice's connections are the library's, and Bob's those of his window.
-    await raise(bobsWindow)
-    await bobsWindow.locator('::-p-aria([name="Global Settings"][role="tab"])').click()
-    await bobsWindow.locator('::-p-aria([name="P2P Kernel"][role="combobox"])').click()
-    await bobsWindow.locator('.v-menu ::-p-text(WebRTC)').click()
-    await bobsWindow.locator('::-p-aria([name="Connections"][role="tab"])').click()
 
     await press(alicesWindow, 'Initiate Connection')
     await pressInDialog(alicesWindow, 'Start')
-    await copyToken(alicesWindow)
+    await copy(alicesWindow)
     await press(bobsWindow, 'Join')
     await paste(bobsWindow, 'Remote Token')
     await pressInDialog(bobsWindow, 'Next')
-    await copyToken(bobsWindow)
+    await copy(bobsWindow)
     await pressInDialog(alicesWindow, 'Next')
     await paste(alicesWindow, 'Enter Remote Token')
     await pressInDialog(alicesWindow, 'Confirm')
     await alicesWindow.waitForSelector('main ::-p-text(Bob)')
     await bobsWindow.waitForSelector('main ::-p-text(Alice)')
+    await pressInDialog(bobsWindow, 'Complete')
+
+    await playTogether(alice, alicesWindow, bobsWindow, home)
 
     const path = await alice.call('InstanceService', 'createInstance', { name: 'Shared', runtime: { minecraft: '1.20.1' } })
     await mkdir(join(path, 'config'))
@@ -103,7 +165,7 @@ journey('two players connect by tokens that they copy and paste, and one takes o
     await openWindow(bob)
     await press(bobsWindow, 'Disconnect')
     await pressInDialog(bobsWindow, 'Confirm')
-    await alicesWindow.waitForFunction(() => !document.querySelector('main')!.textContent!.includes('Connected'), { polling: 50 })
+    await alicesWindow.waitForFunction(() => !document.querySelector('main')!.textContent!.includes('Connected'))
 
     const link = `authlib-injector:yggdrasil-server:${encodeURIComponent('https://other.example/api/yggdrasil')}`
     await bobsWindow.evaluate((url) => {
