@@ -21,8 +21,8 @@ interface Backstage {
 /** How long something may take to show. The machine may have much else to do. */
 const TIMEOUT = 10_000
 
-/** Languages that are known to the launcher alone, or to others by another name. */
-const SYSTEM_LANGUAGES: Record<string, string> = { lolcat: 'en', kz: 'kk' }
+/** Languages in which the browser writes no dates. It writes them in English then. */
+const SYSTEM_LANGUAGES: Record<string, string> = { lolcat: 'en', kz: 'en' }
 
 const readCatalogue = (language: string) => parse(readFileSync(new URL(`../../locales/${language}.yaml`, import.meta.url), 'utf8'))
 
