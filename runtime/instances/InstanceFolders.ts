@@ -103,5 +103,6 @@ export const getWorkspacePrefix = (instanceName: string) => `.${instanceName}-in
 export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 1 })
 
 export function toFolderName(name: string, replacement = '_'): string {
-  return toFileName(name, replacement).replace(/^\./, replacement)
+  // Accents come back as signs of their own, which the player's keyboard and other programs don't write.
+  return toFileName(name, replacement).normalize('NFC').replace(/^\./, replacement)
 }

@@ -66,10 +66,10 @@ test('what is created and edited is there at the next start, every field of it',
 test('every new instance gets a folder of its own, which any name can give', async () => {
   const service = await start()
   const create = (name: string) => service.createInstance({ name })
-  const names = ['Pack', 'Pack', 'Pack', 'a/b', '../../up', 'CON', '.hidden', '???']
+  const names = ['Pack', 'Pack', 'Pack', 'a/b', '../../up', 'CON', '.hidden', '???', '\u00cele']
   const paths = await Promise.all(names.map(create))
   expect(paths.slice(0, 3).sort()).toEqual([managed('Pack'), managed('Pack1'), managed('Pack2')])
-  expect(paths.slice(3)).toEqual(['a_b', '_.._up', 'CON_', '_hidden', '_'].map((name) => managed(name)))
+  expect(paths.slice(3)).toEqual(['a_b', '_.._up', 'CON_', '_hidden', '_', '\u00cele'].map((name) => managed(name)))
   expect(getNames(await start()).sort()).toEqual(names.map((name, index) => [name, paths[index]]).sort())
 
   await expect(create(' ')).rejects.toThrow('payload.name should not be empty!')

@@ -154,14 +154,14 @@ test('packs as others make them are read', async () => {
   })
   expect(getFiles().map(({ path, size }) => [path, size])).toEqual([['mods/a.jar', 0], ['options.txt', 6]])
 
-  // One file that CurseForge refuses costs only itself.
+  // One file that CurseForge refuses costs only itself, and is named.
   curseforge.getFiles.mockImplementation(async (ids: number[]) => {
     if (ids.includes(3)) throw new CurseforgeApiError('', 400, '')
     return ids.map((id) => ({ id, modId: id, fileName: `${id}.jar`, hashes: [] }))
   })
   const files = [1, 2, 3, 4].map((fileID) => ({ fileID, projectID: fileID, required: false }))
   await importPack({ 'manifest.json': { name: 'Pack', version: '1', minecraft: { version: '1.20.1' }, files, overrides: 'extra' }, 'extra/a': '' })
-  expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar', 'mods/4.jar', 'a'])
+  expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar', 'mods/3 (CurseForge 3)', 'mods/4.jar', 'a'])
 
   const whole = join(root, 'whole.zip')
   writeFileSync(whole, await createArchive({ 'manifest.json': { name: 'Pack', minecraft: { version: '1.20.1' }, files: files.slice(0, 1) } }))

@@ -3,6 +3,7 @@ import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
 import { CurseforgeApiError, type CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { getCurseforgeInstanceFile } from '#shared/market/marketFiles'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { toFileName } from '../../files/fileNames.ts'
 
 type Range = [first: number, last?: number]
 
@@ -42,15 +43,25 @@ export const getCurseforgeFiles = (client: CurseforgeV1Client, ids: number[]) =>
 
 export const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
 
-/** The files of these ids, in their order. What CurseForge no longer has is left out. */
-export async function resolveCurseforgeFiles(client: CurseforgeV1Client, ids: number[], logger: Logger): Promise<InstanceFile[]> {
-  const found = await getCurseforgeFiles(client, ids)
-  const projects = await getCurseforgeProjects(client, [...new Set(found.map((file) => file.modId))])
+/**
+ * The files that a manifest lists, in its order. What CurseForge no longer has comes without an address, under the name of
+ * its project: so the player is told what the game lacks.
+ */
+export async function resolveCurseforgeFiles(
+  client: CurseforgeV1Client,
+  listed: { projectID: number; fileID: number }[],
+  logger: Logger,
+): Promise<InstanceFile[]> {
+  const found = await getCurseforgeFiles(client, listed.map(({ fileID }) => fileID))
   const fileOf = new Map(found.map((file) => [file.id, file]))
+  const missing = listed.filter(({ fileID }) => !fileOf.has(fileID))
+  const projectIds = [...found.map((file) => file.modId), ...missing.map(({ projectID }) => projectID)]
+  const projects = await getCurseforgeProjects(client, [...new Set(projectIds)])
   const projectOf = new Map(projects.map((project) => [project.id, project]))
-  return ids.flatMap((id) => {
-    const file = fileOf.get(id)
-    if (!file) logger.warn(`Skip file ${id} because it is not found in curseforge API`)
-    return file ? [getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))] : []
+  return listed.map(({ projectID, fileID }) => {
+    const file = fileOf.get(fileID)
+    if (file) return getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))
+    logger.warn(`File ${fileID} of project ${projectID} is not found in curseforge API`)
+    return { path: `mods/${toFileName(`${projectOf.get(projectID)?.name ?? projectID} (CurseForge ${fileID})`)}`, hashes: {} }
   })
 }

@@ -25,8 +25,8 @@ export function pluginCurseforgeModpackHandler(app: LauncherApp) {
     },
 
     async resolveInstanceFiles({ files = [] }) {
-      const ids = files.map((file) => file.fileID).filter((id) => typeof id === 'number')
-      return ids.length ? resolveCurseforgeFiles(await getClient(), ids, app.getLogger('CurseforgeModpack')) : []
+      const listed = files.filter(({ fileID }) => typeof fileID === 'number')
+      return listed.length ? resolveCurseforgeFiles(await getClient(), listed, app.getLogger('CurseforgeModpack')) : []
     },
 
     resolveUnpackPath: ({ overrides = 'overrides' }, entry) => getPathBelow(entry, overrides.endsWith('/') ? overrides : `${overrides}/`),

@@ -16,9 +16,9 @@ export function pluginMcbbsModpackHandler(app: LauncherApp) {
     resolveInstanceOptions: getInstanceConfigFromMcbbsModpack,
 
     async resolveInstanceFiles({ files = [] }) {
-      const ids = files.filter(isFromCurseforge).map((file) => file.fileID)
-      if (ids.length === 0) return []
-      return resolveCurseforgeFiles(await app.registry.get(CurseforgeV1Client), ids, app.getLogger('McbbsModpack'))
+      const listed = files.filter(isFromCurseforge)
+      if (listed.length === 0) return []
+      return resolveCurseforgeFiles(await app.registry.get(CurseforgeV1Client), listed, app.getLogger('McbbsModpack'))
     },
 
     resolveUnpackPath: (_manifest, entry) => getPathBelow(entry, 'overrides/'),
