@@ -50,9 +50,9 @@ function answerWell(socket: Socket, cut = inOnePiece) {
   socket.on('data', async (chunk) => {
     received = Buffer.concat([received, chunk])
     // The ping is the last to come: 8 bytes behind its length and its id.
-    const ping = received.indexOf(Buffer.from([9, 1]), received.length - 10)
-    const answer = ping < 0 ? GOOD_STATUS : frame(1, received.subarray(ping + 2))
-    if (ping < 0 && !received.subarray(-2).equals(Buffer.from([1, 0]))) return
+    const isPing = received.at(-10) === 9 && received.at(-9) === 1
+    const answer = isPing ? frame(1, received.subarray(-8)) : GOOD_STATUS
+    if (!isPing && !received.subarray(-2).equals(Buffer.from([1, 0]))) return
     for (const piece of cut(answer)) {
       socket.write(piece)
       await new Promise((resolve) => setTimeout(resolve, 1))
