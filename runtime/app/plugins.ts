@@ -45,7 +45,7 @@ import { pluginAutoUpdate } from './update/pluginAutoUpdate.ts'
 
 /**
  * Every feature of the main process, in the order in which it is added. The order decides which handler of an address
- * comes first, and which launch hook runs first. A name in a comment keeps the place of a feature that is to come.
+ * comes first, and which launch hook runs first.
  */
 export const definedPlugins: LauncherAppPlugin[] = [
   pluginDirectLaunch,

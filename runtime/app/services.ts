@@ -38,7 +38,6 @@ export const definedServices: Class<AbstractService>[] = [
   VersionMetadataService,
   BaseService,
   AuthlibInjectorService,
-  // ImportService
   InstallService,
   ProjectMappingService,
   InstanceIOService,
