@@ -17,6 +17,7 @@ export async function readResource(
   const known = job.isRewritten ? undefined : await findSnapshots([file], context).catch(() => undefined)
   const snapshot = known?.get(file.path) ?? (await takeSnapshot(file, context))
   const metadata = await getOrParseMetadata(file, snapshot, domain, context, job)
-  if (metadata) context.eventBus.emit('resourceParsed', snapshot.sha1, domain, pickMetadata(metadata))
+  // Behind what was found, so that whoever hears of it can look it up.
+  if (metadata) context.writeSoon(async () => context.eventBus.emit('resourceParsed', snapshot.sha1, domain, pickMetadata(metadata)))
   return [snapshot, metadata ?? {}]
 }
