@@ -17,11 +17,35 @@ const commonHead: Plugin = {
   },
 }
 
+/**
+ * Asks for the texts of the player's language at the very beginning. The window waits for them, and the page's own code would
+ * ask only when all of it is there.
+ */
+const firstTexts: Plugin = {
+  name: 'first-texts',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { bundle = {} }) {
+      const files = Object.values(bundle).flatMap((file) => {
+        const [, language] = /locales\/([^/]+)\.yaml$/.exec((file.type === 'chunk' && file.facadeModuleId) || '') ?? []
+        return language ? [[language, `./${file.fileName}`]] : []
+      })
+      const script = `{
+        const language = localStorage.getItem('language')
+        const file = ${JSON.stringify(Object.fromEntries(files))}[language]
+        if (file) window.firstTexts = { language, module: import(file) }
+      }`
+      return [{ tag: 'script', children: script, injectTo: 'head-prepend' }]
+    },
+  },
+}
+
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
   base: './',
   plugins: [
     commonHead,
+    firstTexts,
     vue({ template: { transformAssetUrls } }),
     // Takes only those parts of the kit that templates name.
     vuetify(),
