@@ -22,7 +22,7 @@ interface Backstage {
 const TIMEOUT = 10_000
 
 /** Languages in which the browser writes no dates. It writes them in English then. */
-const SYSTEM_LANGUAGES: Record<string, string> = { lolcat: 'en', kz: 'en' }
+const SYSTEM_LANGUAGES: Record<string, string> = { gl: 'en', lolcat: 'en', kz: 'en' }
 
 const readCatalogue = (language: string) => parse(readFileSync(new URL(`../../locales/${language}.yaml`, import.meta.url), 'utf8'))
 
