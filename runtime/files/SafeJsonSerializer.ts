@@ -1,17 +1,9 @@
-import { Ajv, type ErrorObject, type ValidateFunction } from 'ajv'
 import { AnyError } from '#shared/exceptions/AnyError'
+import type { Schema } from '#shared/schemas/parts'
+import { applySchema, type SchemaError } from './applySchema.ts'
 
 const MAX_PASSES = 10_000
 const MAX_REPEATS = 4
-
-const validator = new Ajv({
-  // Both change the validated value in place: absent properties get their defaults, excluded ones go.
-  useDefaults: true,
-  removeAdditional: true,
-  // The launcher waits for this at each start: its schemas are its own, and short work is done sooner than made shorter.
-  validateSchema: false,
-  code: { optimize: false },
-})
 
 /** Who hears of what was wrong with a file. */
 export interface SerializerLogger {
@@ -22,7 +14,7 @@ export interface SerializerLogger {
 export class DeserializeJsonError extends AnyError {
   constructor(
     readonly original: string,
-    readonly errors: ErrorObject[],
+    readonly errors: SchemaError[],
   ) {
     super('DeserializeJsonError', 'Deserialize json error')
   }
@@ -30,21 +22,18 @@ export class DeserializeJsonError extends AnyError {
 
 /** Writes and reads JSON by one schema. What it reads is repaired as far as it can be, never refused as a whole. */
 export class SafeJsonSerializer<Data> {
-  readonly #validate: ValidateFunction
-
   constructor(
-    schema: object,
+    private readonly schema: Schema,
     private readonly logger?: SerializerLogger,
-  ) {
-    this.#validate = validator.compile(schema)
-  }
+  ) {}
 
   serialize(data: Data): Buffer {
     const copy = JSON.parse(JSON.stringify(data))
-    if (!this.#validate(copy)) {
+    const errors = applySchema(this.schema, copy)
+    if (errors.length > 0) {
       const lines = [
         `Error to serialize the datatype ${data?.constructor?.name}:`,
-        JSON.stringify(this.#validate.errors),
+        JSON.stringify(errors),
         JSON.stringify(copy),
       ]
       this.logger?.error(new AnyError('SerializeJsonError', lines.join('\n')))
@@ -67,13 +56,14 @@ export class SafeJsonSerializer<Data> {
   }
 
   /** Takes out one wrong value after another; the schema's defaults come in their place with the next validation. */
-  #repair(value: unknown): { value: unknown; errors: ErrorObject[] } {
+  #repair(value: unknown): { value: unknown; errors: SchemaError[] } {
     let repairedPath = ''
     let repeats = 0
+    let errors: SchemaError[] = []
     for (let pass = 0; pass < MAX_PASSES; pass++) {
-      if (this.#validate(value)) return { value, errors: [] }
-      const [error] = this.#validate.errors!
-      const { instancePath, keyword, params } = error
+      errors = applySchema(this.schema, value)
+      if (errors.length === 0) break
+      const { instancePath, keyword, params } = errors[0]
 
       repeats = instancePath === repairedPath ? repeats + 1 : 0
       if (repeats > MAX_REPEATS) break
@@ -94,7 +84,7 @@ export class SafeJsonSerializer<Data> {
       }
       repairedPath = instancePath
     }
-    return { value, errors: this.#validate.errors ?? [] }
+    return { value, errors }
   }
 }
 

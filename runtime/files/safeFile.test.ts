@@ -1,12 +1,13 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { Schema } from '#shared/schemas/parts'
 import { createTestFolder } from '#tests/support/folders'
 import { createSafeFile, createSafeIO } from './safeFile.ts'
 import { DeserializeJsonError, SafeJsonSerializer } from './SafeJsonSerializer.ts'
 import type { DamagedFileError } from './setAside.ts'
 
-const schema = {
+const schema: Schema = {
   type: 'object',
   additionalProperties: false,
   required: ['theme', 'items'],

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { Schema } from '#shared/schemas/parts'
 import { ENOENT_ERROR, isSystemError, missing } from './presence.ts'
 import { OWNER_ONLY, replaceFile } from './replaceFile.ts'
 import { SafeJsonSerializer, type SerializerLogger } from './SafeJsonSerializer.ts'
@@ -27,7 +28,7 @@ export interface SafeIO<Data> {
  */
 export function createSafeFile<Data>(
   path: string,
-  schema: object,
+  schema: Schema,
   logger?: SerializerLogger,
   legacyPaths: string[] = [],
   defaultValue?: () => Data | Promise<Data>,
@@ -65,7 +66,7 @@ export function createSafeFile<Data>(
   }
 }
 
-export function createSafeIO<Data>(schema: object, logger?: SerializerLogger): SafeIO<Data> {
+export function createSafeIO<Data>(schema: Schema, logger?: SerializerLogger): SafeIO<Data> {
   const serializer = new SafeJsonSerializer<Data>(schema, logger)
   return {
     write: async (path, data) => replaceFile(path, serializer.serialize(data)),

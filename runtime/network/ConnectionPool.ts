@@ -1,6 +1,6 @@
 import { performance } from 'node:perf_hooks'
-import { Client, errors, type Dispatcher } from 'undici'
 import type { PoolStatus } from '#shared/network/PoolStatus'
+import { Client, errors, type Dispatcher } from './undici.ts'
 
 /**
  * A secure connection costs far more than a small file. Beyond the first few, new ones are only opened when requests wait

@@ -1,7 +1,7 @@
-import { Dispatcher, errors, interceptors } from 'undici'
 import { OriginPools } from './OriginPools.ts'
 import { ProxyConnector } from './ProxyConnector.ts'
 import { createRetryDecision } from './retryDecision.ts'
+import { Dispatcher, errors, redirect, retry } from './undici.ts'
 
 export const DEFAULT_CONNECTION_LIMIT = 64
 
@@ -26,8 +26,8 @@ export class NetworkAgent extends Dispatcher {
     const clientOptions = { connect: this.connector.connect, headersTimeout: 45_000, bodyTimeout: 60_000 }
     this.pools = new OriginPools(clientOptions, () => this.connectionLimit)
     this.stages = this.pools.compose(
-      interceptors.redirect({ maxRedirections: 5 }),
-      interceptors.retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }),
+      redirect({ maxRedirections: 5 }),
+      retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }),
     )
   }
 

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { Dispatcher, type Client } from 'undici'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { ConnectionPool } from './ConnectionPool.ts'
+import { Dispatcher, type Client } from './undici.ts'
 
 /** How long an origin's pool stays after its last request. */
 const IDLE_TIMEOUT = 60_000

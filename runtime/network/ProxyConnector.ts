@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net'
 import { createSecureContext } from 'node:tls'
-import { buildConnector, errors, Pool } from 'undici'
 import { getProxyAuthorization, toHostPattern } from './proxyRules.ts'
+import { buildConnector, errors, Pool } from './undici.ts'
 
 const CONNECT_TIMEOUT = 25_000
 

@@ -1,7 +1,7 @@
-import { Client } from 'undici'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { GFW, kGFW, type NetworkRegion } from './GFW.ts'
 import { SITE_INSIDE_REGION, SITES_OUTSIDE_REGION } from './services.ts'
+import { Client } from './undici.ts'
 
 const TIMEOUT = 5000
 

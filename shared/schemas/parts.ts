@@ -1,7 +1,18 @@
 // Pieces of JSON Schema (draft-07), so that a file's schema reads like a table of its properties.
 // A property with a default gets it whenever it is missing.
 
-export type Schema = Readonly<Record<string, unknown>>
+/** All that schemas of files may say: nothing else would be checked. */
+export interface Schema {
+  $schema?: string
+  type?: string
+  enum?: unknown[]
+  anyOf?: Schema[]
+  default?: unknown
+  items?: Schema
+  properties?: Properties
+  required?: string[]
+  additionalProperties?: Schema | false
+}
 type Properties = Record<string, Schema>
 
 const withDefault = (value: unknown) => (value === undefined ? {} : { default: value })

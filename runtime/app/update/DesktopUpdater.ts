@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { access, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { prerelease } from 'semver'
+import prerelease from 'semver/functions/prerelease.js'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { isNewerVersion } from '#shared/updates/isNewerVersion'
 import type { UpdateInfo } from '#shared/updates/UpdateInfo'

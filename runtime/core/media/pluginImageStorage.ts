@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { fileTypeFromFile } from 'file-type'
+import { getMimeType } from '../../files/getMimeType.ts'
 import { exists } from '../../files/presence.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { answerWithFile } from './fileAnswer.ts'
@@ -19,7 +19,7 @@ export function pluginImageStorage(app: LauncherApp) {
       context.response.status = 404
       return
     }
-    const type = await fileTypeFromFile(path)
-    answerWithFile(context.response, path, type?.mime === 'application/xml' ? 'image/svg+xml' : type?.mime)
+    const type = await getMimeType(path)
+    answerWithFile(context.response, path, type === 'application/xml' ? 'image/svg+xml' : type)
   })
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { fileTypeFromFile } from 'file-type'
+import { getMimeType } from '../../files/getMimeType.ts'
 import { exists } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
@@ -34,8 +34,8 @@ export function pluginMediaProtocol(app: LauncherApp) {
 }
 
 async function answerWithMedia(context: ProtocolContext, file: string | undefined, allowedTypes: RegExp) {
-  const type = file ? await fileTypeFromFile(file).catch(() => undefined) : undefined
-  if (type && allowedTypes.test(type.mime)) answerWithFile(context.response, file!, type.mime)
+  const type = file ? await getMimeType(file).catch(() => undefined) : undefined
+  if (type && allowedTypes.test(type)) answerWithFile(context.response, file!, type)
   else context.response.status = 404
 }
 

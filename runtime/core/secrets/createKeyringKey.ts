@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import { AsyncEntry } from '@napi-rs/keyring'
 import { AnyError } from '#shared/exceptions/AnyError'
 
 const NO_KEYRING = 'The system offers no keyring to protect secrets with: accounts have to sign in again after a restart'
@@ -27,6 +26,7 @@ export function createKeyringKey(name: string, onUnavailable: (error: Error) => 
 }
 
 async function readKey(name: string): Promise<Buffer> {
+  const { AsyncEntry } = await import('@napi-rs/keyring')
   // On Linux, the kernel's own keyring would take its place where there is no other, but it forgets everything at a restart.
   const entry = new AsyncEntry(name, 'secret-storage-key', { linux: { store: 'secret-service' } })
   const stored = await entry.getPassword()

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { type Kysely, sql } from 'kysely'
+import type { Kysely } from 'kysely'
 import type { ProjectMapping, ProjectMappingServiceMethods } from '#shared/services/ProjectMappingService'
 import { ProjectMappingServiceKey } from '#shared/services/keys'
 import type { SharedState } from '#shared/state/StateClass'
@@ -12,7 +12,6 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { exists, handleOnlyNotFound } from '../../files/presence.ts'
 import { kGFW } from '../../network/GFW.ts'
 import { FILE_STORAGE } from '../../network/services.ts'
-import { createDatabase, createFileDialect } from '../../resources/database/createDatabase.ts'
 import { updateNameDatabase } from './updateNameDatabase.ts'
 
 type NameDatabase = Kysely<{ project: ProjectMapping }>
@@ -46,6 +45,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
   }
 
   async lookupBatch(modrinthIds: string[], curseforgeIds: number[]) {
+    const { sql } = await import('kysely')
     // One parameter for each list, as SQLite takes no more than some thousands. The column may hold the ids as numbers or as texts.
     const isIn = (column: string, ids: (string | number)[]) =>
       sql<boolean>`${sql.ref(column)} in (select value from json_each(${JSON.stringify([...ids, ...ids.map(String)])}))`
@@ -67,6 +67,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
         this.#current = { ...current, locale, checkAgainAt }
         return current.database
       }
+      const { createDatabase, createFileDialect } = await import('../../resources/database/createDatabase.ts')
       const database = createDatabase<{ project: ProjectMapping }>(
         await createFileDialect(path, (error) => Object.assign(error, { source: 'ProjectMappingDatabase' }), true),
         this.logger,

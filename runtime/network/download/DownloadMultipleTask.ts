@@ -1,6 +1,6 @@
-import { errors } from 'undici'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { errors } from '../undici.ts'
 import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
 import { isAbortedError } from './DownloadTask.ts'

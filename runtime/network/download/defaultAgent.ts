@@ -1,6 +1,7 @@
-import { Agent, interceptors, type Dispatcher, type RetryHandler } from 'undici'
+import type { Dispatcher, RetryHandler } from 'undici'
+import { Agent, redirect, retry } from '../undici.ts'
 
 /** An HTTP agent of its own, for downloads that are given none. */
-export function getDefaultAgent(retry?: RetryHandler.RetryOptions, maxRedirections = 5): Dispatcher {
-  return new Agent({ connections: 16 }).compose(interceptors.retry(retry), interceptors.redirect({ maxRedirections }))
+export function getDefaultAgent(options?: RetryHandler.RetryOptions, maxRedirections = 5): Dispatcher {
+  return new Agent({ connections: 16 }).compose(retry(options), redirect({ maxRedirections }))
 }

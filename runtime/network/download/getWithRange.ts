@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import { errors, type Dispatcher } from 'undici'
 import type { NoRetryOption } from '../retryDecision.ts'
+import { errors, type Dispatcher } from '../undici.ts'
 import type { Range } from './DefaultRangePolicy.ts'
 import type { OutputFile } from './OutputFile.ts'
 

@@ -13,7 +13,6 @@ import { exists } from '../../files/presence.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { ChecksumValidator } from '../../network/download/validators.ts'
 import { FILE_STORAGE } from '../../network/services.ts'
-import { createDatabase, createFileDialect } from '../database/createDatabase.ts'
 import type { ResourceMetadataUpdate } from '../ResourceContext.ts'
 import { ResourceManager } from '../ResourceManager.ts'
 import { findKnownFiles, type KnownModsDatabase } from './KnownModsDatabase.ts'
@@ -92,6 +91,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
     else if (!(await exists(path))) {
       throw new AnyError('ModDatabaseMissingError', `There is no database of known mods: no address offers one, and ${path} does not exist`)
     }
+    const { createDatabase, createFileDialect } = await import('../database/createDatabase.ts')
     const db: KnownModsDatabase = createDatabase(await createFileDialect(path, undefined, true), this.logger)
     this.app.registryDisposer(() => db.destroy())
     return db

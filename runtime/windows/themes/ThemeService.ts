@@ -1,6 +1,5 @@
 import { copyFile, mkdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, extname, join, parse } from 'node:path'
-import { fileTypeFromFile } from 'file-type'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ThemeServiceKey } from '#shared/services/keys'
 import type { ThemeServiceMethods } from '#shared/services/ThemeService'
@@ -13,6 +12,7 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
+import { getMimeType } from '../../files/getMimeType.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -58,7 +58,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   }
 
   async addMedia(path: string) {
-    const mimeType = (await fileTypeFromFile(path))?.mime ?? ''
+    const mimeType = (await getMimeType(path)) ?? ''
     if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`)
     // These characters mean something in addresses.
     const name = basename(path).replace(/[%?#]/g, '_')
@@ -69,7 +69,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
 
   async removeMedia(url: string) {
     const path = this.#getPath(getMediaName(url))
-    const mimeType = (await fileTypeFromFile(path).catch(handleOnlyNotFound))?.mime ?? ''
+    const mimeType = (await getMimeType(path).catch(handleOnlyNotFound)) ?? ''
     if (REMOVABLE_MEDIA.test(mimeType)) await rm(path)
   }
 

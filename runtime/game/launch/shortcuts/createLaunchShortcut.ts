@@ -1,7 +1,5 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import createDesktopShortcut from 'create-desktop-shortcuts'
-import pngToIco from 'png-to-ico'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { LaunchShortcutOptions } from '#shared/services/LaunchService'
 import { quoteForDesktopEntry } from '#shared/util/quoteForDesktopEntry'
@@ -16,12 +14,13 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
   const isWindows = app.platform.os === 'windows'
   const icon = join(instancePath, isWindows ? 'icon.ico' : 'icon.png')
   const picture = iconUrl && (await fetchPicture(app.protocol, iconUrl))
-  if (picture) await writeFile(icon, isWindows ? await pngToIco(picture).catch(() => picture) : picture)
+  if (picture) await writeFile(icon, isWindows ? await toIcon(picture).catch(() => picture) : picture)
 
   const folder = dirname(resolve(options.destination))
   const name = toFileName(basename(options.destination).replace(/\.(lnk|desktop)$/i, ''))
   await mkdir(folder, { recursive: true })
   const problems: string[] = []
+  const { default: createDesktopShortcut } = await import('create-desktop-shortcuts')
   const isCreated = createDesktopShortcut({
     [isWindows ? 'windows' : 'linux']: {
       filePath: process.execPath,
@@ -37,6 +36,11 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
   if (!isCreated || !(await exists(join(folder, name + (isWindows ? '.lnk' : '.desktop'))))) {
     throw new AnyError('LaunchShortcutError', `The shortcut "${options.destination}" cannot be created. ${problems.join(' ')}`)
   }
+}
+
+async function toIcon(picture: Buffer): Promise<Buffer> {
+  const { default: pngToIco } = await import('png-to-ico')
+  return pngToIco(picture)
 }
 
 /** As Windows programs take their arguments apart: backslashes only count in front of a quote. */

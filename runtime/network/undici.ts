@@ -1,0 +1,15 @@
+import methods from 'undici/lib/api/index.js'
+import Dispatcher from 'undici/lib/dispatcher/dispatcher.js'
+
+// What the launcher needs of undici. To load the whole package, with a second `fetch`, web sockets and mocks, would hold up
+// each start. The package itself gives its dispatchers their methods in the same way.
+Object.assign(Dispatcher.prototype, methods)
+
+export { Dispatcher }
+export { default as buildConnector } from 'undici/lib/core/connect.js'
+export { default as errors } from 'undici/lib/core/errors.js'
+export { default as Agent } from 'undici/lib/dispatcher/agent.js'
+export { default as Client } from 'undici/lib/dispatcher/client.js'
+export { default as Pool } from 'undici/lib/dispatcher/pool.js'
+export { default as redirect } from 'undici/lib/interceptor/redirect.js'
+export { default as retry } from 'undici/lib/interceptor/retry.js'

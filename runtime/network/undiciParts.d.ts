@@ -1,0 +1,40 @@
+// The parts of undici that `undici.ts` picks. The package describes them only as a whole.
+
+declare module 'undici/lib/api/index.js' {
+  const methods: object
+  export default methods
+}
+
+declare module 'undici/lib/core/connect.js' {
+  export { buildConnector as default } from 'undici'
+}
+
+declare module 'undici/lib/core/errors.js' {
+  export { errors as default } from 'undici'
+}
+
+declare module 'undici/lib/dispatcher/agent.js' {
+  export { Agent as default } from 'undici'
+}
+
+declare module 'undici/lib/dispatcher/client.js' {
+  export { Client as default } from 'undici'
+}
+
+declare module 'undici/lib/dispatcher/dispatcher.js' {
+  export { Dispatcher as default } from 'undici'
+}
+
+declare module 'undici/lib/dispatcher/pool.js' {
+  export { Pool as default } from 'undici'
+}
+
+declare module 'undici/lib/interceptor/redirect.js' {
+  import { interceptors } from 'undici'
+  export default interceptors.redirect
+}
+
+declare module 'undici/lib/interceptor/retry.js' {
+  import { interceptors } from 'undici'
+  export default interceptors.retry
+}
