@@ -45,7 +45,7 @@ export class DiagnoseService extends AbstractService implements DiagnoseServiceM
     const { checksum } = this.worker
     const file = getAssetIndex(this.#folder, version)
     try {
-      const { objects } = JSON.parse(await readFile(file, 'utf-8'))
+      const { objects } = version.assetIndex || version.assets ? JSON.parse(await readFile(file, 'utf-8')) : { objects: {} }
       const logConfig = await diagnoseLogConfig(version, this.#folder, { checksum })
       return { assets: [...logConfig, ...(await diagnoseAssets(objects, this.#folder, { checksum, strict }))] }
     } catch {

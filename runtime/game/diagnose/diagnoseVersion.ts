@@ -67,6 +67,8 @@ export async function diagnoseAssetIndex(
   useHash = false,
   options?: DiagnoseOptions,
 ): Promise<VersionIssue | undefined> {
+  // A game that names no assets starts without any.
+  if (!assetIndex && !assets) return undefined
   const expectedChecksum = assetIndex?.sha1 ?? ''
   const file = folder.getAssetsIndex((useHash && expectedChecksum) || assets)
   const hint = 'Problem on assets index file! Please consider to use Installer.installAssets to fix.'

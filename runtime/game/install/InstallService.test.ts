@@ -7,6 +7,7 @@ import { serveMinecraft } from '#tests/world/minecraft'
 import { LOADER_VERSIONS, serveModLoaders } from '#tests/world/modLoaders'
 import { World } from '#tests/world/World'
 import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
+import type { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries, diagnoseLogConfig } from '../diagnose/diagnoseVersion.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import type { VersionService } from '../versions/VersionService.ts'
@@ -14,10 +15,11 @@ import type { InstallService } from './InstallService.ts'
 
 let world: World
 let entries: Awaited<ReturnType<typeof serveMinecraft>>['versions']
+let manifests: Awaited<ReturnType<typeof serveMinecraft>>['manifests']
 
 beforeAll(async () => {
   world = await World.start()
-  entries = (await serveMinecraft(world)).versions
+  ;({ versions: entries, manifests } = await serveMinecraft(world))
   await serveModLoaders(world)
 }, 60_000)
 
@@ -27,12 +29,13 @@ let root: string
 let folder: MinecraftFolder
 let service: InstallService
 let versions: VersionService
+let diagnosis: DiagnoseService
 let tasks: BaseTask[]
 let warn: ReturnType<typeof createTestApp>['logger']['warn']
 
 beforeEach(async () => {
   const created = await createInstallService(world)
-  ;({ root, folder, service, versions, tasks } = created)
+  ;({ root, folder, service, versions, diagnosis, tasks } = created)
   warn = created.logger.warn
 })
 
@@ -79,6 +82,23 @@ test('the parts of a game do not wait for each other, and stop together', async 
   await service.installGame(entry)
   expect(await diagnose(entry.id)).toEqual([])
   expect(getRequests()).toEqual(['client.jar'])
+})
+
+test('a library that nobody has costs the game only that library', async () => {
+  world.disturb(/client\.jar/, { delay: 1000 }, 1).disturb(/core-2/, { status: 404 })
+  try {
+    await expect(service.installGame(entryOf('1.20.1'))).rejects.toThrow('could not be downloaded')
+  } finally {
+    world.calm()
+  }
+  expect(await diagnose('1.20.1')).toMatchObject([{ role: 'library' }])
+})
+
+test('a game that names no assets lacks none', async () => {
+  const game = { ...manifests[0], id: 'bare', assets: undefined, assetIndex: undefined }
+  const { url } = world.offer('https://piston-meta.mojang.com/bare.json', JSON.stringify(game))
+  await service.installGame({ id: 'bare', url })
+  expect(await diagnosis.diagnoseAssets(await versions.resolveLocalVersion('bare'))).toEqual({ assets: [] })
 })
 
 test('only what is broken is fetched again, by the calls that the diagnosis leads to', async () => {
@@ -164,7 +184,7 @@ test('a version is not deleted while it is being installed', async () => {
 })
 
 test('a version file without a list of assets borrows that of the game', async () => {
-  write('versions/pack/pack.json', { id: 'pack', mainClass: 'Main', clientVersion: '1.12.2' })
+  write('versions/pack/pack.json', { id: 'pack', mainClass: 'Main', clientVersion: '1.12.2', assets: '1.12' })
   await service.installAssetsForVersion('pack')
   expect(warn).toHaveBeenCalledWith('An error ocurred during assets for pack:', expect.anything())
   await service.installAssetsForVersion('pack', entries)

@@ -59,6 +59,7 @@ export function installAssetsTask(version: ResolvedVersion, options?: InstallerO
       steps.push(new DownloadTask(download).setName('asset', { count: 1 }))
     }
     await this.all(steps)
+    if (!assetIndex && !assets) return version
 
     const index = getAssetIndex(folder, version)
     // Old versions of the game, and other launchers, look for the list by its name.

@@ -17,6 +17,8 @@ export function installGameTask(entry: MinecraftVersionEntry, location: Minecraf
     await this.yield(new InstallJsonTask(entry, folder, options))
     const version = await Version.parse(folder, entry.id)
     const jar = version.downloads.client ? [new InstallJarTask(version, options)] : []
-    await this.all([...jar, installLibrariesTask(version, options), installAssetsTask(version, options)])
+    const parts = [...jar, installLibrariesTask(version, options), installAssetsTask(version, options)]
+    // One file that nobody has must not cost the half of a large one.
+    await this.all(parts, { throwErrorImmediately: false })
   })
 }

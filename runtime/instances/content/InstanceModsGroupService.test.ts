@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
@@ -32,6 +32,14 @@ test('pages see the groups of an instance, whoever changes them', async () => {
   await expect(service.updateModsGroups(path, groups)).rejects.toMatchObject({ name: 'UpdateModsGroupsError' })
   expect(state.groups).toEqual(groups)
   await expect(service.getGroupState('')).rejects.toMatchObject({ name: 'GetGroupStateError' })
+})
+
+test('groups that cannot be read are kept beside the new ones', async () => {
+  const { path, service } = await start({ 'mod-groups.json': '{ "A": { "files": ["a.jar"] }, }' })
+  expect((await service.getGroupState(path)).groups).toEqual({})
+  for (const name of ['B', 'C']) await service.updateModsGroups(path, { [name]: { color: '', files: [] } })
+  const copies = readdirSync(path).filter((name) => name.startsWith('mod-groups.json.'))
+  expect(copies.map((name) => readFileSync(join(path, name), 'utf8'))).toEqual(['{ "A": { "files": ["a.jar"] }, }'])
 })
 
 test.each<[added: GroupRules, stored: GroupRules, result: GroupRules]>([

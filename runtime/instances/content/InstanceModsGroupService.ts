@@ -16,6 +16,7 @@ import { requireObject, requireString } from '../../core/services/requireArgumen
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
+import { setAside } from '../../files/setAside.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { mergeGroupRules, type GroupRules } from './mergeGroupRules.ts'
@@ -61,6 +62,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     this.states.get<InstanceModsGroupState>(InstanceGroupStateKey(instancePath))?.groupsSet(groups)
     this.#unsaved.set(instancePath, groups)
     try {
+      await this.#keepDamaged(path)
       await replaceFile(path, JSON.stringify(groups, undefined, 2))
     } catch (cause) {
       throw new AnyError('UpdateModsGroupsError', `Failed to save mod groups to ${path}`, { cause })
@@ -68,6 +70,12 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
       if (this.#unsaved.get(instancePath) === groups) this.#unsaved.delete(instancePath)
     }
     this.log(`Updated mod groups for instance ${instancePath} with ${Object.keys(groups).length} groups`)
+  }
+
+  /** Pages show no groups when they cannot be read. The next change would be the end of them. */
+  async #keepDamaged(path: string) {
+    const isDamaged = await readRecord(path).then(() => false, () => true)
+    if (isDamaged) this.error(await setAside(path))
   }
 
   async getSharedGroupRules(): Promise<GroupRules> {

@@ -38,8 +38,9 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
     ),
   )
 
+  /** Until the groups are known, a change would be made to none, and end them all. */
   const write = (groups: ModGroups) =>
-    groups === record.value ? undefined : watchAction(t('mod.group'), updateModsGroups(path.value, groups))
+    groups === record.value || !state.value ? undefined : watchAction(t('mod.group'), updateModsGroups(path.value, groups))
 
   const syncGroupRules = () =>
     watchAction(
