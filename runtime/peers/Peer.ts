@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { ChannelStream, type StreamOwner } from './links/ChannelStream.ts'
+import { FileFlow } from './links/FileFlow.ts'
 import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
 
@@ -28,6 +29,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   /** Also keeps them from being collected in the middle of their work. */
   private readonly streams = new Set<ChannelStream>()
+  private readonly fileFlow = new FileFlow((time) => this.send({ type: 'ping', time }))
   private timer?: NodeJS.Timeout
   private lastMessage = 0
   private messageCount = 0
@@ -99,8 +101,8 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     if (!message || ++this.messageCount > MAX_MESSAGES) return this.emit('useless', 'it sent what no launcher sends')
     this.hearOf()
     if (message.type === 'ping') this.send({ ...message, type: 'pong' })
-    else if (message.type === 'pong') this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
-    else this.emit('message', message)
+    else if (message.type !== 'pong') this.emit('message', message)
+    else if (!this.fileFlow.hearPing(message.time)) this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
   }
 
   private accept(channel: PeerChannel) {
@@ -110,7 +112,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
       this.emit('useless', request ? 'it opened too many channels' : 'it opened a channel for nothing')
       return
     }
-    this.emit('request', request, this.hold(new ChannelStream(channel, this)))
+    this.emit('request', request, this.hold(new ChannelStream(channel, this, request.type === 'port' ? undefined : this.fileFlow)))
   }
 
   private hold(stream: ChannelStream): ChannelStream {

@@ -8,23 +8,25 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { createTestFolder } from '#tests/support/folders'
 import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
+import { createSlowWay } from '#tests/support/slowWay'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
 
 afterEach(endPeerSides)
 
-async function createFriends() {
+/** @param lead changes what each of them tells the other */
+async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
   const id = await alice.hub.initiate()
   await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'), 10_000)
   const offer = alice.connection()!.localDescriptionSDP
   // Chats break long lines.
-  expect(await bob.hub.setRemoteDescription({ type: 'answer', description: ` ${offer.replace(/.{60}/g, '$&\n')}` })).toBe(id)
+  expect(await bob.hub.setRemoteDescription({ type: 'answer', description: ` ${lead(offer, 0).replace(/.{60}/g, '$&\n')}` })).toBe(id)
   await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''), 10_000)
   const answer = bob.connection()!.localDescriptionSDP
   await expect(alice.hub.setRemoteDescription({ type: 'answer', description: offer })).rejects.toThrow('your own')
   await expect(bob.hub.setRemoteDescription({ type: 'answer', description: answer })).rejects.toThrow('waits')
   await expect(bob.hub.setRemoteDescription({ type: 'answer', description: 'hello' })).rejects.toThrow('no token')
-  await alice.hub.setRemoteDescription({ type: 'answer', description: answer })
+  await alice.hub.setRemoteDescription({ type: 'answer', description: lead(answer, 1) })
   await vi.waitFor(() => {
     expect(alice.connection()!.userInfo.name).toBe('Bob')
     expect(bob.connection()!.userInfo.name).toBe('Alice')
@@ -109,4 +111,32 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   alice.hub.shareInstance({ instancePath })
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined(), 10_000)
   expect((await get(source)).status).toBe(404)
+})
+
+test('a game goes on while files flow over a slow way', async () => {
+  const way = await createSlowWay(2000)
+  const { alice, bob } = await createFriends(way.lead)
+  const instancePath = createTestFolder()
+  const files = Array.from({ length: 20 }, (_, index) => ({ path: `${index}.jar`, size: 400_000, hashes: {} }))
+  for (const { path, size } of files) writeFileSync(join(instancePath, path), randomBytes(size))
+  await alice.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files } as any })
+  const echo = createServer((socket) => socket.pipe(socket)).listen(0)
+  alice.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
+  await vi.waitFor(() => expect([bob.openPorts.size, bob.connection()!.sharing?.files.length]).toEqual([1, 20]), 10_000)
+
+  let answers = 0
+  const game = openSocket([...bob.openPorts][0]!, '127.0.0.1').on('data', () => {
+    answers++
+    game.write('again')
+  })
+  game.write('hello')
+  const downloads = bob.connection()!.sharing!.files.map(async ({ downloads }) => (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer())
+  const sizes = (await Promise.all(downloads)).map(({ byteLength }) => byteLength)
+  // In about four seconds.
+  expect(answers).toBeGreaterThan(8)
+  expect(new Set(sizes)).toEqual(new Set([400_000]))
+  game.destroy()
+  echo.close()
+  await endPeerSides()
+  way.close()
 })

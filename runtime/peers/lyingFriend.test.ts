@@ -45,6 +45,11 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
   link.start()
   const channel = await control
   const say = (message: unknown) => channel.isOpen() && channel.sendMessage(typeof message === 'string' ? message : JSON.stringify(message))
+  // Without answers it would get no more than a little of any file.
+  channel.onMessage((text) => {
+    const message = JSON.parse(`${text}`)
+    if (message.type === 'ping') say({ ...message, type: 'pong' })
+  })
   const greet = () => say({ type: 'hello', remoteId: REMOTE_ID, player: { id: '', name: 'Liar', avatar: 'http://127.0.0.1/quit', textures: { SKIN: { url: 'file:///etc/passwd' } } } })
   return { victim, link, say, greet }
 }

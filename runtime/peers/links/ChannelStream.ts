@@ -1,13 +1,16 @@
 import { Duplex } from 'node:stream'
 import { AnyError } from '#shared/exceptions/AnyError'
+import type { FileFlow } from './FileFlow.ts'
 import { trySend, type PeerChannel } from './PeerLink.ts'
 
 /**
  * What may be under way in all streams of a connection. The library takes in whatever arrives, so only this keeps a slow
- * reader from filling the memory; and on a slow way, all messages wait behind it.
+ * reader from filling the memory.
  */
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
 const MESSAGE_SIZE = 64 * 1024
+/** What surely fits into one. */
+const PACKET_SIZE = 1024
 /** How much the reader takes before it says so. */
 const CONFIRMATION_SIZE = 128 * 1024
 /** Each stream may have this much under way, however many there are. With less, it could wait for a word that never comes. */
@@ -23,6 +26,7 @@ export interface StreamOwner {
 
 /** Says that nothing more follows. All other texts tell how many bytes were read. */
 const END = 'end'
+const NOTHING_READ = '0'
 
 /** A channel as a stream of bytes that is never faster than its reader. */
 export class ChannelStream extends Duplex {
@@ -36,6 +40,8 @@ export class ChannelStream extends Duplex {
   constructor(
     private readonly channel: PeerChannel,
     private readonly owner: StreamOwner,
+    /** Absent for what cannot wait. */
+    private readonly flow?: FileFlow,
   ) {
     super({ readableHighWaterMark: CONFIRMATION_SIZE })
     channel.onMessage((message) => {
@@ -61,10 +67,12 @@ export class ChannelStream extends Duplex {
     this.channel.onOpen(() => this.begin?.())
   }
 
-  override _write(bytes: Buffer, _encoding: string, callback: (error?: Error | null) => void) {
+  override async _write(bytes: Buffer, _encoding: string, callback: (error?: Error | null) => void) {
     try {
       for (let start = 0; start < bytes.length; start += MESSAGE_SIZE) {
-        this.channel.sendMessageBinary(bytes.subarray(start, start + MESSAGE_SIZE))
+        const message = bytes.subarray(start, start + MESSAGE_SIZE)
+        if (this.flow) await this.flow.send(message.length, () => this.sendBytes(message))
+        else this.sendBytes(message)
       }
     } catch (error) {
       return callback(error as Error)
@@ -86,6 +94,13 @@ export class ChannelStream extends Duplex {
   override _destroy(error: Error | null, callback: (error?: Error | null) => void) {
     this.channel.close()
     callback(error)
+  }
+
+  private sendBytes(message: Buffer) {
+    this.channel.sendMessageBinary(message)
+    // After a message of many packets, the library goes on with the same channel for as long as that has more to send, and
+    // all others wait. After a short one, it is the next channel's turn.
+    if (message.length > PACKET_SIZE) this.channel.sendMessage(NOTHING_READ)
   }
 
   private get mayGoOn() {
