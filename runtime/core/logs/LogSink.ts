@@ -3,6 +3,16 @@ import { join } from 'node:path'
 
 export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
 
+/** Kept here, since the engine forgets the one that it makes for dates. To make another takes so long that a window notices. */
+const timeFormat = new Intl.DateTimeFormat(undefined, {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+})
+
 /** One log file. Lines that come before it is opened, or while others are written, wait for their turn. */
 export class LogSink {
   path?: string
@@ -28,7 +38,7 @@ export class LogSink {
 
   write(level: LogLevel, message: string) {
     if (this.#isDisposed) return
-    this.#pending += `[${level}] [${new Date().toLocaleString()}] ${message}\n`
+    this.#pending += `[${level}] [${timeFormat.format()}] ${message}\n`
     if (this.#file) void this.flush()
   }
 
