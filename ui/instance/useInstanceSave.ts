@@ -62,7 +62,8 @@ export function useInstanceSave(path: Ref<string>) {
     return linkTo
   }
 
-  async function deleteSave({ name: saveName, enabled }: SaveFile) {
+  /** By its whole path: while the user was asked, another instance may have been selected, with a world of the same name. */
+  async function deleteSave({ path: saveName, enabled }: SaveFile) {
     await service.deleteSave(enabled ? { instancePath: path.value, saveName } : { saveName })
     await revalidate()
   }

@@ -57,7 +57,8 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   async uninstall({ files, path }: InstanceFilesOptions) {
     requireString(path)
     const folder = join(path, this.domain)
-    const remove = async (file: string) => rm(resolveChild(folder, basename(file)), { recursive: true, force: true })
+    // While the user was asked, another instance may have been selected, with files of the same names.
+    const remove = async (file: string) => rm(resolveChild(folder, file), { recursive: true, force: true })
     await forEachFile(files, remove, { name: 'ResourceRemoveError', domain: this.domain })
   }
 

@@ -39,6 +39,8 @@ test('files are installed without taking their space twice, and an unpacked pack
 
   const failure = packs.install({ path, files: [join(root, 'missing.zip'), file] })
   await expect(failure).rejects.toMatchObject({ name: 'ResourceInstallError', domain: 'resourcepacks', message: expect.stringMatching(/^missing.zip: ENOENT/) })
+  // It has the name of an installed one.
+  await expect(packs.uninstall({ path, files: [file] })).rejects.toMatchObject({ files: [file] })
   await packs.uninstall({ path, files: [...targets, join(path, 'resourcepacks/gone.zip')] })
   expect([list('resourcepacks'), readdirSync(folder)]).toEqual([[], ['pack.mcmeta']])
   await expect(packs.uninstall({ path, files: ['..', '/'] })).rejects.toMatchObject({ files: ['..', '/'] })
