@@ -110,7 +110,8 @@ export class InstanceFileOperationHandler {
   }
 
   /** A file that has this content already, in any instance. */
-  async #findCopy(sha1 = ''): Promise<string | undefined> {
+  async #findCopy(sha1: string | undefined): Promise<string | undefined> {
+    if (!sha1) return undefined
     for (const snapshot of this.#copies.get(sha1) ?? (await this.resources.getSnapshotsByHash([sha1]))) {
       if (await this.resources.validateSnapshot(snapshot)) return this.resources.getSnapshotPath(snapshot)
     }
