@@ -18,8 +18,6 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
-          // A whole desktop takes part, and a machine that stalls for a moment must not fail the run. A fault of ours fails twice.
-          retry: 1,
           include: ['tests/journeys/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 120_000,

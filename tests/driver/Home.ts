@@ -35,10 +35,13 @@ export class Home {
     await this.write(join(this.data, 'setting.json'), JSON.stringify(settings))
   }
 
-  /** A program that starts the system's browser in a way that lets tests steer it, with `BROWSER_ARGUMENTS`. */
+  /**
+   * A program that starts the system's browser in a way that lets tests steer it, with `BROWSER_ARGUMENTS`.
+   * A window that another one covers goes on painting: what waits for a frame would wait for ever.
+   */
   async createBrowser(): Promise<string> {
     const program = this.path('browser.sh')
-    await this.write(program, `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 $BROWSER_ARGUMENTS "$@"\n`)
+    await this.write(program, `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 --disable-backgrounding-occluded-windows $BROWSER_ARGUMENTS "$@"\n`)
     await chmod(program, 0o755)
     return program
   }
