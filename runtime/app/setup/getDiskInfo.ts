@@ -1,40 +1,25 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { getDiskInfo as queryDisks } from 'node-disk-info'
 import type { Drive } from '#shared/setup/gameDataFolder'
 
-/** The bytes in one unit of the library's sizes: it passes on what the system's own tool says. */
-const UNIT = ({ linux: 1024, darwin: 512 } as Record<string, number>)[process.platform] ?? 1
+const run = promisify(execFile)
 
-/** The drives of this machine. Takes seconds on some, and blocks the thread meanwhile. */
-export async function getDiskInfo(): Promise<Drive[]> {
-  try {
-    const drives = await queryDisks()
-    return drives.filter(isForUserFiles).map(({ filesystem, blocks, used, available, capacity, mounted }) => {
-      // The library's records have getters, which would not survive the way to another thread.
-      return { filesystem, blocks, used: used * UNIT, available: available * UNIT, capacity, mounted }
-    })
-  } catch (error) {
-    if (process.platform !== 'win32') throw error
-    return queryDrivesByPowerShell()
-  }
-}
-
-/** Whether it is more than memory, firmware or a program package that the system shows as a drive. */
-function isForUserFiles({ filesystem, mounted }: Pick<Drive, 'filesystem' | 'mounted'>): boolean {
-  return !/^(devtmpfs|tmpfs|udev|efivarfs)$/.test(filesystem) && !/^\/(boot|snap)\b/.test(mounted)
-}
-
-const POWERSHELL_QUERY = 'get-psdrive -psprovider filesystem | select-object name,used,free | ConvertTo-Json'
-
-async function queryDrivesByPowerShell(): Promise<Drive[]> {
-  try {
-    const { stdout } = await promisify(execFile)('powershell.exe', [POWERSHELL_QUERY], { windowsHide: true })
+/** The drives of this machine. Takes seconds on some, and for ever where a network drive does not answer. */
+export async function getDiskInfo(signal?: AbortSignal): Promise<Drive[]> {
+  if (process.platform === 'win32') {
+    const { stdout } = await run('powershell.exe', [POWERSHELL_QUERY], { windowsHide: true, signal })
     return parsePowerShellDrives(stdout)
-  } catch {
-    return []
   }
+  // It also fails when there is a single drive that the user may not see. The others are listed all the same.
+  const { stdout } = await run('df', ['-Pk'], { signal }).catch((error) => {
+    if (error.stdout) return error
+    throw error
+  })
+  return parseDriveTable(stdout)
 }
+
+// Without "@", a machine with a single drive would give no list.
+const POWERSHELL_QUERY = 'ConvertTo-Json @(get-psdrive -psprovider filesystem | select-object name,used,free)'
 
 export function parsePowerShellDrives(output: string): Drive[] {
   const drives = JSON.parse(output)
@@ -47,4 +32,22 @@ export function parsePowerShellDrives(output: string): Drive[] {
     capacity: Used + Free,
     mounted: `${Name}:`,
   }))
+}
+
+/** Reads what `df -Pk` prints. The names at both ends of a line may hold blanks. */
+export function parseDriveTable(output: string): Drive[] {
+  const lines = output.matchAll(/^(.+?) +(\d+) +(\d+) +(-?\d+) +(\d+%) +(.+)$/gm)
+  return Array.from(lines, ([, filesystem, blocks, used, available, capacity, mounted]) => ({
+    filesystem: filesystem!,
+    blocks: Number(blocks),
+    used: Number(used) * 1024,
+    available: Number(available) * 1024,
+    capacity: capacity!,
+    mounted: mounted!,
+  })).filter(isForUserFiles)
+}
+
+/** Whether it is more than memory, firmware or a program package that the system shows as a drive. */
+function isForUserFiles({ filesystem, mounted }: Drive): boolean {
+  return !/^(devtmpfs|tmpfs|udev|efivarfs)$/.test(filesystem) && !/^\/(boot|snap)\b/.test(mounted)
 }

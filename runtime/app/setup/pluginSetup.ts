@@ -1,11 +1,9 @@
 import { homedir } from 'node:os'
 import { join, parse } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
-import { Worker } from 'node:worker_threads'
 import type { Drive, SetupPreset } from '#shared/setup/gameDataFolder'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
-import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
 import { isValidPathName } from '../../files/validateDirectory.ts'
+import { getDiskInfo } from './getDiskInfo.ts'
 
 const DRIVES_TIMEOUT = 4000
 const FOLDER_NAME = '.minecraftx'
@@ -13,20 +11,13 @@ const FOLDER_NAME = '.minecraftx'
 /** Tells the setup page which folders to offer. */
 export function pluginSetup(app: LauncherApp) {
   const logger = app.getLogger('Setup')
-  const [worker, dispose] = createLazyWorker<{ getDiskInfo(): Promise<Drive[]> }>(
-    (options) => new Worker(join(import.meta.dirname, 'workers/setupWorker.js'), options),
-    { methods: ['getDiskInfo'] },
-    logger,
-  )
-  app.registryDisposer(dispose)
-  logger.log('Setup worker created')
 
   async function getDrives(): Promise<Drive[]> {
     const startedAt = Date.now()
     try {
-      return await Promise.race([worker.getDiskInfo(), sleep(DRIVES_TIMEOUT, [])])
+      return await getDiskInfo(AbortSignal.timeout(DRIVES_TIMEOUT))
     } catch (error) {
-      logger.warn('Failed to get drives', Object.assign(new Error(), error))
+      logger.warn('Failed to get drives', error)
       return []
     } finally {
       logger.log(`Get disk info in ${Date.now() - startedAt}ms`)

@@ -11,7 +11,7 @@ import { kSettings } from '../../core/registry/keys.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
-import { getDiskInfo, parsePowerShellDrives } from './getDiskInfo.ts'
+import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskInfo.ts'
 import { getProposedPath } from './pluginSetup.ts'
 
 const argv = [...process.argv]
@@ -185,6 +185,24 @@ test('the setup page gets a folder for each drive', () => {
   const output = '[{"Name":"C","Used":1,"Free":2}]'
   expect(parsePowerShellDrives(output)).toEqual([{ filesystem: 'NTFS', blocks: 0, used: 1, available: 2, capacity: 3, mounted: 'C:' }])
   expect(parsePowerShellDrives(output.slice(1, -1))).toEqual([])
+})
+
+test('a drive is found whatever its name', () => {
+  const table = `Filesystem              1024-blocks      Used Available Capacity Mounted on
+/dev/disk3s1s1            971350180  10281124 518215524       2%    /
+/dev/sdb1                       100       110       -10     100% /media/alex/My Passport
+//alex@nas/Films 2 3            100        40        60      40% /Volumes/Films  50% done
+map auto_home                     0         0         0     100%    /System/Volumes/Data/home
+overlay                           -         -         -       -  /somewhere
+tmpfs                           100         0       100       0% /run/user/1000
+/dev/sda1                       100        20        80      20% /boot/efi
+`
+  expect(parseDriveTable(table).map(({ mounted, used, available }) => [mounted, used / 1024, available / 1024])).toEqual([
+    ['/', 10281124, 518215524],
+    ['/media/alex/My Passport', 110, -10],
+    ['/Volumes/Films  50% done', 40, 60],
+    ['/System/Volumes/Data/home', 0, 0],
+  ])
 })
 
 test('the sizes of drives are in bytes', async () => {
