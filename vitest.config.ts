@@ -12,6 +12,8 @@ export default defineConfig({
           include: ['**/*.test.ts'],
           exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**'],
           testTimeout: 60_000,
+          // Some compile Java for all tests of their file.
+          hookTimeout: 60_000,
           expect: expectLater,
         },
       },

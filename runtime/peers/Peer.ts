@@ -41,6 +41,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
       if (channel.getLabel() === CONTROL_CHANNEL && !this.isOpen) this.useForControl(channel)
       else this.accept(channel)
     })
+    link.on('mistake', (error) => this.emit('useless', `this launcher made a mistake: ${error.stack}`))
   }
 
   get isOpen() {

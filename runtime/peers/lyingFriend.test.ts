@@ -3,20 +3,20 @@ import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
-import { generate } from 'selfsigned'
-import * as library from 'node-datachannel'
 import { createTestFolder } from '#tests/support/folders'
 import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
 import { download } from '../network/download/download.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
-import { NativeLink } from './links/NativeLink.ts'
-import { CONTROL_CHANNEL, type PeerChannel } from './links/PeerLink.ts'
+import { MAX_MANIFEST_SIZE } from './files/readManifest.ts'
+import { Kernels } from './links/Kernels.ts'
+import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { readToken, writeToken } from './links/tokens.ts'
+import { Peer } from './Peer.ts'
 
-const links: NativeLink[] = []
+const kernels = new Kernels(() => {}, () => {})
+const links: PeerLink[] = []
 /** The library forgets those that nobody holds. */
 const held: PeerChannel[] = []
-let nextPort = 20_000 + (process.pid % 100) * 100
 afterEach(async () => {
   for (const link of links.splice(0)) link.close()
   await endPeerSides()
@@ -30,8 +30,7 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
   const id = await victim.hub.initiate()
   await vi.waitFor(() => expect(victim.connection()!.iceGatheringState).toBe('complete'), 10_000)
   const offer = readToken(victim.connection()!.localDescriptionSDP).description
-  const certificate = await generate([{ name: 'commonName', value: 'liar' }], { keyType: 'ec' })
-  const link = new NativeLink(library, { id, offer, port: nextPort++, certificate, iceServers: [] })
+  const link = await kernels.createLink({ id, offer, iceServers: Promise.resolve([]), openPort: async () => undefined })
   links.push(link)
   const control = new Promise<PeerChannel>((resolve) => {
     link.on('channel', (channel) => {
@@ -44,7 +43,7 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
   link.once('description', (description) => void victim.hub.setRemoteDescription({ type: 'answer', description: writeToken({ type: 'answer', id, description }) }))
   link.start()
   const channel = await control
-  const say = (message: unknown) => channel.isOpen() && channel.sendMessage(typeof message === 'string' ? message : JSON.stringify(message))
+  const say = (message: unknown) => trySend(channel, typeof message === 'string' ? message : JSON.stringify(message))
   // Without answers it would get no more than a little of any file.
   channel.onMessage((text) => {
     const message = JSON.parse(`${text}`)
@@ -103,21 +102,30 @@ test('what is not shared stays closed: ports, files, the manifest', async () => 
 })
 
 test('a manifest without end ends the connection, and the memory stays as it is', async () => {
+  let read = 0
   const { victim, say, greet } = await createLiar((channel) => {
+    channel.onMessage((message) => (read += Number(message)))
     const timer = setInterval(() => {
       try {
-        for (let count = 0; count < 10; count++) channel.sendMessageBinary(Buffer.alloc(64 * 1024, ' '))
-        sent += 10
+        while (channel.bufferedAmount() < 1_000_000) channel.sendMessageBinary(Buffer.alloc(64 * 1024, ' '))
       } catch {
         clearInterval(timer)
       }
     }, 1)
   })
-  let sent = 0
   greet()
   say({ type: 'sharing', isSharing: true })
   await expectEnd(victim)
-  expect(sent).toBeLessThan(1000)
+  expect(read).toBeLessThan(2 * MAX_MANIFEST_SIZE)
+})
+
+test('a mistake of this launcher ends the one connection over which it happens', async () => {
+  const { victim, greet } = await createLiar()
+  vi.spyOn(Peer.prototype, 'hearOf').mockImplementationOnce(() => {
+    throw new Error('A mistake')
+  })
+  greet()
+  await expectEnd(victim)
 })
 
 test('whoever asks for very much and takes nothing of it fills no memory', async () => {

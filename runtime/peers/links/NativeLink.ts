@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import type { IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
+import type { DataChannel, IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
 import type { Endpoint } from '../nat/stun.ts'
@@ -61,7 +61,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   }
 
   openChannel(label: string): PeerChannel {
-    return this.getConnection().createDataChannel(label)
+    return this.guardChannel(this.getConnection().createDataChannel(label))
   }
 
   close() {
@@ -84,9 +84,9 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     // What an earlier try still has to say concerns nobody.
     const whenCurrent =
       <Args extends unknown[]>(listener: (...args: Args) => void) =>
-      (...args: Args) => {
-        if (connection === this.connection && !this.isClosed) listener(...args)
-      }
+        this.guard((...args: Args) => {
+          if (connection === this.connection && !this.isClosed) listener(...args)
+        })
     connection.onStateChange(whenCurrent((state) => this.follow(state)))
     connection.onSignalingStateChange(whenCurrent((state) => this.emit('signalingState', state)))
     connection.onGatheringStateChange(
@@ -96,16 +96,35 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
         else this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
       }),
     )
-    connection.onDataChannel(whenCurrent((channel) => this.emit('channel', channel)))
+    connection.onDataChannel(whenCurrent((channel) => this.emit('channel', this.guardChannel(channel))))
     if (offer) {
       // This side leaves the first word of the handshake to the other: hellos of earlier tries would wait there and spoil it.
       connection.setRemoteDescription(offer.replace('a=setup:actpass', 'a=setup:active'), 'offer')
       connection.setLocalDescription('answer', this.credentials)
     } else {
-      this.emit('channel', connection.createDataChannel(CONTROL_CHANNEL))
+      this.emit('channel', this.openChannel(CONTROL_CHANNEL))
       connection.setLocalDescription('offer', this.credentials)
       if (this.answer) connection.setRemoteDescription(this.answer, 'answer')
     }
+  }
+
+  /** What a listener throws would reach no handler: the library ends the whole process, with the connections to all friends. */
+  private guard<Args extends unknown[]>(listener: (...args: Args) => void) {
+    return (...args: Args) => {
+      try {
+        listener(...args)
+      } catch (error) {
+        this.emit('mistake', error as Error)
+      }
+    }
+  }
+
+  private guardChannel(channel: DataChannel): PeerChannel {
+    for (const name of ['onOpen', 'onClosed', 'onMessage'] as const) {
+      const attach = channel[name].bind(channel) as (listener: (...args: unknown[]) => void) => void
+      Object.defineProperty(channel, name, { value: (listener: (...args: unknown[]) => void) => attach(this.guard(listener)) })
+    }
+    return channel
   }
 
   /** Tells what is known at once: the router may take a while. */

@@ -39,6 +39,8 @@ export interface PeerLinkEvents {
   selected: [pair: { local: ConnectionCandidate; remote: ConnectionCandidate }]
   /** There is a new channel: one that the other side opened, or the first, which belongs to both. Whoever takes it holds it. */
   channel: [channel: PeerChannel]
+  /** This side has made a mistake over what the other one did. The connection cannot be trusted any more. */
+  mistake: [error: Error]
 }
 
 /** A connection to another launcher, whatever carries it. */
