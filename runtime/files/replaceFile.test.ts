@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
+import { replaceFile } from './replaceFile.ts'
 
 const root = createTestFolder()
 const program = join(root, 'program.mjs')
@@ -61,4 +62,12 @@ test.skipIf(process.platform === 'win32')('a disk that fills up leaves the old c
   expect(String(chunk)).toContain('EFBIG')
   await expectWholeFile(16000)
   expect(await readdir(root)).toEqual(before)
+})
+
+test('of several writes at once, the last one stays', async () => {
+  // Which one would otherwise win is chance.
+  for (let round = 0; round < 10; round++) {
+    await Promise.all(['first', 'second', `last ${round}`].map((content) => replaceFile(file, content)))
+    expect(await readFile(file, 'utf8')).toBe(`last ${round}`)
+  }
 })

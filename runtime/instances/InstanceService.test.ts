@@ -181,6 +181,7 @@ test('an instance whose folder cannot be deleted stays, also after the next star
   await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceDeleteError' })
   expect(getNames(service)).toEqual([['Pack', path]])
   expect(getNames(await start())).toEqual([['Pack', path]])
+  expect(existsSync(join(path, 'saves/world/level.dat'))).toBe(true)
   await service.deleteInstance(path)
   expect(existsSync(path)).toBe(false)
 })

@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { mkdir, readdir, readFile, readlink, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, readlink, rename, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
@@ -7,6 +7,7 @@ import type { SharedState } from '#shared/state/StateClass'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
+import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
@@ -62,17 +63,21 @@ test.each(disks)('the game data moves to %s with its links and times', async (_d
   expect(steps).toEqual([0, 1, 1, 2, 2, 3, 3, 4].map((progress) => [progress, 4]))
 })
 
+/** When all entries have moved, the file that tells the place cannot be written. */
+function failAtTheEnd({ controller, appDataPath }: LauncherApp) {
+  vi.spyOn(controller, 'broadcast').mockImplementation(() => {
+    rmSync(join(appDataPath, 'root'), { recursive: true })
+    mkdirSync(join(appDataPath, 'root', 'in the way'), { recursive: true })
+  })
+}
+
 test.each(disks)('a move to %s that fails leaves everything where it was', async (_disk, _isSame, createFolder) => {
   const source = await makeGameData()
   const before = (await readdir(source, { recursive: true })).sort()
   const destination = createFolder()
   process.argv.push('--migrate', destination)
   const { app, controller } = await createApp(source)
-  // When all entries have moved, the file that tells the place cannot be written.
-  vi.spyOn(app.controller, 'broadcast').mockImplementation(() => {
-    rmSync(join(app.appDataPath, 'root'), { recursive: true })
-    mkdirSync(join(app.appDataPath, 'root', 'in the way'), { recursive: true })
-  })
+  failAtTheEnd(app)
   expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
   expect((await readdir(source, { recursive: true })).sort()).toEqual(before)
   expect(await readdir(destination)).toEqual([])
@@ -105,6 +110,17 @@ test.each(disks)('a move to %s that the end of the program has cut off goes on a
   expect((await readdir(destination)).filter((name) => !name.startsWith('.')).sort()).toEqual(all)
   expect(await readFile(join(destination, 'saves/world/level.dat'), 'utf8')).toBe('level')
   expect(await readdir(app.appDataPath)).toEqual(['root'])
+})
+
+test('when a move that goes on fails, what had moved before goes back too', async () => {
+  const [source, destination] = [await makeGameData(), createTestFolder()]
+  const before = (await readdir(source, { recursive: true })).sort()
+  const { app } = await createApp(source)
+  await writeFile(join(app.appDataPath, 'root-moving'), destination)
+  await rename(join(source, 'instances'), join(destination, 'instances'))
+  failAtTheEnd(app)
+  expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
+  expect((await readdir(source, { recursive: true })).sort()).toEqual(before)
 })
 
 test('the first start waits for the user to choose, and remembers the choice', async () => {
