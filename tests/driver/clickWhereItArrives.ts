@@ -19,10 +19,12 @@ ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, of
 
 /** Gives what takes the clicks at this point when, after a moment, it still isn't the element or a part of it. */
 async function waitUntilReached(element: Node, x: number, y: number): Promise<string | undefined> {
+  // A select shows its choice on top of its input. The whole field takes the click.
+  const taker = (element instanceof Element && element.closest('.v-field')) || element
   let found: Element | null = null
   for (let tries = 0; tries < 10; tries++) {
     found = document.elementFromPoint(x, y)
-    if (found && element.contains(found)) return undefined
+    if (found && taker.contains(found)) return undefined
     // Covered windows paint no frames that one could wait for.
     await new Promise((resolve) => setTimeout(resolve, 20))
   }

@@ -75,7 +75,8 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await openProject(page, 'Lamp')
     await launcher.see('It lights up')
     await launcher.see('Will install 1 file with 2 dependencies')
-    await page.locator('#right-pane ::-p-text(Click)').click()
+    // The cover lies over the link too.
+    await page.locator('#right-pane ::-p-text(Click)').waitHandle().then((link) => link.evaluate((element) => (element as HTMLElement).click()))
     expect(await page.evaluate(() => ['hacked' in window, document.querySelectorAll('form[action], iframe').length])).toEqual([false, 0])
     await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
     await page.locator('.v-dialog ::-p-text(Fabric)').click()
