@@ -11,6 +11,8 @@ export default defineConfig({
           name: 'unit',
           include: ['**/*.test.ts'],
           exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**'],
+          isolate: false,
+          setupFiles: 'tests/support/ownModules.ts',
           testTimeout: 60_000,
           // Some compile Java for all tests of their file.
           hookTimeout: 60_000,
