@@ -5,6 +5,7 @@ import { join, relative } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 import { ZipFile } from 'yazl'
+import { makeOnce } from './makeOnce.ts'
 
 const run = promisify(execFile)
 
@@ -24,18 +25,20 @@ export async function createJar(files: JarFiles, mainClass?: string): Promise<Bu
 
 /** Compiles all sources in a folder, and those given as text, for every Java from version 8 on. */
 export async function compileJava(sourceFolder: string | undefined, texts: Record<string, string> = {}): Promise<Record<string, Buffer>> {
-  return inFolder(async (folder) => {
-    const sources = sourceFolder ? (await listFiles(sourceFolder)).map((path) => join(sourceFolder, path)) : []
-    for (const [name, text] of Object.entries(texts)) {
-      const source = join(folder, name)
-      await writeFile(source, text)
-      sources.push(source)
-    }
-    const output = join(folder, 'classes')
-    await run('javac', ['--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', output, ...sources])
-    const paths = await listFiles(output)
-    return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await readFile(join(output, path))] as const)))
-  })
+  const sources = sourceFolder ? (await listFiles(sourceFolder)).map((path) => join(sourceFolder, path)) : []
+  const contents = await Promise.all(sources.map((source) => readFile(source, 'utf8')))
+  const output = await makeOnce('classes', [contents, texts], (output) =>
+    inFolder(async (folder) => {
+      for (const [name, text] of Object.entries(texts)) {
+        const source = join(folder, name)
+        await writeFile(source, text)
+        sources.push(source)
+      }
+      await run('javac', ['--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', output, ...sources])
+    }),
+  )
+  const paths = await listFiles(output)
+  return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await readFile(join(output, path))] as const)))
 }
 
 /** Signs a jar, as the makers of the game did with the old ones. Java then refuses other classes in its packages. */

@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
-import { access, mkdtemp, readFile, readdir, readlink, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { access, readFile, readdir, readlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { makeOnce } from './makeOnce.ts'
 import type { World } from './World.ts'
 
 const run = promisify(execFile)
@@ -16,26 +16,23 @@ const addressOfObject = (name: string) => (sha1: string) => `https://piston-data
  * Both offer a small Java made from this machine's. Gives the record of the archive, as catalogues of Zulu have it.
  */
 export async function serveJavaRuntimes(world: World) {
-  const folder = await mkdtemp(join(tmpdir(), 'runtime-'))
   const name = 'zulu17.44.15-ca-jre17.0.8-linux_x64'
-  try {
-    const options = ['--strip-java-debug-attributes', '--no-header-files', '--no-man-pages', '--compress=2']
-    await run('jlink', ['--add-modules', 'java.base', ...options, '--output', join(folder, name)])
+  const options = ['--add-modules', 'java.base', '--strip-java-debug-attributes', '--no-header-files', '--no-man-pages', '--compress=2']
+  const folder = await makeOnce('runtime', [name, options], async (folder) => {
+    await run('jlink', [...options, '--output', join(folder, name)])
     await run('tar', ['-czf', join(folder, 'runtime.tar.gz'), '-C', folder, name])
+  })
 
-    const files = await offerFolder(world, join(folder, name))
-    const manifest = world.offer((sha1) => `https://piston-meta.mojang.com/v1/packages/${sha1}/manifest.json`, JSON.stringify({ files }))
-    const gamma = [{ availability: { group: 1, progress: 100 }, manifest, version: { name: '17.0.8', released: '2023-08-01T00:00:00+00:00' } }]
-    const index = JSON.stringify({ linux: { 'java-runtime-gamma': gamma, 'jre-legacy': [] } })
-    for (const host of ['piston-meta', 'launchermeta']) world.offer(`https://${host}.mojang.com${INDEX}`, index)
+  const files = await offerFolder(world, join(folder, name))
+  const manifest = world.offer((sha1) => `https://piston-meta.mojang.com/v1/packages/${sha1}/manifest.json`, JSON.stringify({ files }))
+  const gamma = [{ availability: { group: 1, progress: 100 }, manifest, version: { name: '17.0.8', released: '2023-08-01T00:00:00+00:00' } }]
+  const index = JSON.stringify({ linux: { 'java-runtime-gamma': gamma, 'jre-legacy': [] } })
+  for (const host of ['piston-meta', 'launchermeta']) world.offer(`https://${host}.mojang.com${INDEX}`, index)
 
-    const archive = await readFile(join(folder, 'runtime.tar.gz'))
-    const { url, size } = world.offer(`https://cdn.azul.com/zulu/bin/${name}.tar.gz`, archive)
-    const sha256 = createHash('sha256').update(archive).digest('hex')
-    return { features: [], architecture: 'x64', os: 'linux', sha256, size, url }
-  } finally {
-    await rm(folder, { recursive: true })
-  }
+  const archive = await readFile(join(folder, 'runtime.tar.gz'))
+  const { url, size } = world.offer(`https://cdn.azul.com/zulu/bin/${name}.tar.gz`, archive)
+  const sha256 = createHash('sha256').update(archive).digest('hex')
+  return { features: [], architecture: 'x64', os: 'linux', sha256, size, url }
 }
 
 /** Offers every file of a folder and lists them as the game's runtime manifests do. */
