@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
 import type { World } from '../world/World.ts'
 import './clickWhereItArrives.ts'
+import './nameWhatIsAwaited.ts'
 import { connectToBrowser, getPortFile } from './connectToBrowser.ts'
 import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
@@ -12,7 +13,7 @@ import { startProcess } from './startProcess.ts'
 const PROGRAM = join(import.meta.dirname, '../../dist/main/start.mjs')
 
 /** How long something may take to show, on a machine that has much else to do. */
-const TIMEOUT = 90_000
+const TIMEOUT = 60_000
 
 export interface LauncherOptions {
   home: Home

@@ -13,7 +13,11 @@ ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, of
     const point = await findPoint.call(this, offset)
     const covering = await this.evaluate(waitUntilReached, point.x, point.y)
     if (!covering) return point
-    if (performance.now() > end) throw new Error(`This lies over what is to be clicked: ${covering}`)
+    if (performance.now() < end) continue
+    const message = `This lies over what is to be clicked: ${covering}`
+    // A locator tries again, and forgets why.
+    console.error(message)
+    throw new Error(message)
   }
 }
 

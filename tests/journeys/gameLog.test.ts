@@ -21,6 +21,6 @@ journey('a window shows what a game writes, to its last word, in the colours of 
   await expect.poll(read, { timeout: 20_000 }).toContain('Warning  main Low memory')
   await expect.poll(read, { timeout: 20_000 }).toContain('Line 10000\nKilled')
 
-  await page.click('::-p-text(dark_mode)')
+  await page.locator('::-p-text(dark_mode)').click()
   await expect.poll(() => main.$eval('.v-application', (app) => app.className)).toContain('v-theme--light')
 })

@@ -53,7 +53,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', join(path, 'saves')])
     mkdirSync(join(path, 'mods'))
     writeFileSync(join(path, 'mods/a #1 50%.jar'), await createFabricMod('a'))
-    await page.click('nav [aria-label="Castle"]')
+    await page.locator('nav [aria-label="Castle"]').click()
     await page.waitForSelector('nav [aria-label="Castle"][aria-current]')
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()

@@ -60,8 +60,8 @@ journey('a modpack that was cut off is finished with the big button, and what th
       const { url, sha1, size } = world.offer((hash) => `https://cdn.example/${hash}`, `file ${index}`)
       return { path: `config/${index}`, hashes: { sha1 }, downloads: [url], size }
     })
-    world.disturb(/cdn/, { delay: 50 })
-    world.disturb(new RegExp(`/${files[99]!.hashes.sha1}`), { delay: 60_000 })
+    // One file holds up the install until it is killed.
+    world.disturb(new RegExp(`/${files[99]!.hashes.sha1}`), { delay: 600_000 }).disturb(/cdn/, { delay: 50 })
     const upstream = { type: 'peer', id: 'friend' }
     const install = first.call('InstanceInstallService', 'installInstanceFiles', { path, files, upstream }).catch(() => {})
     await first.click('Pack')

@@ -63,7 +63,7 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     const page = await launcher.page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     const path = await launcher.call('InstanceService', 'createInstance', { name: 'Plain', runtime: { minecraft: '1.20.1' } })
-    await page.click('nav [aria-label="Plain"]')
+    await page.locator('nav [aria-label="Plain"]').click()
     await openPage(page, 'Mods')
 
     await page.waitForSelector('#search-text-field')
@@ -100,7 +100,7 @@ journey('packs and worlds come from the markets too, and the player reads what k
     const page = await launcher.page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     const path = await launcher.call('InstanceService', 'createInstance', { name: 'Plain', runtime: { minecraft: '1.20.1' } })
-    await page.click('nav [aria-label="Plain"]')
+    await page.locator('nav [aria-label="Plain"]').click()
     for (const [name, title, file] of [
       ['Resources', 'Stones', 'resourcepacks/stones.zip'],
       ['Shader packs', 'Glow', 'shaderpacks/glow.zip'],
@@ -147,7 +147,7 @@ journey('a player signs in at Modrinth in their browser, and finds there what th
     const page = await launcher.page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     await launcher.call('InstanceService', 'createInstance', { name: 'Modded', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' } })
-    await page.click('nav [aria-label="Modded"]')
+    await page.locator('nav [aria-label="Modded"]').click()
     await openTab(page, 'Market')
     await openProject(page, 'Lamp')
     await press(page, 'Follow')

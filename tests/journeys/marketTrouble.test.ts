@@ -31,15 +31,15 @@ journey('the player reads what is wrong with a market, and no text from there do
     await launcher.click('Resources')
     await launcher.click('Market')
     await expect.poll(() => listRows(page)).toEqual(['Bright', 'Dark'])
-    await page.click('#search-text-field')
+    await page.locator('#search-text-field').click()
     await press(page, 'CurseForge')
     await launcher.see('CurseForge needs an API key')
     await page.keyboard.press('Escape')
 
-    await page.click('[role=option][aria-label="Dark"]')
+    await page.locator('[role=option][aria-label="Dark"]').click()
     await launcher.see('Readable')
     await launcher.see('https://films.test/')
-    await page.click('[role=option][aria-label="Bright"]')
+    await page.locator('[role=option][aria-label="Bright"]').click()
     expect(await page.evaluate(() => 'isTaken' in window)).toBe(false)
     expect(asked.filter((url) => /evil|films|picture/.test(url))).toEqual([])
 

@@ -40,9 +40,9 @@ journey('the mods of a game are upgraded, completed and cleaned up together', as
   put('lanterns', '1.0')
   put('boats', '1.0', '.disabled')
   put('leftover', '1.0')
-  await page.click('nav [aria-label="Modded"]')
+  await page.locator('nav [aria-label="Modded"]').click()
   await launcher.see('3 mods installed')
-  const openMenu = () => page.click('#search-text-field')
+  const openMenu = () => page.locator('#search-text-field').click()
   const press = (name: string) => page.locator(`.v-menu ::-p-aria([name="${name}"][role="button"])`).click()
   const getFiles = () => readdirSync(folder).toSorted()
 

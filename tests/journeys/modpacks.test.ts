@@ -46,7 +46,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     writeFileSync(join(path, 'options.txt'), 'fov:1.0')
     writeFileSync(join(path, 'config/islands.txt'), 'my own')
     writeFileSync(join(path, 'mods/mine.jar'), await createFabricMod('mine'))
-    await page.click('nav [aria-label="Sky-1.0"]', { button: 'right' })
+    await page.locator('nav [aria-label="Sky-1.0"]').click({ button: 'right' })
     await page.locator('.v-menu ::-p-text(Upgrade)').click()
     await page.locator('.header button ::-p-text(Install)').click()
     await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').click()

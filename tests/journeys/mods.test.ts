@@ -22,7 +22,7 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   }
 
   // A game with a mod loader opens at its mods.
-  await page.click('nav [aria-label="Modded"]')
+  await page.locator('nav [aria-label="Modded"]').click()
   await launcher.see('300 mods installed')
 
   // The first leads to the market and its search, the second back to what is installed.
@@ -52,9 +52,9 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await page.locator('.v-menu ::-p-text(Folder Settings)').click()
   await launcher.fill('Name', 'Insects')
   await page.keyboard.press('Enter')
-  await page.click('[aria-expanded=true][aria-label="Insects"]')
+  await page.locator('[aria-expanded=true][aria-label="Insects"]').click()
   await expect.poll(getBees).toEqual([])
-  await page.click('[aria-expanded=false][aria-label="Insects"]')
+  await page.locator('[aria-expanded=false][aria-label="Insects"]').click()
 
   writeFileSync(home.path('honey.jar'), await createMod('Honey of Bees'))
   await launcher.drop(home.path('honey.jar'))

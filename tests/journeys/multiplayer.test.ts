@@ -4,7 +4,6 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { connect, createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { expect, vi } from 'vitest'
@@ -89,7 +88,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
   game.kill()
 
   // At one machine, the friend's launcher would else take the port before the server does.
-  const holder = createServer().listen(0)
+  const holder = createServer((socket) => socket.end('Not yet\n')).listen(0)
   await once(holder, 'listening')
   const { port } = holder.address() as AddressInfo
   for (const page of [alicesWindow, bobsWindow]) await openTab(page, 'Connections')
@@ -98,12 +97,11 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
   const instance = await alice.call('InstanceService', 'createInstance', { name: 'Server', runtime: { minecraft: '1.20.1' } })
   await mkdir(join(instance, 'server'))
   await writeFile(join(instance, 'server/server.properties'), `server-port=${port}`)
-  const mcOptions = ['--act', 'wait:3000', '--act', `host:${port}`, '--act', 'hang']
+  const mcOptions = ['--act', `host:${port}`, '--act', 'hang']
   const server = await alice.call('LaunchService', 'launch', { version: 'castle', gameDirectory: instance, java: 'java', side: 'server', mcOptions })
-  await sleep(1000)
+  expect(await joinWorld('Alice', port)).toContain('Answer: Not yet')
   holder.close()
-  await sleep(3000)
-  expect(await joinWorld('Alice', port)).toContain('Answer: Hello Alice')
+  await vi.waitFor(async () => expect(await joinWorld('Alice', port)).toContain('Answer: Hello Alice'), 20_000)
   await alice.call('LaunchService', 'kill', server)
 }
 

@@ -57,7 +57,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => listRows(page)).toEqual(['Bright.zip', 'Calm', 'Dark.zip'])
   await expect.poll(readOrder).toBe('["file/Dark.zip","file/Calm","file/Bright.zip"]')
 
-  await page.click('[role=option][aria-label="Bright.zip"]')
+  await page.locator('[role=option][aria-label="Bright.zip"]').click()
   await press(page, 'Disable')
   await launcher.see('Unselected Resource Packs')
   await press(page, 'Delete')
@@ -88,7 +88,7 @@ journey('the game gets the shader pack that the player chooses', async ({ home, 
   await launcher.drop(packs[1]!)
   await expect.poll(readChoice).toBe('shaderPack=Gloom.zip')
   await expect.poll(() => listRows(page)).toEqual(['Gloom.zip', 'Shine.zip'])
-  await page.click('[role=option][aria-label="Shine.zip"]')
+  await page.locator('[role=option][aria-label="Shine.zip"]').click()
   await press(page, 'Enable')
   await launcher.see('You cannot use shader without a shader mod')
   await press(page, 'Skip for now')

@@ -38,7 +38,7 @@ journey('instances stand where the user puts them, and one is always chosen', as
   await drag(page, display, 'Village', 'Castle', 0.6)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
 
-  await page.click('nav [aria-label="Island"]')
+  await page.locator('nav [aria-label="Island"]').click()
   await page.waitForSelector('nav [aria-label="Island"][aria-current]')
   await first.quit()
   const second = await start()

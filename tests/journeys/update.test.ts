@@ -14,12 +14,17 @@ import { World } from '../world/World.ts'
 const ROOT = join(import.meta.dirname, '../..')
 const run = promisify(execFile)
 
-/** Packs the built program as another version of it, for players and for the update host. */
+/** Makes a built program another version of it. */
+async function setVersion(program: string, version: string) {
+  const script = join(program, 'main/main.js')
+  await writeFile(script, (await readFile(script, 'utf8')).replace(/version: "[^"]+"/, `version: "${version}"`))
+}
+
+/** Packs the built program as a version of it, for players and for the update host. */
 async function pack(home: Home, version: string) {
   const program = home.path('built', version)
   await cp(join(ROOT, 'dist'), program, { recursive: true, filter: (path) => !/dist.(release|failed)/.test(path) })
-  const script = join(program, 'main/main.js')
-  await writeFile(script, (await readFile(script, 'utf8')).replace(/version: "[^"]+"/, `version: "${version}"`))
+  await setVersion(program, version)
   const to = home.path('release')
   await run(process.execPath, [join(ROOT, 'scripts/pack.mjs'), '--program', program, '--version', version, '--to', to])
   return to
@@ -49,12 +54,14 @@ async function createSearchPath(home: Home) {
 journey('a new version is found, fetched and installed, and whatever goes wrong, the launcher starts', async ({ home, start }) => {
   const world = await World.start()
   try {
-    const release = await pack(home, '1.0.0')
+    const release = await pack(home, '1.1.0')
     world.on('updates.example', ({ url }) => readFile(join(release, url.pathname)).then((body) => ({ body }), () => undefined))
     const place = home.path('Jürgens 100% Spiele')
     await mkdir(place)
     const [archive] = (await readdir(release)).filter((name) => name.endsWith('.tar.gz'))
     await run('tar', ['-xf', join(release, archive), '-C', place])
+    // The player has an earlier one.
+    await setVersion(join(place, 'ostrel-launcher/dist'), '1.0.0')
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const env = { PATH: await createSearchPath(home), UPDATE_BASE_URL: 'https://updates.example/updates/auto' }
     const begin = () => start({ world, env, command: [join(place, 'ostrel-launcher/ostrel-launcher')] })
@@ -64,7 +71,6 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
       return [...log.matchAll(/launcher core version is (.*)\./g)].at(-1)?.[1]
     }
 
-    await pack(home, '1.1.0')
     const first = await begin()
     await first.see('New version available: 1.1.0 (you have 1.0.0)')
     world.disturb(/sha256$/, { body: '0'.repeat(64) }, 1).disturb(/gz$/, { cutAfter: 1_000_000 }, 2)

@@ -40,7 +40,7 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
   await expect.poll(() => listRows(page)).toEqual(['Island'])
 
   for (const name of ['Minecraft', 'Castle']) {
-    await page.click(`nav [aria-label="${name}"]`)
+    await page.locator(`nav [aria-label="${name}"]`).click()
     await launcher.click('Saves')
     await press(page, 'Instance use independent saves folder')
     await page.waitForSelector('[aria-label="Instance use shared saves folder"]')

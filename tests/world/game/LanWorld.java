@@ -4,6 +4,7 @@ import java.io.BufferedReader;
 import java.io.IOException;
 import java.io.InputStreamReader;
 import java.io.PrintStream;
+import java.net.BindException;
 import java.net.DatagramPacket;
 import java.net.DatagramSocket;
 import java.net.InetAddress;
@@ -11,6 +12,7 @@ import java.net.MulticastSocket;
 import java.net.ServerSocket;
 import java.net.Socket;
 import java.nio.charset.StandardCharsets;
+import java.util.concurrent.locks.LockSupport;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
@@ -25,7 +27,7 @@ class LanWorld {
    * @param name empty for a server, which tells nobody of itself
    */
   static void host(int port, String name) throws IOException {
-    ServerSocket server = new ServerSocket(port);
+    ServerSocket server = open(port);
     System.out.println("World at " + server.getLocalPort());
     new Thread(() -> {
       while (true) {
@@ -37,6 +39,17 @@ class LanWorld {
       }
     }).start();
     if (!name.isEmpty()) announce(server.getLocalPort(), name);
+  }
+
+  /** Waits while somebody else has the port. */
+  static ServerSocket open(int port) throws IOException {
+    while (true) {
+      try {
+        return new ServerSocket(port);
+      } catch (BindException error) {
+        LockSupport.parkNanos(50_000_000);
+      }
+    }
   }
 
   static void announce(int port, String name) {
