@@ -26,8 +26,8 @@ export default defineConfig({
           testTimeout: 180_000,
           hookTimeout: 120_000,
           expect: expectLater,
-          // Each journey starts the whole program with a browser; more at once starve each other.
-          maxWorkers: 3,
+          // Each journey starts the whole program with a browser, which keeps more than one core busy.
+          maxWorkers: '60%',
           sequence: { groupOrder: 1 },
         },
       },
