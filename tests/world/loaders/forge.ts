@@ -153,6 +153,8 @@ async function createModernInstaller(
       '--add-modules ALL-MODULE-PATH',
       '--add-opens java.base/java.util.jar=ALL-UNNAMED',
       '-DlibraryDirectory=libraries',
+      // The game's own server brings the second one, which no list names.
+      '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
       'standin.Bootstrap',
       `--launchTarget forgeserver ${gameArguments.join(' ')}`,
     ].join('\n'),

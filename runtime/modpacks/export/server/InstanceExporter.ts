@@ -1,8 +1,9 @@
-import { join, relative } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
+import { findServerJars } from '../../../game/install/forge/serverJars.ts'
 import { LaunchService } from '../../../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../../../game/versions/MinecraftFolder.ts'
 import { VersionService } from '../../../game/versions/VersionService.ts'
@@ -31,10 +32,13 @@ export abstract class InstanceExporter {
     const folder = new MinecraftFolder(this.dataRoot)
     const serverFolder = join(request.gameDirectory, 'server')
 
-    for (const { download } of version.libraries) this.copyFile(folder.getLibraryByPath(download.path), join('libraries', download.path))
+    const libraries = new Set([
+      ...version.libraries.map(({ download }) => download.path),
+      relative(folder.libraries, folder.getVersionJar(version.minecraftVersion, 'server')).replaceAll(sep, '/'),
+      ...(await findServerJars(folder, request.version, version.arguments.jvm)),
+    ])
+    for (const path of libraries) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
     for (const { path } of files) this.copyFile(resolveInside(serverFolder, path), path)
-    const jar = folder.getVersionJar(version.minecraftVersion, 'server')
-    this.copyFile(jar, relative(this.dataRoot, jar))
     if (version.jar) this.copyFile(folder.getLibraryByPath(version.jar), 'server.jar')
 
     const scripts = createStartScripts({

@@ -11,6 +11,9 @@ public final class Bootstrap {
   public static void main(String[] arguments) throws Exception {
     List<String> words = Arrays.asList(arguments);
     String side = words.contains("forgeserver") ? "server" : "client";
+    for (String path : System.getProperty("legacyClassPath", "").split(File.pathSeparator)) {
+      if (!path.isEmpty() && !new File(path).exists()) throw new IllegalStateException("A library is missing: " + path);
+    }
     String version = find(words, "--fml.mcVersion") + "-" + find(words, "--fml.mcpVersion") + "-" + find(words, "--fml.forgeVersion");
     File jar = new File(System.getProperty("libraryDirectory"), "net/minecraft/" + side + "/" + version + "/" + side + "-" + version + "-patched.jar");
     if (!jar.exists()) throw new IllegalStateException("The patched game is missing: " + jar);
