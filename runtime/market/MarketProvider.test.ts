@@ -106,8 +106,8 @@ test('files for an instance go to the service that keeps them', async () => {
   const identity = { modrinth: { projectId: 'lamp', versionId: 'v1' } }
   expect(installed).toEqual([{ path: join('/games/a', 'mods', 'lamp.jar'), uris: [lamp.modrinthFile.url], metadata: identity }])
   expect(installInstanceFiles).toHaveBeenCalledWith({
+    kind: 'market',
     path: '/games/a',
     files: [{ path: 'mods/lamp.jar', hashes: { sha1: lamp.sha1 }, downloads: [lamp.modrinthFile.url], size: 6, ...identity }],
-    oldFiles: [],
   })
 })

@@ -67,7 +67,7 @@ export class MarketProvider {
     const files = resolved.map(({ icon: _, ...file }) => file)
     const findService = await this.app.registry.get(kFindService)
     const service = await findService(InstanceInstallServiceKey)
-    await service.installInstanceFiles({ path: instancePath, files, oldFiles: [] })
+    await service.installInstanceFiles({ kind: 'market', path: instancePath, files })
     return files.map((file) => ({ path: join(instancePath, file.path), uris: file.downloads ?? [], metadata: getIdentity(file) }))
   }
 

@@ -119,8 +119,9 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const source = upstream && withHash(upstream, sha1)
       const instancePath = await this.instances.createInstance({ ...options, version, icon: iconUrl ?? options.icon, upstream: source })
       // The instance is there, and shows what it still lacks: nobody has to wait for its files.
-      const origin = source ? { upstream: source } : { oldFiles: [] }
-      this.installer.installInstanceFiles({ path: instancePath, files, ...origin }).catch((error) => this.error(error as Error))
+      this.installer
+        .installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source })
+        .catch((error) => this.error(error as Error))
       return { instancePath, version, runtime: options.runtime }
     } finally {
       zip.dispose()

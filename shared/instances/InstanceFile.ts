@@ -1,3 +1,4 @@
+import type { RuntimeVersions } from './Instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
 /** One file of an instance, and where to get it. */
@@ -28,8 +29,21 @@ export interface InstanceLock {
   untouched?: string[]
 }
 
-/** `.install-profile` and `.install-profile-market`: an install that has not completed, so that it can go on later. */
+/**
+ * What an installation is: the files of a game that was just made, another version of the modpack that a game came from,
+ * files that the player picked in a market, or files that a connected player shares.
+ */
+export type InstallKind = 'new-game' | 'update' | 'market' | 'friend'
+
+/** What the record of an instance becomes with another version of its modpack. */
+export interface ModpackEdit {
+  runtime: RuntimeVersions
+  modpackVersion?: string
+}
+
+/** `.install-profile` and its like for other kinds: an install that has not completed, so that it can go on later. */
 export interface InstanceInstallLock extends InstanceLock {
+  kind: InstallKind
   /** The paths of the files that are ready. */
   finishedPath: string[]
   /** The folder that receives every file that the install replaces. */
@@ -38,6 +52,6 @@ export interface InstanceInstallLock extends InstanceLock {
   workspace: string
   /** Of files from a market: those whose place they take. What else is in the instance is none of their business. */
   oldFiles?: InstanceFile[]
-  /** Of files that another player shares: unlike those from a market, they replace nothing without a copy, and can come later. */
-  isFromFriend?: boolean
+  /** Of an update: it takes effect together with the files. Until then, the game is what it was. */
+  edit?: ModpackEdit
 }

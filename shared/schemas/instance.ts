@@ -91,7 +91,7 @@ const lock = { version: number(1), upstream, files: list(instanceFile), mtime: n
 /** `instance-lock.json`: the files of the last completed install. */
 export const InstanceLockSchema = file(lock, { untouched: list(text()) })
 
-/** `.install-profile` and `.install-profile-market`: an install that has not completed. */
+/** `.install-profile` and its like for other kinds: an install that has not completed. */
 export const InstanceInstallLockSchema = file(
   {
     ...lock,
@@ -99,5 +99,12 @@ export const InstanceInstallLockSchema = file(
     backup: text(),
     workspace: text(),
   },
-  { oldFiles: list(instanceFile), isFromFriend: boolean(), untouched: list(text()) },
+  {
+    // Records from before they said what they are lack the kind, and those of a friend's files have the mark.
+    kind: textOf(['new-game', 'update', 'market', 'friend']),
+    isFromFriend: boolean(),
+    oldFiles: list(instanceFile),
+    untouched: list(text()),
+    edit: record({ runtime: mapOf(text()) }, { modpackVersion: text() }),
+  },
 )

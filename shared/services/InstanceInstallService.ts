@@ -1,4 +1,4 @@
-import type { InstanceFile } from '../instances/InstanceFile.ts'
+import type { InstanceFile, ModpackEdit } from '../instances/InstanceFile.ts'
 import type { InstanceUpstream } from '../instances/InstanceUpstream.ts'
 import type { InstanceInstallStatus } from '../state/InstanceInstallStatus.ts'
 import type { SharedState } from '../state/StateClass.ts'
@@ -9,20 +9,25 @@ export type InstallInstanceFilesOptions = {
   files: InstanceFile[]
   /** Names the operation to those who look for its task. */
   id?: string
-} & (
+} & InstallPurpose
+
+/** What an installation is. One that fails keeps what it has fetched and can go on, except for files from a market. */
+export type InstallPurpose =
+  /** The files of a game that was just made, and the modpack that they come from, if a market or FTB knows it. */
+  | { kind: 'new-game'; upstream?: InstanceUpstream }
   | {
-      /** Where the files come from. */
+      /** Another version of the modpack that the game came from. */
+      kind: 'update'
       upstream: InstanceUpstream
       /** The paths that stay as they are, whatever the new version has there. */
       untouched?: string[]
+      /** What else belongs to the new version. It takes effect together with the files. */
+      edit?: ModpackEdit
     }
-  | {
-      /** What the instance had before. */
-      oldFiles: InstanceFile[]
-      /** Another player shares the files: what they replace is kept in the backups, and when the friend is gone, they can come later. */
-      isFromFriend?: boolean
-    }
-)
+  /** Files that the player picked in a market, and the present ones whose place they take. Whoever wants them asks again. */
+  | { kind: 'market'; oldFiles?: InstanceFile[] }
+  /** Another player shares the files: what they replace is kept in the backups, and when the friend is gone, they can come later. */
+  | { kind: 'friend' }
 
 /** What an installation does with one file. "backup-" keeps a copy of what the user has changed. */
 export interface InstanceFileUpdate {

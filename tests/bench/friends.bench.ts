@@ -40,7 +40,7 @@ export default () =>
         const target = await bob.call('InstanceService', 'createInstance', { name: `Round ${round}`, runtime: { minecraft: '1.20.1' } })
         await Promise.all([alice, bob].map(readLongestStall))
         times.install.push(
-          await measure(() => bob.call('InstanceInstallService', 'installInstanceFiles', { path: target, files: sharing!.files, oldFiles: [], isFromFriend: true })),
+          await measure(() => bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files: sharing!.files })),
         )
         stalls.push(...(await Promise.all([alice, bob].map(readLongestStall))))
         times.channel.push(await measure(() => channel.pass(SIZE)))

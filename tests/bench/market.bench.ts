@@ -29,7 +29,7 @@ export default () =>
       const path = await launcher.call('InstanceService', 'createInstance', { name: `Round ${round}`, runtime: { minecraft: '1.20.1' } })
       times.curl.push(await measureCurl(world, home.folder, offers))
       const begin = performance.now()
-      await launcher.call('InstanceInstallService', 'installInstanceFiles', { path, files, oldFiles: [] })
+      await launcher.call('InstanceInstallService', 'installInstanceFiles', { kind: 'market', path, files })
       times.install.push(performance.now() - begin)
       if ((await readdir(join(path, 'mods'))).length !== COUNT) throw new Error('Not all files were installed')
     }

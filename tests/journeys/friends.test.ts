@@ -103,7 +103,7 @@ journey('a friend takes over a shared game, also after either launcher was kille
     const { sharing } = await waitForConnection(bob, ({ sharing }) => sharing)
     await alice.call('PeerServiceKey', 'shareInstance', { instancePath: path })
     await waitForConnection(bob, ({ sharing }) => !sharing)
-    await bob.call('InstanceInstallService', 'installInstanceFiles', { path: target, files: sharing!.files, oldFiles: [], isFromFriend: true })
+    await bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files: sharing!.files })
   } finally {
     await otherHome.remove()
     await world.close()

@@ -63,7 +63,7 @@ journey('a modpack that was cut off is finished with the big button, and what th
     // One file holds up the install until it is killed.
     world.disturb(new RegExp(`/${files[99]!.hashes.sha1}`), { delay: 600_000 }).disturb(/cdn/, { delay: 50 })
     const upstream = { type: 'peer', id: 'friend' }
-    const install = first.call('InstanceInstallService', 'installInstanceFiles', { path, files, upstream }).catch(() => {})
+    const install = first.call('InstanceInstallService', 'installInstanceFiles', { kind: 'new-game', path, files, upstream }).catch(() => {})
     await first.click('Pack')
     await first.click('Minecraft')
     await vi.waitFor(() => expect(world.requests.filter(({ url }) => url.host === 'cdn.example').length).toBeGreaterThan(50), { timeout: 30_000 })

@@ -90,9 +90,9 @@ test('takes a template with its files, but nothing that would run on this machin
   await create()
   expect(created[0]).toMatchObject(pack)
   for (const name of Object.keys(dangerous)) expect(created[0]![name as 'env']).toBeUndefined()
-  expect(installed).toEqual([{ path: '/instances/Pack', files: [file], upstream }])
+  expect(installed).toEqual([{ kind: 'new-game', path: '/instances/Pack', files: [file], upstream }])
 
   await update({ name: 'Shared', runtime: { minecraft: '1.21' } }, [file])
   await create()
-  expect(installed[1]).toEqual({ path: '/instances/Shared', files: [file], oldFiles: [] })
+  expect(installed[1]).toEqual({ kind: 'new-game', path: '/instances/Shared', files: [file] })
 })

@@ -107,7 +107,7 @@ export function useCreateOption(
     reset()
     if (chosenFiles.length) {
       // The task of the installation tells the user what went wrong.
-      await installInstanceFiles({ path, files: chosenFiles, ...(upstream ? { upstream } : { oldFiles: [] }) }).catch(console.error)
+      await installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream }).catch(console.error)
     }
     return path
   }

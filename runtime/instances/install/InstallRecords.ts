@@ -1,6 +1,7 @@
-import { rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import type { InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
+import type { InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
+import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '../../files/fileNames.ts'
 import { exists, isTaken } from '../../files/presence.ts'
@@ -9,17 +10,31 @@ import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { getWorkspacePrefix } from '../InstanceFolders.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 
-export const PROFILES = ['.install-profile', '.install-profile-market']
+/** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
+const PROFILE_NAMES: Record<InstallKind, string> = {
+  'new-game': '.install-profile',
+  update: '.install-profile',
+  market: '.install-profile-market',
+  friend: '.install-profile-friend',
+}
+export const PROFILES = [...new Set(Object.values(PROFILE_NAMES))]
 export const UNRESOLVED_FILES = 'unresolved-files.json'
 
 // Made when they are first needed, since the start of the launcher would wait for it.
 let lockFile: SafeIO<InstanceLock> | undefined
-let profileFile: SafeIO<InstanceInstallLock> | undefined
+let profileFile: SafeIO<StoredProfile> | undefined
 const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
 const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
-export type InstallPlan = Pick<InstanceInstallLock, 'files' | 'upstream' | 'oldFiles' | 'isFromFriend' | 'untouched'>
+export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'edit'>
+
+/** Earlier versions did not write down the kind. */
+type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; isFromFriend?: boolean }
+
+/** The origin of files that no later version replaces. */
+export const NO_UPSTREAM: InstanceUpstream = { type: 'peer', id: '' }
+const hasUpstream = ({ upstream }: InstallPlan) => upstream.type !== 'peer' || !!upstream.id
 
 /** What the folder of an instance says of its installations: the last one that completed, and those that have not. */
 export class InstallRecords {
@@ -38,7 +53,7 @@ export class InstallRecords {
     for (let number = 1; await isTaken(backup); number++) backup = join(backups, `${name} (${number})`)
     return {
       ...plan,
-      version: plan.oldFiles ? 1 : 0,
+      version: hasUpstream(plan) ? 0 : 1,
       mtime: now.getTime(),
       finishedPath: [],
       backup,
@@ -48,9 +63,21 @@ export class InstallRecords {
 
   /** The installations that have not completed. */
   async readProfiles(): Promise<InstanceInstallLock[]> {
-    const paths = PROFILES.map((name) => join(this.instancePath, name))
-    const profiles = await Promise.all(paths.map(async (path) => ((await exists(path)) ? getProfileFile().readIfExists(path) : undefined)))
+    const profiles = await Promise.all(PROFILES.map((name) => this.#readProfile(join(this.instancePath, name))))
     return profiles.filter((profile) => profile !== undefined)
+  }
+
+  async #readProfile(path: string): Promise<InstanceInstallLock | undefined> {
+    const stored = (await exists(path)) ? await getProfileFile().readIfExists(path) : undefined
+    if (!stored) return undefined
+    if (stored.kind) return { ...stored, kind: stored.kind }
+    const profile = { ...stored, kind: guessKind(stored) }
+    const place = this.#getProfilePath(profile)
+    if (place === path) return profile
+    // A game has only one list of its own files.
+    if (await exists(place)) return { ...profile, kind: 'market' }
+    await rename(path, place)
+    return profile
   }
 
   /** Remembers an installation until it completes. It takes the place of an earlier one of its kind. */
@@ -62,7 +89,7 @@ export class InstallRecords {
   }
 
   /** The folders are found by their names: the instance may have been moved, and its files may come from anywhere. */
-  openWorkspace({ workspace, backup }: InstanceInstallLock): InstallWorkspace {
+  openWorkspace({ workspace, backup }: Pick<InstanceInstallLock, 'workspace' | 'backup'>): InstallWorkspace {
     const name = basename(workspace)
     const isOwn = name.startsWith(this.#workspacePrefix)
     return new InstallWorkspace(
@@ -74,8 +101,8 @@ export class InstallRecords {
 
   /** Notes that all files of an installation are in their places. */
   async complete(profile: InstanceInstallLock): Promise<void> {
-    const { files, upstream, oldFiles, untouched = [] } = profile
-    if (!oldFiles) {
+    const { files, upstream, untouched = [] } = profile
+    if (hasUpstream(profile)) {
       // What was left alone still came from the version before.
       const left = untouched.length > 0 ? ((await this.readLock())?.files ?? []).filter(({ path }) => untouched.includes(path)) : []
       const lock = { version: 1, files: [...files, ...left], upstream, mtime: Date.now(), untouched: left.map(({ path }) => path) }
@@ -97,7 +124,14 @@ export class InstallRecords {
     return getWorkspacePrefix(basename(this.instancePath))
   }
 
-  #getProfilePath({ oldFiles }: InstanceInstallLock) {
-    return join(this.instancePath, PROFILES[oldFiles ? 1 : 0]!)
+  #getProfilePath({ kind }: InstanceInstallLock) {
+    return join(this.instancePath, PROFILE_NAMES[kind])
   }
+}
+
+/** A modpack that no market knows looked like files from a market that replace nothing. Those can go on as well as it. */
+function guessKind({ oldFiles, isFromFriend }: StoredProfile): InstallKind {
+  if (isFromFriend) return 'friend'
+  if (!oldFiles) return 'update'
+  return oldFiles.length > 0 ? 'market' : 'new-game'
 }

@@ -89,7 +89,7 @@ test('a modpack is installed from wherever its files are, and its next version l
     { path: 'Instance.json', hashes: {}, downloads: [inArchive('config/a')] },
   ]
   versions.mockResolvedValue({ [files[0]!.hashes.sha1!]: { id: 'v', project_id: 'p', files: [] } })
-  await service.installInstanceFiles({ path, files, upstream: pack('1'), id: 'x' })
+  await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1'), id: 'x' })
   const first = { 'options.txt': 'mine', 'config/a': 'theirs', 'config/a b': 'zipped', 'local.txt': 'local', 'mods/a.jar': 'a1', 'mods/b.jar': 'b1' }
   expect(read()).toEqual(first)
   expect(Object.values(read(join(path, '.backups')))).toEqual(['mine'])
@@ -105,7 +105,7 @@ test('a modpack is installed from wherever its files are, and its next version l
   writeFileSync(join(path, 'config/a b'), 'changed')
   utimesSync(join(path, 'config/a b'), later, later)
   const next = [offer('mods/a.jar', 'a2'), offer('config/a b', 'zipped 2'), files[4]!]
-  const update = { path, files: next, upstream: pack('2') }
+  const update = { kind: 'update' as const, path, files: next, upstream: pack('2') }
   const preview = await service.previewInstanceFiles(update)
   expect(preview.map(({ file, operation }) => `${operation} ${file.path}`).sort()).toEqual(
     ['add local.txt', 'add mods/a.jar', 'backup-add config/a b', 'remove config/a', 'remove mods/b.jar'].sort(),
@@ -114,7 +114,7 @@ test('a modpack is installed from wherever its files are, and its next version l
   expect(read()).toEqual({ 'options.txt': 'mine', 'config/a b': 'zipped 2', 'local.txt': 'local', 'mods/a.jar': 'a2' })
   expect(Object.values(read(join(path, '.backups'))).sort()).toEqual(['changed', 'mine'])
 
-  const other = { path, files, upstream: { type: 'ftb-modpack', id: 1, versionId: 1 } as const }
+  const other = { ...update, upstream: { type: 'ftb-modpack', id: 1, versionId: 1 } as const }
   await expect(service.installInstanceFiles(other)).rejects.toMatchObject({ name: 'InstanceUpstreamError' })
   expect(getLeftovers()).toEqual([])
 })
@@ -122,14 +122,14 @@ test('a modpack is installed from wherever its files are, and its next version l
 test('an update leaves alone what the player wants to keep, and the next one still knows whose it is', async () => {
   const { path, service, read, getLock } = await start()
   const version = (number: number) => ['options.txt', 'mods/a.jar', 'mods/b.jar'].map((name) => offer(name, `${name} ${number}`))
-  await service.installInstanceFiles({ path, files: version(1), upstream: pack('1') })
+  await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
   writeFileSync(join(path, 'options.txt'), 'mine')
   const untouched = ['options.txt', 'mods/b.jar']
-  await service.installInstanceFiles({ path, files: version(2).slice(0, 2), upstream: pack('2'), untouched })
+  await service.installInstanceFiles({ kind: 'update', path, files: version(2).slice(0, 2), upstream: pack('2'), untouched })
   expect(read()).toEqual({ 'options.txt': 'mine', 'mods/a.jar': 'mods/a.jar 2', 'mods/b.jar': 'mods/b.jar 1' })
   expect(getLock()).toMatchObject({ upstream: pack('2'), untouched })
 
-  const updates = await service.previewInstanceFiles({ path, files: version(3).slice(0, 2), upstream: pack('3') })
+  const updates = await service.previewInstanceFiles({ kind: 'update', path, files: version(3).slice(0, 2), upstream: pack('3') })
   const expected = { 'options.txt': 'backup-add', 'mods/a.jar': 'add', 'mods/b.jar': 'remove' }
   expect(Object.fromEntries(updates.map(({ file, operation }) => [file.path, operation]))).toEqual(expected)
 })
@@ -138,7 +138,7 @@ test('an installation that fails changes nothing, and goes on with what it has',
   const { path, service, read, getLeftovers } = await start({ 'mods/a.jar': 'old', config: 'a file, not a folder' })
   const [good, bad, blocked] = [offer('mods/a.jar', 'new'), offer('mods/b.jar', 'right'), offer('config/c', 'c')]
   const files = [good, { ...bad, hashes: { sha1: digest('wrong') } }, blocked]
-  const failure = await service.installInstanceFiles({ path, files, upstream: pack('1') }).catch((error) => error)
+  const failure = await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') }).catch((error) => error)
   expect(failure).toMatchObject({ installInstance: { instancePath: path } })
   const before = { 'mods/a.jar': 'old', config: 'a file, not a folder' }
   expect(read()).toMatchObject(before)
@@ -162,13 +162,13 @@ test('an installation that fails changes nothing, and goes on with what it has',
 test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {
   const { path, service, read, getLock, getLeftovers } = await start()
   const packFile = { ...offer('mods/pack.jar', 'pack'), hashes: { sha1: digest('wrong') } }
-  await expect(service.installInstanceFiles({ path, files: [packFile], upstream: pack('1') })).rejects.toThrow()
+  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [packFile], upstream: pack('1') })).rejects.toThrow()
 
   const [a1, a2, b] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2'), offer('mods/b.jar', 'b')]
-  await Promise.all([a1, b].map((file) => service.installInstanceFiles({ path, files: [file], oldFiles: [], id: 'same' })))
-  await service.installInstanceFiles({ path, files: [a2], oldFiles: [a1] })
+  await Promise.all([a1, b].map((file) => service.installInstanceFiles({ kind: 'market', path, files: [file], id: 'same' })))
+  await service.installInstanceFiles({ kind: 'market', path, files: [a2], oldFiles: [a1] })
   const gone: InstanceFile = { path: 'mods/c.jar', hashes: {}, downloads: ['http://files.test/gone'] }
-  await expect(service.installInstanceFiles({ path, files: [gone], oldFiles: [b] })).rejects.toThrow()
+  await expect(service.installInstanceFiles({ kind: 'market', path, files: [gone], oldFiles: [b] })).rejects.toThrow()
   expect(read()).toMatchObject({ 'mods/a-2.jar': 'a2', 'mods/b.jar': 'b' })
   expect(readdirSync(path)).not.toContain('.install-profile-market')
 
@@ -186,12 +186,12 @@ test('what another instance has is neither downloaded nor stored again, and an a
   await vi.waitFor(() => expect(watcher.state.files).toHaveLength(1), 3000)
   await watcher.dispose()
   const files = [{ path: 'mods/b.jar', hashes: { sha1: digest(mod) } }, { path: 'config/b', hashes: { sha1: digest(mod) } }]
-  await service.installInstanceFiles({ path, files, oldFiles: [] })
+  await service.installInstanceFiles({ kind: 'market', path, files })
   expect([statSync(join(path, 'mods/b.jar')).nlink, statSync(join(path, 'config/b')).nlink]).toEqual([2, 1])
 
   const archive = join(root, 'pack.zip')
   const zipped: InstanceFile = { path: 'config/c', hashes: {}, downloads: [`zip:///${archive}?entry=c`] }
-  await expect(service.installInstanceFiles({ path, files: [zipped], upstream: pack('1') })).rejects.toMatchObject({ name: 'UnzipFileNotFoundError' })
+  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [zipped], upstream: pack('1') })).rejects.toMatchObject({ name: 'UnzipFileNotFoundError' })
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
   writeFileSync(archive, await createArchive({ c: 'c' }))
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()
@@ -213,6 +213,6 @@ test('a resource pack from a market shows what it says of itself', async () => {
   const state = await (await app.registry.getOrCreate(InstanceResourcePackService)).watch(path)
   const archive = await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: 'Bright' } } })
   const file = { ...offer('resourcepacks/a.zip', archive), modrinth: { projectId: 'p', versionId: 'v' } }
-  await service.installInstanceFiles({ path, files: [file], oldFiles: [] })
+  await service.installInstanceFiles({ kind: 'market', path, files: [file] })
   await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, resourcepack: { description: 'Bright' } }), 3000)
 })

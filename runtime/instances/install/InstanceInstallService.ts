@@ -31,7 +31,7 @@ import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWo
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
-import { InstallRecords, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
+import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
@@ -72,7 +72,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const problems: InstanceInstallProblem[] = []
     for (const profile of await records.readProfiles()) {
-      const current = profile.isFromFriend ? await this.#getSharedNow(profile.files) : undefined
+      const current = profile.kind === 'friend' ? await this.#getSharedNow(profile.files) : undefined
       const files = (current ?? profile.files).map((file) => overrides.find((override) => override.path === file.path) ?? file)
       try {
         await this.#install(path, { ...profile, files })
@@ -127,10 +127,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
     const { curseforge, modrinth, logger } = this
     const explain = async (error: unknown) => {
-      if (!profile.isFromFriend || (await this.#getSharedNow(profile.files))) throw error
+      if (profile.kind !== 'friend' || (await this.#getSharedNow(profile.files))) throw error
       const reason = 'The player who shared these files is gone, or shares others now. Connect again, then install the rest.'
       throw new AnyError('PeerGoneError', reason, { cause: error })
     }
+    const complete = () => this.#complete(path, profile)
     const work = task(
       'installInstance',
       async function () {
@@ -146,7 +147,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const { unresolvable } = handler
         if (unresolvable.length > 0) await records.writeUnresolved(unresolvable)
         await workspace.apply(updates.filter(({ file }) => !unresolvable.includes(file)), startTime)
-        await records.complete(profile)
+        await complete()
         const supplied = files.filter((file) => !unresolvable.includes(file))
         await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
       },
@@ -158,7 +159,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       await this.submit(work)
     } catch (failure) {
       const error = failure as Error
-      if (profile.oldFiles && !profile.isFromFriend && !(await workspace.isMoving())) await records.discard(profile)
+      if (profile.kind === 'market' && !(await workspace.isMoving())) await records.discard(profile)
       else if (!work.isCancelled) await records.writeProfile({ ...profile, finishedPath: [...finished] }).catch(this.error)
       if (error.name === 'Error') error.name = 'InstallInstanceFilesError'
       throw Object.assign(error, { installInstance: { instancePath: path } })
@@ -171,8 +172,16 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   async #finishMoves(path: string) {
     const records = new InstallRecords(path)
     for (const profile of await records.readProfiles()) {
-      if (await records.openWorkspace(profile).finish()) await records.complete(profile)
+      if (await records.openWorkspace(profile).finish()) await this.#complete(path, profile)
     }
+  }
+
+  /** The files are in their places. What else belongs to a new version comes now: before, the game would have lacked its mods. */
+  async #complete(path: string, profile: InstanceInstallLock) {
+    const { edit, upstream } = profile
+    // Only these: the folder may be a stranger's.
+    if (edit) await this.instances.editInstance({ instancePath: path, runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
+    await new InstallRecords(path).complete(profile)
   }
 
   async #getSharedNow(files: InstanceFile[]) {
@@ -190,14 +199,21 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   }
 }
 
-/** Files from a market come without an upstream: they may be added to any instance. */
+/** Files of a market or a friend may be added to any instance, wherever its own come from. */
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
-  const { files } = options
-  if ('upstream' in options) {
-    const { upstream, untouched = [] } = options
-    return { files: files.filter((file) => !untouched.includes(file.path)), upstream, untouched }
+  const { kind, files } = options
+  switch (kind) {
+    case 'new-game':
+      return { kind, files, upstream: options.upstream ?? NO_UPSTREAM }
+    case 'update': {
+      const { upstream, untouched = [], edit } = options
+      return { kind, files: files.filter((file) => !untouched.includes(file.path)), upstream, untouched, edit }
+    }
+    case 'market':
+      return { kind, files, upstream: NO_UPSTREAM, oldFiles: options.oldFiles ?? [] }
+    case 'friend':
+      return { kind, files, upstream: NO_UPSTREAM }
   }
-  return { files, upstream: { type: 'peer', id: '' }, oldFiles: options.oldFiles ?? [], isFromFriend: !!options.isFromFriend }
 }
 
 async function countPendingFiles(profile: string): Promise<number> {

@@ -38,9 +38,10 @@ export class UpdateFinder {
   }
 
   /** What was installed before. Fails when it came from elsewhere. */
-  async findInstalled(path: string, { upstream, oldFiles, isFromFriend }: InstallPlan): Promise<InstalledFiles> {
-    // Nobody knows whose the present files are when a friend has others.
-    if (oldFiles) return { files: oldFiles, mtime: isFromFriend ? undefined : Date.now() }
+  async findInstalled(path: string, { kind, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFiles> {
+    if (kind === 'market') return { files: oldFiles, mtime: Date.now() }
+    // Nobody knows whose the present files are.
+    if (kind !== 'update') return { files: [] }
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock) return { files: [] }
     if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock

@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { isInside } from '../../files/resolveInside.ts'
 
 /** What the launcher itself keeps in the folder of an instance. */
-const OWN_FILES = ['instance.json', 'instance-lock.json', '.install-profile', '.install-profile-market', 'unresolved-files.json']
+const OWN_FILES = ['instance.json', 'instance-lock.json', '.install-profile', '.install-profile-market', '.install-profile-friend', 'unresolved-files.json']
 
 /**
  * Whether a list from outside may put a file there: into the folder of the instance, and not over the launcher's own files.

@@ -1,6 +1,5 @@
-import type { InstanceFile } from '#shared/instances/InstanceFile'
-import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { InstanceFile, ModpackEdit } from '#shared/instances/InstanceFile'
 import { waitModpackFiles } from '#shared/modpacks/waitModpackFiles'
 import { InstanceInstallServiceKey, ModpackServiceKey } from '#shared/services/keys'
 import type { InstallInstanceFilesOptions, InstanceFileUpdate } from '#shared/services/InstanceInstallService'
@@ -8,23 +7,19 @@ import { getFTBInstanceConfig } from '../../create/templates/getFTBInstanceConfi
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { injection } from '../../shell/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
-import { kInstances } from '../../shell/models/useInstances.ts'
 import { kJavaContext } from '../../shell/models/useJavaContext.ts'
 import { useService } from '../../shell/services/useService.ts'
 
-/** What the instance itself becomes with another version of its modpack. */
-export type InstanceEdit = Pick<ModpackInstanceConfig, 'runtime' | 'modpackVersion'> & { upstream: InstanceUpstream }
+type Installation = Extract<InstallInstanceFilesOptions, { kind: 'market' | 'update' }>
 
 export interface PreparedChange {
-  installation: InstallInstanceFilesOptions
-  edit?: InstanceEdit
+  installation: Installation
   updates: InstanceFileUpdate[]
 }
 
 /** Finds out what a change of the selected instance comes to, and makes it as far as the user wants. */
 export function useInstanceChange() {
   const { path: selectedPath, runtime } = injection(kInstance)
-  const { edit: editInstance } = injection(kInstances)
   const { all: javas } = injection(kJavaContext)
   const { openModpack } = useService(ModpackServiceKey)
   const { previewInstanceFiles, installInstanceFiles } = useService(InstanceInstallServiceKey)
@@ -33,34 +28,32 @@ export function useInstanceChange() {
     const path = selectedPath.value
     if (change.type === 'updates') {
       const { id, files, oldFiles } = change
-      return preview({ path, id, files, oldFiles })
+      return preview({ kind: 'market', path, id, files, oldFiles })
     }
     const { upstream } = change
     if (change.type === 'ftb') {
       const [{ runtime }, files] = getFTBInstanceConfig(change.newManifest, javas.value)
-      return preview({ path, files, upstream }, { runtime, modpackVersion: change.newManifest.name, upstream })
+      return preview({ kind: 'update', path, files, upstream, edit: toEdit(runtime, change.newManifest.name) })
     }
     const modpack = await openModpack(change.modpack)
     const { runtime, modpackVersion } = modpack.config!
-    return preview({ path: change.instancePath, files: await waitModpackFiles(modpack), upstream }, { runtime: runtime!, modpackVersion, upstream })
+    const files = await waitModpackFiles(modpack)
+    return preview({ kind: 'update', path: change.instancePath, files, upstream, edit: toEdit(runtime!, modpackVersion) })
   }
-  const preview = async (installation: InstallInstanceFilesOptions, edit?: InstanceEdit) =>
-    ({ installation, edit, updates: await previewInstanceFiles(installation) })
+  const preview = async (installation: Installation): Promise<PreparedChange> => ({ installation, updates: await previewInstanceFiles(installation) })
+
+  /** A modpack names all loaders that it needs: those that it leaves out go. */
+  function toEdit(versions: Partial<RuntimeVersions>, modpackVersion?: string): ModpackEdit {
+    const { minecraft, forge = '', fabricLoader = '', quiltLoader = '', neoForged = '' } = versions
+    return { modpackVersion, runtime: { minecraft: minecraft || runtime.value.minecraft, forge, fabricLoader, quiltLoader, neoForged } }
+  }
 
   /** @param wanted the paths of the files that may change */
-  async function apply({ installation, edit, updates }: PreparedChange, wanted: ReadonlySet<string>) {
-    const { path } = installation
-    if ('oldFiles' in installation) {
-      const isWanted = (file: InstanceFile) => wanted.has(file.path)
-      return installInstanceFiles({ ...installation, files: installation.files.filter(isWanted), oldFiles: installation.oldFiles.filter(isWanted) })
-    }
-    if (edit) {
-      const { minecraft, forge = '', fabricLoader = '', quiltLoader = '', neoForged = '' } = edit.runtime
-      // First, since an installation that is cut off goes on by itself, and would leave the mods with the loader of before.
-      await editInstance({
-        ...{ instancePath: path, modpackVersion: edit.modpackVersion, upstream: edit.upstream },
-        runtime: { minecraft: minecraft || runtime.value.minecraft, forge, fabricLoader, quiltLoader, neoForged },
-      })
+  async function apply({ installation, updates }: PreparedChange, wanted: ReadonlySet<string>) {
+    const isWanted = (file: InstanceFile) => wanted.has(file.path)
+    if (installation.kind === 'market') {
+      const { files, oldFiles = [] } = installation
+      return installInstanceFiles({ ...installation, files: files.filter(isWanted), oldFiles: oldFiles.filter(isWanted) })
     }
     const untouched = updates.map(({ file }) => file.path).filter((each) => !wanted.has(each))
     return installInstanceFiles({ ...installation, untouched })

@@ -38,7 +38,7 @@ export function useFTBModpackInstall() {
     const header = getVersionHeader(config.runtime, '')
     const path = await createInstance({ ...config, name, ...(header && { version: header.id }) })
     const upstream: InstanceUpstream = { type: 'ftb-modpack', id: modpack.id, versionId: version.id }
-    void installInstanceFiles({ path, upstream, files })
+    void installInstanceFiles({ kind: 'new-game', path, upstream, files })
     await enter(path, config.runtime, header?.id)
   }
   return { installModpack }
