@@ -11,11 +11,15 @@ const LONGEST_WAIT = 10_000
 /** What a market's refusal means that does not say when it will answer again. */
 const USUAL_WAIT = 5000
 
+/** A market that names a longer time has miscounted, and would stay shut for as long as the launcher runs. */
+const LONGEST_PAUSE = 5 * 60_000
+
 const TOO_MANY_REQUESTS = 429
 
 /** Sends the requests to one market, as many as it allows. */
 export class RequestGate {
   private readonly limit = pLimit(OPEN_REQUESTS)
+  /** By a clock that nobody sets. */
   private opensAt = 0
 
   /** Answers with status 429, without asking the market, while it wants no more requests for a longer time. */
@@ -31,7 +35,7 @@ export class RequestGate {
   }
 
   private async waitUntilOpen(): Promise<ProtocolAnswer | undefined> {
-    const wait = this.opensAt - Date.now()
+    const wait = this.opensAt - performance.now()
     if (wait <= 0) return undefined
     if (wait <= LONGEST_WAIT) return void (await setTimeout(wait))
     const seconds = Math.ceil(wait / 1000)
@@ -45,7 +49,7 @@ export class RequestGate {
     const { 'x-ratelimit-remaining': remaining, 'x-ratelimit-reset': reset, 'retry-after': retryAfter } = answer.headers
     if (answer.status === TOO_MANY_REQUESTS || remaining === '0') {
       const wait = Number(reset ?? retryAfter) * 1000
-      this.opensAt = Date.now() + (wait >= 0 ? wait : USUAL_WAIT)
+      this.opensAt = performance.now() + (wait >= 0 ? Math.min(wait, LONGEST_PAUSE) : USUAL_WAIT)
     }
     return answer
   }
