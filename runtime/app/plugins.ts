@@ -26,7 +26,6 @@ import { pluginCurseforgeModpackHandler } from '../modpacks/formats/pluginCursef
 import { pluginMcbbsModpackHandler } from '../modpacks/formats/pluginMcbbsModpackHandler.ts'
 import { pluginMmcModpackHandler } from '../modpacks/formats/pluginMmcModpackHandler.ts'
 import { pluginModrinthModpackHandler } from '../modpacks/formats/pluginModrinthModpackHandler.ts'
-import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginGFW } from '../network/pluginGFW.ts'
 import { pluginHttpClientLogger } from '../network/pluginHttpClientLogger.ts'
@@ -52,7 +51,6 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginAutoUpdate,
   pluginPowerMonitor,
   pluginIconProtocol,
-  pluginApiFallback,
   pluginOptifineList,
   pluginResourceWorker,
   pluginEncodingWorker,

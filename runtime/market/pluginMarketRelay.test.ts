@@ -9,7 +9,6 @@ import { World } from '#tests/world/World'
 import { kModrinthAccount } from '../accounts/modrinth/ModrinthAccount.ts'
 import { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 import { createFetch } from '../network/createFetch.ts'
-import { pluginApiFallback } from '../network/pluginApiFallback.ts'
 import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { pluginMarketProvider } from './pluginMarketProvider.ts'
 import { pluginMarketRelay } from './pluginMarketRelay.ts'
@@ -45,7 +44,7 @@ async function start(token?: string) {
   const { app } = createTestApp()
   Object.assign(app, { fetch: createFetch(dispatcher, 'launcher'), protocol: new LauncherProtocolHandler() })
   app.registry.register(kModrinthAccount, { getModrinthAccessToken: async () => token } as never)
-  for (const plugin of [pluginApiFallback, pluginMarketRelay, pluginMarketProvider, pluginCommonProtocol]) plugin(app)
+  for (const plugin of [pluginMarketRelay, pluginMarketProvider, pluginCommonProtocol]) plugin(app)
   return { app, modrinth: await app.registry.get(ModrinthV2Client), curseforge: await app.registry.get(CurseforgeV1Client) }
 }
 
@@ -86,6 +85,13 @@ test("the user's token goes to Modrinth alone, and not with the digests of their
   expect(sent.map(({ authorization }) => authorization)).toEqual(['mro_token', 'mro_token', undefined, undefined, 'mro_token'])
   expect(sent[4]).toMatchObject({ accept: 'text/plain', 'user-agent': 'launcher' })
   expect(Object.keys(sent[4]!)).not.toContain('cookie')
+})
+
+test("the launcher's key goes along with what the relay asks, and with nothing else", async () => {
+  const { app, curseforge } = await start()
+  await curseforge.getMod(lamp.curseforgeId)
+  await app.protocol.handle({ url: `https://api.curseforge.com/v1/mods/${lamp.curseforgeId}` })
+  expect(world.requests.map(({ headers }) => headers['x-api-key'])).toEqual([settings.key, undefined])
 })
 
 test('a market that has had enough is left alone for a while, and whoever asks is told so', async () => {

@@ -26,9 +26,9 @@ export function pluginMarketRelay(app: LauncherApp) {
     }
 
     const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => PASSED_HEADERS.includes(name.toLowerCase())))
-    if (market === 'modrinth') Object.assign(headers, await authorize(app, address))
+    // Only here: pages that are embedded in a window may ask the market itself, too, and read the answer.
+    Object.assign(headers, market === 'modrinth' ? await authorize(app, address) : { 'x-api-key': CURSEFORGE_API_KEY })
     const body = await readBody(request, address)
-    // By way of the ordinary routes, where CurseForge's key is added.
     const ask = (url: URL) => gates[market].send(() => app.protocol.handle({ method: request.method, url, headers, body }))
     Object.assign(response, await join(splitIds(address).map(ask)))
   })
