@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
-import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { handleOnlyExists } from '../files/presence.ts'
 import { tryReadJson } from '../files/tryReadJson.ts'
@@ -24,7 +24,7 @@ export async function readLauncherAccounts(path: string): Promise<{ user: UserPr
     const isUsable = username && typeof username === 'string' && players.length > 0 && players.every(({name}) => typeof name === 'string')
     if (!isUsable) return []
     const user: UserProfile = {
-      id: normalizeUserId(id, AUTHORITY_MICROSOFT),
+      id: createUserId(id, AUTHORITY_MICROSOFT),
       username,
       authority: AUTHORITY_MICROSOFT,
       invalidated: false,

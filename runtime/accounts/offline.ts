@@ -1,10 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
-import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
 
 /** The one offline account that the oldest versions had. */
-const FIRST_OFFLINE_USER = normalizeUserId('OFFLINE', AUTHORITY_DEV)
+const FIRST_OFFLINE_USER = createUserId('OFFLINE', AUTHORITY_DEV)
 
 /** What a sign-in gives, for a player whom no server knows. */
 export interface OfflineAuthentication {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeUserId } from './normalizeUserId.ts'
+import { createUserId, normalizeUserId } from './normalizeUserId.ts'
 
 test.each([
   ['abc', 'x://microsoft', 'x://abc@microsoft'],
@@ -7,6 +7,10 @@ test.each([
   ['x://abc@microsoft', 'x://dev', 'x://abc@microsoft'],
 ])('%s of %s', (id, authority, expected) => {
   expect(normalizeUserId(id, authority)).toBe(expected)
+})
+
+test('no authority can name the account of another one', () => {
+  expect(createUserId('x://abc@microsoft', 'https://auth.example')).toMatch(/^https:\/\/x%3A%2F%2Fabc%40microsoft@auth\.example\/$/)
 })
 
 test('an authority must be an address', () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
-import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
 import { UserException, type UserExceptions } from '#shared/exceptions/Exception'
 import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
@@ -54,7 +54,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     const { mode, code } = properties ?? {}
     const identity = await this.loginMicrosoft(username, { code, useDeviceCode: mode === 'device', signal, announce })
     return this.#take(identity, {
-      id: normalizeUserId(identity.userId, AUTHORITY_MICROSOFT),
+      id: createUserId(identity.userId, AUTHORITY_MICROSOFT),
       authority: AUTHORITY_MICROSOFT,
     })
   }

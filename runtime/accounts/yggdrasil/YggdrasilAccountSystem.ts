@@ -1,4 +1,4 @@
-import { normalizeUserId } from '#shared/accounts/normalizeUserId'
+import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
 import type { OpenIdConfiguration } from '#shared/accounts/YggdrasilApi'
 import { UserException } from '#shared/exceptions/Exception'
@@ -58,7 +58,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
       const answer = await client.login({ username, password, clientToken: this.clientToken, requestUser: true }, signal)
       const { availableProfiles, selectedProfile = availableProfiles[0] } = answer
       const user: UserProfile = {
-        id: normalizeUserId(answer.userId ?? username, authority),
+        id: createUserId(answer.userId ?? username, authority),
         username,
         authority,
         invalidated: false,
@@ -140,7 +140,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
       throw new UserException({ type: 'fetchMinecraftProfileFailed', ...details }, message)
     }
     const homeAccountId = tokens.claims!.sub
-    return this.#takeTokens(tokens, { id: normalizeUserId(homeAccountId, authority), username, authority, homeAccountId }, profile)
+    return this.#takeTokens(tokens, { id: createUserId(homeAccountId, authority), username, authority, homeAccountId }, profile)
   }
 
   async #renewByOpenId(server: OpenIdConfiguration, user: UserProfile, signal: AbortSignal, announce: Announce, slientOnly: boolean) {
