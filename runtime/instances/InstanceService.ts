@@ -281,4 +281,4 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 }
 
 /** For the log, where the passwords that some players give to their games have no place. */
-const describe = (fields: object) => JSON.stringify({ ...fields, env: undefined }, undefined, 2)
+const describe = (fields: object) => JSON.stringify({ ...fields, env: undefined, preExecuteCommand: undefined }, undefined, 2)

@@ -26,7 +26,7 @@ export type NetworkExceptions =
 export type CancelledExceptions = { type: 'cancelled' }
 
 export type LaunchExceptions =
-  | { type: 'launchNoVersionInstalled'; options?: LaunchRequest }
+  | { type: 'launchNoVersionInstalled'; options?: Pick<LaunchRequest, 'version'> }
   | { type: 'launchNoProperJava' | 'launchInvalidJavaPath' | 'launchJavaNoPermission'; javaPath: string }
   | { type: 'launchSpawnProcessFailed' }
   | { type: 'launchPreExecuteCommandFailed'; command: string; error: string }

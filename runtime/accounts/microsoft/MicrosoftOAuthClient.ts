@@ -67,7 +67,7 @@ export class MicrosoftOAuthClient {
     if (username && !code) {
       const renewed = await this.openId.renew(provider, username, signal).catch((error) => {
         if (slientOnly || signal.aborted) throw error
-        this.logger.warn(`Fail to acquire microsoft token silently for ${username}`, error)
+        this.logger.warn('Fail to acquire microsoft token silently', error)
         return undefined
       })
       if (renewed) return { ...renewed, username }

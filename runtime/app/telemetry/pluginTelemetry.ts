@@ -4,8 +4,9 @@ import type { GameExit, GameStart, LaunchServiceEvents } from '#shared/services/
 import { createExceptionDetails, handleException } from '#shared/telemetry/exceptionDetails'
 import { TelemetryClient, type TelemetryItem } from '#shared/telemetry/TelemetryClient'
 import { UserService } from '../../accounts/UserService.ts'
+import { getPublicFields } from '../../core/errors/getPublicFields.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
-import { filterSensitiveData } from '../../core/logs/filterSensitiveData.ts'
+import { maskSecrets } from '../../core/logs/maskSecrets.ts'
 import { kClientToken, kIsNewClient } from '../../core/registry/clientToken.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
@@ -14,7 +15,7 @@ import { PeerService } from '../../peers/PeerService.ts'
 import { kResourceContext } from '../../resources/ResourceContext.ts'
 import { ErrorDiagnose } from './ErrorDiagnose.ts'
 import { createHomeFolderFilter } from './hideHomeFolder.ts'
-import { setupResourceTelemetryClient } from './setupResourceTelemetryClient.ts'
+import { getPayload, setupResourceTelemetryClient } from './setupResourceTelemetryClient.ts'
 
 /** How long the end of the program waits for the last items. */
 const FLUSH_TIMEOUT = 3000
@@ -78,7 +79,9 @@ export function getSdkVersion({ node, v8, napi }: Partial<Record<string, string>
 }
 
 function createClient(app: LauncherApp, connectionString: string): TelemetryClient {
-  return new TelemetryClient({ connectionString, fetch: (...request) => app.fetch(...request), mask: createHomeFolderFilter() })
+  const hideHomeFolder = createHomeFolderFilter()
+  const mask = (text: string) => hideHomeFolder(maskSecrets(text))
+  return new TelemetryClient({ connectionString, fetch: (...request) => app.fetch(...request), mask })
 }
 
 function followUsage(app: LauncherApp, client: TelemetryClient) {
@@ -96,7 +99,7 @@ function followUsage(app: LauncherApp, client: TelemetryClient) {
     })
   })
   void app.registry.get(kResourceContext).then(({ eventBus }) =>
-    eventBus.on('resourceUpdateMetadataError', (update, error) => reportError(client, error, 'root', { ...update })))
+    eventBus.on('resourceUpdateMetadataError', (update, error) => reportError(client, error, 'root', getPayload(update.hash, update.metadata ?? {}, update.metadata?.name))))
 }
 
 function followLaunches(service: LaunchService, client: TelemetryClient) {
@@ -119,10 +122,8 @@ function followLaunches(service: LaunchService, client: TelemetryClient) {
 function reportError(client: TelemetryClient, error: Error, tag: string, more?: object) {
   const details = [createExceptionDetails(error.message, error.name, error.stack)]
   handleException(details, error)
-  // The arguments of a failed call may hold a password.
-  const { payload: _payload, cause: _cause, errors: _errors, ...properties } = { ...filterSensitiveData(error), ...more } as Record<string, unknown>
   client.trackException(details, 3, {
-    properties,
+    properties: { ...getPublicFields(error), ...more },
     tags: { [OPERATION_PARENT]: tag },
     sampleRate: FREQUENT_ERRORS.includes(error.name) ? 33 : 100,
   })

@@ -7,8 +7,7 @@ import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { open, readAllEntries, readEntry } from '../../files/zip.ts'
 import { installStackFormat } from '../stackFormat.ts'
-import { filterSensitiveData } from './filterSensitiveData.ts'
-import { getMessageFromError } from './formatLog.ts'
+import { formatLogMessage, getMessageFromError } from './formatLog.ts'
 import { kLogRoot } from './keys.ts'
 import { createLogger, LogEmitter } from './Logger.ts'
 import { maskSecrets } from './maskSecrets.ts'
@@ -109,28 +108,32 @@ test('no secret gets into a log, however it is written', () => {
     'GET https://name.org/path?code=SECRET&state=SECRET',
     'proxy http://SECRET:SECRET@name.org:80',
     'java --accessToken SECRET --username name',
+    'x://SECRET@microsoft of name',
+    'jürgen.SECRET@mail.example, name',
+    'name/users/SECRET%40mail.example',
   ]
   for (const text of texts) {
     expect(maskSecrets(text)).not.toContain('SECRET')
     expect(maskSecrets(text)).toContain('name')
   }
-  for (const text of ['Authorization failed', 'What? a=b', 'https://name.org/?flag']) expect(maskSecrets(text)).toBe(text)
+  for (const text of ['Authorization failed', 'What? a=b', 'https://name.org/?flag', 'icon@2x.png', 'lib@1.2.jar']) expect(maskSecrets(text)).toBe(text)
 })
 
-test.each([['password="', '\\'], ['', 'cookie:[&'], ['', 'a://b']])('no address can keep the log busy: %s%s', (start, part) => {
+test.each([['password="', '\\'], ['', 'cookie:[&'], ['', 'a://b'], ['', 'a%40b.']])('no address can keep the log busy: %s%s', (start, part) => {
   const began = performance.now()
   maskSecrets(start + part.repeat(100_000))
   expect(performance.now() - began).toBeLessThan(1000)
 })
 
-test('an error of the HTTP client loses its credentials, while the request keeps them', () => {
-  const headers = { Authorization: 'Bearer SECRET', Accept: 'all' }
-  const options = { headers, body: '{"accessToken":"SECRET"}' }
-  const error = Object.assign(new Error(), { code: 'UND_ERR_SOCKET', headers: ['cookie', 'SECRET'], options })
-  expect(filterSensitiveData(error)).toBe(error)
-  expect(error).toMatchObject({
-    headers: ['cookie', '***'],
-    options: { headers: { Authorization: '***', Accept: 'all' }, body: '{"accessToken":"***"}' },
-  })
-  expect(headers.Authorization).toBe('Bearer SECRET')
+test('of an error, neither a log nor its argument shows more than a few known fields', () => {
+  const cause = Object.assign(new Error('spawn EMFILE'), { code: 'EMFILE', syscall: 'spawn java', spawnargs: ['SECRET'] })
+  const error = Object.assign(new Error('no game of alex@mail.example', { cause }), { options: { headers: { name: 'SECRET' } } })
+  const exception = new LaunchException({ type: 'launchPreExecuteCommandFailed', command: 'SECRET', error: 'SECRET' })
+  const texts = [getMessageFromError(error), formatLogMessage('failed: %O', [error]), formatLogMessage(error, []), formatLogMessage('', [error])]
+  for (const text of texts) {
+    expect(text).toContain('Error: no game of ***\n')
+    expect(text).toMatch(/Caused by: Error: spawn EMFILE\n[^]*"code":"EMFILE"/)
+    expect(text).not.toContain('SECRET')
+  }
+  expect(getMessageFromError(exception)).toMatch(/^[^{]*{"type":"launchPreExecuteCommandFailed"}/)
 })

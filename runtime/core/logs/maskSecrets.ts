@@ -15,15 +15,21 @@ const namedSecret = new RegExp(`\\b(${[...headerNames, ...memberNames].join('|')
 const optionValue = /(--\w*token\s+)\S+/gi
 const bearerToken = /\bBearer\s+[\w.~+/=-]+/gi
 const userInfo = /(?<=\w:\/\/)[^\s"'`/?#@]+(?=@)/g
+// Whole words alone, so that a long one is looked at once. "icon@2x.png" and "lib@1.2.jar" are files.
+const mailAddress = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+(?:@|%40)(?!\d+(?:x\.|\.\d))(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
 const query = /(\w:\/\/(?:(?!\w:\/\/)[^\s"'`<>?#])+\?)([^\s"'`<>#]+)/g
 
-/** Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, what addresses carry. */
+/**
+ * Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, what addresses carry. And who
+ * the user is: their e-mail address, and the ids of accounts, which are addresses too.
+ */
 export function maskSecrets(text: string): string {
   return text
     .replace(namedSecret, (_match, name: string, between: string, mark = '') => name + between + mark + MASK + mark)
     .replace(optionValue, `$1${MASK}`)
     .replace(bearerToken, `Bearer ${MASK}`)
     .replace(userInfo, MASK)
+    .replace(mailAddress, MASK)
     .replace(query, (_match, address: string, values: string) => address + values.replace(/=[^&]+/g, `=${MASK}`))
 }
 

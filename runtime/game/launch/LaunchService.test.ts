@@ -1,4 +1,5 @@
-import { once } from 'node:events'
+import type { ChildProcess } from 'node:child_process'
+import { EventEmitter, once } from 'node:events'
 import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -149,6 +150,26 @@ test('what keeps a game from starting is told in terms of the page', async () =>
   expect(await exists(join(root, 'instance/ran'))).toBe(false)
   expect(events).not.toContain('minecraft-start')
   expect(await service.getProcesses()).toEqual([])
+})
+
+test('a launch that fails tells neither pages nor logs who the player is', async () => {
+  const secrets = { user: { ...user, username: 'alex@mail.example' }, env: { WEBHOOK: TOKEN } }
+  const absent = await service.launch(request([], { ...secrets, version: 'absent' })).catch((error) => error)
+  expect(absent.exception).toEqual({ type: 'launchNoVersionInstalled', options: { version: 'absent' } })
+
+  service.registerMiddleware({
+    name: 'no free file',
+    onBeforeLaunch(_request, { options }) {
+      options.spawn = (_program, spawnargs) => {
+        const child = new EventEmitter()
+        process.nextTick(() => child.emit('error', Object.assign(new Error('spawn EMFILE'), { code: 'EMFILE', spawnargs })))
+        return child as ChildProcess
+      }
+    },
+  })
+  const failure = await service.launch(request([], secrets)).catch((error) => error)
+  expect(failure).toMatchObject({ name: 'LaunchSpawnProcessError', message: 'spawn EMFILE', cause: { code: 'EMFILE' } })
+  expect(JSON.stringify([failure, logger.log.mock.calls, logger.warn.mock.calls])).not.toMatch(/secret|mail\.example|Alex/)
 })
 
 test('the hooks of the launcher run in their order, and a game starts although their services are missing', async () => {

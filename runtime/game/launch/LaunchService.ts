@@ -170,7 +170,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       return { side, version: await this.versions.resolveServerVersion(version) }
     } catch (cause) {
       this.warn(`Cannot use version: ${version}`, cause)
-      throw new LaunchException({ type: 'launchNoVersionInstalled', options: request }, undefined, { cause })
+      throw new LaunchException({ type: 'launchNoVersionInstalled', options: { version } }, undefined, { cause })
     }
   }
 
@@ -276,6 +276,6 @@ function assertJava({ java }: LaunchRequest) {
 
 /** The options as the log may show them. */
 function describeOptions(options: LaunchPayload['options']): string {
-  const hidden: Record<string, string | undefined> = { accessToken: '***', env: undefined, version: undefined }
+  const hidden: Record<string, string | undefined> = { accessToken: '***', gameProfile: undefined, env: undefined, version: undefined }
   return JSON.stringify(options, (key, value) => (Object.hasOwn(hidden, key) ? hidden[key] : value), 2)
 }

@@ -8,7 +8,8 @@ import type { Logger } from '../../core/logs/Logger.ts'
 /** Runs the user's own command in the instance folder and waits for it, however long it takes. */
 export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger): Promise<void> {
   if (!command.trim()) return
-  logger.log(`Executing pre-launch command: ${command}`)
+  // Not the command itself, which may hold a password.
+  logger.log('Executing pre-launch command')
   const errors: string[] = []
   let code: number | null
   try {
