@@ -8,6 +8,7 @@ import { LaunchService } from './LaunchService.ts'
 import { createAssetsCheck } from './middlewares/assetsCheck.ts'
 import { createAssetsLink } from './middlewares/assetsLink.ts'
 import { createJavaValidation } from './middlewares/javaValidation.ts'
+import { deletedWorld } from './middlewares/deletedWorld.ts'
 import { linkFolder } from './middlewares/linkFolder.ts'
 import { createNativesCheck } from './middlewares/nativesCheck.ts'
 import { createServerExposure } from './middlewares/serverExposure.ts'
@@ -25,6 +26,7 @@ export async function pluginLaunchPrecheck(app: LauncherApp) {
   launchService.registerMiddleware(createJavaValidation(findService))
   launchService.registerMiddleware(createAssetsCheck(getPath, findService))
   launchService.registerMiddleware(createNativesCheck(getPath))
+  launchService.registerMiddleware(deletedWorld)
   launchService.registerMiddleware(createServerExposure(getPeers, getServerProperties))
   launchService.registerMiddleware(createAssetsLink(getPath, logger))
 

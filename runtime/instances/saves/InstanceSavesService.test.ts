@@ -165,6 +165,11 @@ test('a server runs the world that it was given, and its own is kept', async () 
   expect(list(join(instancePath, 'world-backup-backup'))).toContain('level.dat')
   expect(list()).toEqual(['A', 'B'])
   await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'C' })).rejects.toThrow('The save is not found.')
+
+  await service.deleteSave({ instancePath, saveName: 'B' })
+  expect(await service.getLinkedSaveWorld(instancePath)).toBeUndefined()
+  await service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
+  expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/A'))
 })
 
 test('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {

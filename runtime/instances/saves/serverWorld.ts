@@ -9,7 +9,7 @@ export const getServerWorld = (instancePath: string) => join(instancePath, 'serv
 /** The world that the server runs: one that it was given, or its own; nothing when it has none. */
 export async function findServerWorld(instancePath: string): Promise<string | undefined> {
   const world = getServerWorld(instancePath)
-  return (await getLinkTarget(world)) ?? ((await exists(world)) ? world : undefined)
+  return (await exists(world)) ? ((await getLinkTarget(world)) ?? world) : undefined
 }
 
 /** Lets the server run another world. One of its own is kept beside the server. */
@@ -20,8 +20,9 @@ export async function replaceServerWorld(instancePath: string, save: string): Pr
     let backup = join(instancePath, 'world-backup')
     while (await exists(backup)) backup += '-backup'
     await rename(world, backup)
-  } else if (current) {
-    await rm(world)
+  } else {
+    // There may be a link to a world that was deleted.
+    await rm(world, { force: true })
   }
   await mkdir(dirname(world), { recursive: true })
   await linkDirectory(save, world)

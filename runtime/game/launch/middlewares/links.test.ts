@@ -6,6 +6,7 @@ import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { FindService } from '../../../core/services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsLink } from './assetsLink.ts'
+import { deletedWorld } from './deletedWorld.ts'
 import { linkFolder } from './linkFolder.ts'
 import { createResourcesLink } from './resourcesLink.ts'
 
@@ -50,6 +51,19 @@ test('a link takes the place of whatever is there, and real folders are kept', a
   await writeFile(getPath('file'), '')
   await linkFolder(getPath('libraries'), getPath('file/link'), logger)
   expect(logger.error).toHaveBeenCalledWith(expect.objectContaining({ name: 'LaunchLinkError', stage: 'link' }))
+})
+
+test('a server can make a world in place of one that was deleted', async () => {
+  const world = getInstancePath('server/world')
+  const launch = () => deletedWorld.onBeforeLaunch!(getRequest(), { side: 'server' } as LaunchPayload, {})
+  await mkdir(getPath('World'), { recursive: true })
+  await mkdir(getInstancePath('server'), { recursive: true })
+  await symlink(getPath('World'), world)
+  await launch()
+  expect(await realpath(world)).toBe(getPath('World'))
+  await rm(getPath('World'), { recursive: true })
+  await launch()
+  await mkdir(world)
 })
 
 test('a server and a very old game find the shared folders of their loader', async () => {
