@@ -1,6 +1,7 @@
 import pLimit from 'p-limit'
 import { ModpackException } from '#shared/exceptions/Exception'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
+import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import {
   getCurseforgeModpackFromInstance,
@@ -18,13 +19,15 @@ import { resolveInside } from '../files/resolveInside.ts'
 import { getFile } from '../resources/files.ts'
 import type { ResourceManager } from '../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../resources/ResourceWorker.ts'
+import { findUnchangedFiles } from './findUnchangedFiles.ts'
 import { getContentHash } from './getContentHash.ts'
 
 interface ExportContext {
   instance: Instance
   /** The installed version that players get; without it, they get what the instance asks for. */
   version?: VersionHeader
-  client: ModrinthV2Client
+  modrinth: ModrinthV2Client
+  curseforge: CurseforgeV1Client
   resources: ResourceManager
   worker: ResourceWorker
 }
@@ -42,9 +45,6 @@ const CONCURRENCY = 8
 
 const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(path)
 
-/** CurseForge's lists hold no paths: what is disabled, or lies deeper, would come back enabled or elsewhere. */
-const hasUsualPlace = (path: string) => path.split('/').length === 2 && !path.endsWith('.disabled')
-
 /** Writes an instance as a modpack. Files that the manifests can name are left to be downloaded; the archive holds the others. */
 export async function exportModpack(context: ExportContext, options: ExportModpackOptions, submit: SubmitTask) {
   const { emitCurseforge, emitMcbbs, emitModrinth } = options
@@ -56,13 +56,15 @@ export async function exportModpack(context: ExportContext, options: ExportModpa
   const limit = pLimit(CONCURRENCY)
   const files = await Promise.all(options.files.map((file) => limit(() => readFile(context, options, file))))
   if (modrinth) await findAddresses(context, files)
+  const ofCurseforge = curseforge || mcbbs ? files.filter(({ override }) => !override) : []
+  const unchanged = await findUnchangedFiles(context.curseforge, context.resources, ofCurseforge)
 
   const task = new ZipTask(options.destinationPath)
   task.setName('modpack.export')
   task.addEmptyDirectory('overrides')
   for (const file of files) {
     const { path, sha1, metadata, override } = file
-    const identity = !override && hasUsualPlace(path) ? metadata?.curseforge : undefined
+    const identity = unchanged.has(file) ? metadata!.curseforge : undefined
     const isAtModrinth = !override && !!file.modrinth?.downloads.length
     if (identity) {
       curseforge?.files!.push({ projectID: identity.projectId, fileID: identity.fileId, required: true })
@@ -125,7 +127,7 @@ async function readFile(
 }
 
 /** Asks Modrinth once for all files that it may know, but whose addresses the launcher has not met. */
-async function findAddresses({ client, resources }: ExportContext, files: ExportedFile[]) {
+async function findAddresses({ modrinth: client, resources }: ExportContext, files: ExportedFile[]) {
   const waiting = files.filter(({ modrinth }) => modrinth?.downloads.length === 0)
   if (waiting.length === 0) return
   const versions = await client.getProjectVersionsByHash(waiting.map((file) => file.sha1)).catch((cause) => {
