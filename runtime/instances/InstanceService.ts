@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Instance } from '#shared/instances/Instance'
+import { makeUniqueName } from '#shared/instances/makeUniqueName'
 import { InstancesSchema } from '#shared/schemas/instance'
 import type { CreateInstanceOptions, EditInstanceOptions, InstanceServiceMethods } from '#shared/services/InstanceService'
 import { InstanceServiceKey } from '#shared/services/keys'
@@ -64,7 +65,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   readonly createFilledInstance = async (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => {
     await this.initialize()
     let instance!: Instance
-    const name = options.name.trim()
+    const name = makeUniqueName(options.name.trim(), this.state.instances.map((each) => each.name))
     await this.#folders.createWhole(name, fill, async (folder, path) => {
       instance = await this.#write(createInstanceRecord({ ...options, name }, path), folder)
     })

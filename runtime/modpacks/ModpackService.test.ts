@@ -75,11 +75,12 @@ test('an instance that was exported in any format comes back with the same files
     'mods/modrinth.jar': await createFabricMod('modrinth'),
     'mods/curseforge.jar': await createFabricMod('curseforge'),
     'mods/curseforge-off.jar.disabled': await createFabricMod('off'),
+    'mods/01 my bees.jar': await createFabricMod('renamed'),
     'mods/nobody.jar': await createFabricMod('nobody'),
   }
   const files: Record<string, string | Buffer> = { ...mods, 'config/a #1 50%.txt': 'config', 'options.txt': 'options' }
   const { service, resources, path, root, modrinth, curseforge, getFiles } = await start(files)
-  const identities = { 'mods/curseforge.jar': 1, 'mods/curseforge-off.jar.disabled': 2 }
+  const identities = { 'mods/curseforge.jar': 1, 'mods/curseforge-off.jar.disabled': 2, 'mods/01 my bees.jar': 3 }
   await resources.updateMetadata(Object.values(mods).map((content) => ({ hash: digest(content), metadata: {} })))
   for (const [name, fileId] of Object.entries(identities)) {
     await resources.updateMetadata([{ hash: digest(files[name]!), metadata: { curseforge: { projectId: 7, fileId } } }])
@@ -143,7 +144,7 @@ test('the manifest names what Modrinth has by both digests, and who needs it', a
 const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '1', dependencies: { minecraft: '1.20.1' }, files, ...more })
 
 test('packs as others make them are read', async () => {
-  const { service, importPack, getFiles, curseforge, root } = await start()
+  const { service, importPack, getFiles, curseforge, root, instances } = await start()
   const listed = { hashes: {}, downloads: ['https://cdn.modrinth.com/a'] }
   await importPack({
     'modrinth.index.json': index([{ path: 'mods\\a.jar', ...listed }, { path: 'mods/a.jar', ...listed }]),
@@ -174,6 +175,10 @@ test('packs as others make them are read', async () => {
   const { runtime } = await importPack({ 'mmc-pack.json': { formatVersion: 1, components }, 'instance.cfg': 'name="My = Pack"', 'minecraft/mods/a.jar': '' })
   expect(runtime).toMatchObject({ minecraft: '1.20.1', quiltLoader: '0.20.0' })
   expect(getFiles().map((file) => file.path)).toEqual(['mods/a.jar'])
+
+  // Whoever installs a pack twice can tell the games apart.
+  for (const _ of [1, 2]) await importPack({ 'modrinth.index.json': index([], { name: 'Sky' }) })
+  expect(instances.state.instances.map(({ name }) => name)).toEqual(expect.arrayContaining(['Sky-1', 'Sky-1-1']))
 })
 
 test('a hostile pack costs nobody but itself', async () => {
@@ -187,7 +192,9 @@ test('a hostile pack costs nobody but itself', async () => {
   const opened = await service.openModpack(join(root, 'outside.mrpack'))
   await vi.waitFor(() => expect(opened.error).toMatchObject({ message: expect.stringContaining('outside') }))
   await expect(importPack({ 'modrinth.index.json': 'x'.repeat(9e6) })).rejects.toMatchObject({ exception: { type: 'invalidModpack' } })
-  await expect(importPack({ 'modrinth.index.json': '{}' })).rejects.toThrow('version of the game')
+  for (const manifest of [{}, index([], { dependencies: {} })]) {
+    await expect(importPack({ 'modrinth.index.json': manifest })).rejects.toThrow('version of the game')
+  }
   await expect(importPack({ 'readme.txt': '' })).rejects.toMatchObject({ exception: { type: 'invalidModpack' } })
   expect(readdirSync(getPath('instances'))).toEqual(before)
 

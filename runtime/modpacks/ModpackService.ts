@@ -5,6 +5,8 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { ModpackException } from '#shared/exceptions/Exception'
 import type { Instance } from '#shared/instances/Instance'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { makeUniqueName } from '#shared/instances/makeUniqueName'
+import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { getModpackUpstream } from '#shared/modpacks/getModpackUpstream'
@@ -117,7 +119,9 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       if (matched) this.log('Found matched version', matched.id)
       const version = matched?.id ?? options.version
       const source = upstream && withHash(upstream, sha1)
-      const instancePath = await this.instances.createInstance({ ...options, version, icon: iconUrl ?? options.icon, upstream: source })
+      const { instances } = await this.instances.getSharedInstancesState()
+      const name = makeUniqueName(options.name, instances.map((instance) => instance.name))
+      const instancePath = await this.instances.createInstance({ ...options, name, version, icon: iconUrl ?? options.icon, upstream: source })
       // The instance is there, and shows what it still lacks: nobody has to wait for its files.
       this.installer
         .installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source })
@@ -136,11 +140,9 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     if (!instance) throw new AnyError('InstanceNotFoundError', `There is no instance in ${instancePath} to export.`)
     const { local } = await this.versions.getLocalVersions()
     const version = local.find((each) => each.id === gameVersion)
-    await exportModpack(
-      { instance, version, client: await this.app.registry.get(ModrinthV2Client), resources: this.resources, worker: this.worker },
-      options,
-      this.submit,
-    )
+    const [modrinth, curseforge] = await Promise.all([this.app.registry.get(ModrinthV2Client), this.app.registry.get(CurseforgeV1Client)])
+    const { resources, worker } = this
+    await exportModpack({ instance, version, modrinth, curseforge, resources, worker }, options, this.submit)
     this.log(`Exported ${instancePath} to ${destinationPath}`)
     this.app.shell.showItemInFolder(destinationPath)
   }
@@ -242,6 +244,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
   try {
     const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))
+    if (!options.runtime.minecraft) throw new TypeError('Its manifest names no version')
     return { ...options, name: options.name?.trim() || basename(path, extname(path)) }
   } catch (cause) {
     throw new ModpackException({ type: 'invalidModpack', path }, `${basename(path)} does not say which version of the game it needs.`, { cause })

@@ -1,15 +1,10 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { makeUniqueName } from '#shared/instances/makeUniqueName'
 
 /** The name of an instance that the user gives none: what it runs. Empty while that is not known. */
 export function getDefaultName(runtime: RuntimeVersions, takenNames: readonly string[]): string {
   const loader = (['forge', 'liteloader', 'fabricLoader', 'quiltLoader'] as const).find((name) => runtime[name])
   return makeUniqueName(runtime.minecraft + (loader ? `-${loader}${runtime[loader]}` : ''), takenNames)
-}
-
-export function makeUniqueName(name: string, takenNames: readonly string[]): string {
-  let unique = name
-  for (let count = 1; takenNames.includes(unique); count++) unique += `-${count}`
-  return unique
 }
 
 /** The message that says why an instance cannot have this name, if it cannot. */

@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef, type InjectionKey, type Ref } from
 import type { GameProfile } from '#shared/accounts/UserProfile'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { makeUniqueName } from '#shared/instances/makeUniqueName'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
 import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
@@ -9,7 +10,7 @@ import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import { InstanceInstallServiceKey, InstanceServiceKey, VersionMetadataServiceKey } from '#shared/services/keys'
 import type { LatestMinecraftVersion } from '../shell/models/useLatestMinecraftVersion.ts'
 import { useService } from '../shell/services/useService.ts'
-import { findNameProblem, getDefaultName, makeUniqueName } from './instanceName.ts'
+import { findNameProblem, getDefaultName } from './instanceName.ts'
 
 export type CreateOption = ReturnType<typeof useCreateOption>
 export const kCreateOption: InjectionKey<CreateOption> = Symbol('CreateOption')

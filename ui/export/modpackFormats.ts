@@ -22,7 +22,8 @@ export const isUsuallyExported = ({ path }: InstanceFile) =>
 
 /** The version after this one, such as "1.2.4" after "1.2.3". */
 export function getNextVersion(version: string): string {
-  const [, start, patch, prerelease] = /^(\d+\.\d+\.)(\d+)(-.+)?$/.exec(version.trim()) ?? []
+  // What stands behind "+" tells of the build, such as the game's version, and does not count.
+  const [, start, patch, prerelease] = /^(\d+\.\d+\.)(\d+)(-[^+]+)?(\+.+)?$/.exec(version.trim()) ?? []
   if (!start) return '0.0.1'
   return start + (Number(patch) + (prerelease ? 0 : 1))
 }

@@ -6,7 +6,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import type { PathResolver } from '../../core/registry/keys.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
-import { exists } from '../../files/presence.ts'
+import { exists, isDirectory } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
@@ -14,15 +14,17 @@ type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: stri
 /** What games share is copied on its own. */
 const SHARED_FOLDERS = ['libraries', 'assets', 'versions', 'java_versions', 'jre']
 
-/** What the game itself leaves in the launcher's folder, beside the launcher's own files: those hold sign-ins. */
-const GAME_FILES =
-  /^(saves|mods|config|resourcepacks|texturepacks|shaderpacks|screenshots|options.*\.txt|servers\.dat)$/
+/** In the folder of the game's own launcher: what belongs to the launcher, with its sign-ins, and what the game fetches or writes anew. */
+const LAUNCHER_FOLDERS = /^(\..*|bin|runtime|launcher.*|webcache.*|EBWebView|PCL|natives.*|logs|crash-reports|downloads|server-resource-packs)$/i
+/** Any other file there may hold a sign-in. */
+const GAME_FILES = /^(options.*\.txt|servers\.dat|hotbar\.nbt)$/
 
 /** Copies the games of another launcher. Answers with the names of those that could not be copied. */
 export class ImportLauncherTask extends AbortableTask<string[]> {
   #stop = new AbortController()
   /** Those that are there already when the work goes on after a pause. */
   readonly #finished = new Set<OtherInstance>()
+  readonly #failed: string[] = []
 
   constructor(
     private readonly data: OtherLauncherData,
@@ -41,7 +43,6 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
     for (const [name, folder] of Object.entries({ assets, libraries, versions, jre })) {
       if (folder) await this.#copy(folder, this.getPath(name), signal)
     }
-    const failed: string[] = []
     // One after the other: together they would only fight for the disk.
     for (const instance of this.data.instances) {
       if (this.#finished.has(instance)) continue
@@ -51,13 +52,13 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
       } catch (error) {
         signal.throwIfAborted()
         this.logger.warn(`Fail to import ${instance.path}`, error)
-        failed.push(name)
+        this.#failed.push(name)
       }
       this.#finished.add(instance)
       this.progress = this.#finished.size
       this.update(0)
     }
-    return failed
+    return this.#failed
   }
 
   async #fill({ path, gameDirectory }: OtherInstance, target: string, signal: AbortSignal) {
@@ -66,10 +67,11 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
     for (const folder of folders) {
       if (!folder || !(await exists(folder))) continue
       const isLauncherFolder = await exists(join(folder, 'launcher_profiles.json'))
-      const names = (await readdir(folder)).filter((name) =>
-        isLauncherFolder ? GAME_FILES.test(name) : !isLeftBehind(name, basename(folder)),
-      )
-      for (const name of names) await this.#copy(join(folder, name), join(target, name), signal)
+      const names = (await readdir(folder)).filter((name) => !isLeftBehind(name, basename(folder)))
+      for (const name of names) {
+        if (isLauncherFolder && !(await isOfGame(folder, name))) continue
+        await this.#copy(join(folder, name), join(target, name), signal)
+      }
     }
   }
 
@@ -89,6 +91,11 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
   }
 }
 
+const isOfGame = async (folder: string, name: string) =>
+  (await isDirectory(join(folder, name))) ? !LAUNCHER_FOLDERS.test(name) : GAME_FILES.test(name)
+
 /** The folder of a version also holds the version, and what launchers keep beside it. */
 const isLeftBehind = (name: string, folder: string) =>
-  SHARED_FOLDERS.includes(name) || name.startsWith('launcher_') || name === 'PCL' || [`${folder}.json`, `${folder}.jar`].includes(name)
+  SHARED_FOLDERS.includes(name) ||
+  ['launcher_', `${folder}-natives`].some((start) => name.startsWith(start)) ||
+  ['PCL', `${folder}.json`, `${folder}.jar`].includes(name)

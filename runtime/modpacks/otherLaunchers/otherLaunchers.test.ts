@@ -1,12 +1,13 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import type { OtherLauncher } from '#shared/services/InstanceIOService'
+import { expect, test, vi } from 'vitest'
+import type { OtherLauncher, OtherLauncherData } from '#shared/services/InstanceIOService'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { VersionService } from '../../game/versions/VersionService.ts'
 import { InstanceIOService } from '../InstanceIOService.ts'
+import { ImportLauncherTask } from './ImportLauncherTask.ts'
 import { getRamFromPCLRamRange } from './pcl.ts'
 
 async function start() {
@@ -93,6 +94,10 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   writeFiles(root, {
     'launcher_profiles.json': json({ profiles }),
     'launcher_accounts.json': 'token',
+    'accounts.txt': 'token',
+    'webcache2/Cookies': 'token',
+    'scripts/recipes.zs': '',
+    'journeymap/data/map.png': '',
     'saves/Here/level.dat': '',
     'options.txt': '',
     ...version('1.12.2'),
@@ -100,15 +105,34 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     ...version('modded'),
     'versions/modded/PCL/Setup.ini': 'VersionOriginal:1.16.5\nVersionRamType:1\nVersionRamCustom:13\nVersionAdvanceGame:--demo "a b"',
     'versions/modded/mods/a.jar': '',
+    'versions/modded/modded-natives-657211009018800/liblwjgl.so': '',
   })
   const { importAll } = await start()
   const games = await importAll(root, 'vanilla')
   expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({
     Minecraft: [],
-    Mine: ['options.txt', 'saves/Here/level.dat'],
+    Mine: ['journeymap/data/map.png', 'options.txt', 'saves/Here/level.dat', 'scripts/recipes.zs'],
     Elsewhere: ['saves/There/level.dat'],
     modded: ['mods/a.jar'],
   })
   expect(games.find(({ name }) => name === 'modded')).toMatchObject({ assignMemory: true, minMemory: 210, mcOptions: ['--demo', 'a b'] })
   expect([0, 12, 13, 25, 26, 33, 34].map(getRamFromPCLRamRange)).toEqual([30, 150, 210, 930, 900, 1600, 1800])
+})
+
+test('a game that could not be brought over is still named after a pause', async () => {
+  const instances = ['Broken', 'Whole'].map((name) => ({ options: { name }, path: createTestFolder() }))
+  let pause: Promise<void> | undefined
+  const createInstance = async ({ name }: { name: string }) => {
+    if (name === 'Broken') throw new Error('no luck')
+    if (pause) return ''
+    pause = task.pause()
+    throw new Error('stopped')
+  }
+  const data = { instances, folder: { assets: '', libraries: '', versions: '' } } as unknown as OtherLauncherData
+  const task = new ImportLauncherTask(data, join, createInstance, { log() {}, warn() {}, error() {} })
+  const result = task.startAndWait()
+  await vi.waitFor(() => expect(pause).toBeDefined())
+  await pause
+  await task.resume()
+  expect(await result).toEqual(['Broken'])
 })

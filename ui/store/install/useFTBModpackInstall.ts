@@ -1,6 +1,6 @@
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { makeUniqueName } from '#shared/instances/makeUniqueName'
 import { InstanceInstallServiceKey, InstanceServiceKey } from '#shared/services/keys'
-import { makeUniqueName } from '../../create/instanceName.ts'
 import { getFTBInstanceConfig } from '../../create/templates/getFTBInstanceConfig.ts'
 import { kInstanceVersion } from '../../instance/useInstanceVersion.ts'
 import type { FTBModpackManifest, FTBVersionManifest } from '../../market/FeedTheBeastClient.ts'
