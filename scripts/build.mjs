@@ -127,24 +127,28 @@ function digestOf(sources) {
 }
 
 /** Builds the parts whose sources differ from those of the last build. A part is replaced only once it is whole. */
-export async function buildOutdated() {
-  for (const [name, part] of Object.entries(parts)) {
-    const target = join(dist, name)
-    const stamp = join(target, '.sources')
-    const digest = digestOf([...sourcesOfAll, ...part.sources])
-    if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) continue
+async function buildOutdated() {
+  const results = await Promise.allSettled(Object.keys(parts).map(buildIfOutdated))
+  const failures = results.filter(({ status }) => status === 'rejected')
+  if (failures.length) throw new Error(failures.map(({ reason }) => reason.message).join('\n'))
+}
 
-    console.log(`Building dist/${name}`)
-    const fresh = join(dist, `.${name}-${process.pid}`)
-    try {
-      mkdirSync(fresh, { recursive: true })
-      await part.build(fresh)
-      writeFileSync(join(fresh, '.sources'), digest)
-      rmSync(target, { recursive: true, force: true })
-      renameSync(fresh, target)
-    } finally {
-      rmSync(fresh, { recursive: true, force: true })
-    }
+async function buildIfOutdated(name) {
+  const target = join(dist, name)
+  const stamp = join(target, '.sources')
+  const digest = digestOf([...sourcesOfAll, ...parts[name].sources])
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return
+
+  console.log(`Building dist/${name}`)
+  const fresh = join(dist, `.${name}-${process.pid}`)
+  try {
+    mkdirSync(fresh, { recursive: true })
+    await parts[name].build(fresh)
+    writeFileSync(join(fresh, '.sources'), digest)
+    rmSync(target, { recursive: true, force: true })
+    renameSync(fresh, target)
+  } finally {
+    rmSync(fresh, { recursive: true, force: true })
   }
 }
 

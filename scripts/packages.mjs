@@ -1,14 +1,46 @@
 // Keeps the installed packages equal to those of the lock file.
-import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { runProgram } from './runProgram.mjs'
+
+/** npm is a script, which Windows only starts with a shell. */
+const options = { shell: process.platform === 'win32' }
 
 /** Installs the packages of the lock file when they are missing or of other versions. */
-export function installPackages() {
+export async function installPackages() {
   if (arePackagesInstalled()) return
   console.log('Installing packages')
-  // Every package brings its programs ready made. For a rare processor npm would compile them, and fail without a compiler.
-  const { status } = spawnSync('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { stdio: 'inherit', shell: process.platform === 'win32' })
-  if (status !== 0) throw new Error('The packages could not be installed. What npm says above tells why.')
+  // What was there stays until the new packages are whole.
+  const folder = 'dist/.packages'
+  try {
+    mkdirSync(folder, { recursive: true })
+    for (const name of ['package.json', '.npmrc']) copyFileSync(name, join(folder, name))
+    writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(readLockWithAddresses()))
+    await install(folder).catch(() => {
+      console.log('Trying again with the addresses that the registry gives')
+      copyFileSync('package-lock.json', join(folder, 'package-lock.json'))
+      return install(folder)
+    })
+    rmSync('node_modules', { recursive: true, force: true })
+    renameSync(join(folder, 'node_modules'), 'node_modules')
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+// Every package brings its programs ready made. For a rare processor npm would compile them, and fail without a compiler.
+const install = (cwd) => runProgram('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { ...options, cwd })
+
+/** The lock file names no registry. Without addresses npm asks for that of each package, which takes as long as all the rest. */
+function readLockWithAddresses() {
+  const lock = JSON.parse(readFileSync('package-lock.json', 'utf8'))
+  const registry = execFileSync('npm', ['config', 'get', 'registry'], { ...options, encoding: 'utf8' }).trim().replace(/\/$/, '')
+  for (const [path, entry] of Object.entries(lock.packages)) {
+    const name = entry.name ?? path.split('node_modules/').at(-1)
+    if (entry.integrity) entry.resolved ??= `${registry}/${name}/-/${basename(name)}-${entry.version}.tgz`
+  }
+  return lock
 }
 
 function arePackagesInstalled() {

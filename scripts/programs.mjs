@@ -1,7 +1,7 @@
 // Looks for the programs that the launcher and its tests need from the system.
-import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
+import { runProgram } from './runProgram.mjs'
 
 const browser = {
   anyOf: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable'],
@@ -42,26 +42,26 @@ const needs = {
 const unpacked = ['coturn', 'iproute2', 'miniupnpd-nftables', 'nftables']
 
 /** Installs what is missing where that needs no question; elsewhere fails with the command that does it. */
-export function installPrograms(purpose) {
+export async function installPrograms(purpose) {
   // On Windows and macOS the launcher finds its browser in the places where those keep programs.
   if (process.platform !== 'linux') return
-  installMissing(needs[purpose].filter((need) => !need.anyOf.some(isOnPath)), purpose)
-  if (purpose === 'test') unpackPrograms('dist/programs')
+  await installMissing(needs[purpose].filter((need) => !need.anyOf.some(isOnPath)), purpose)
+  if (purpose === 'test') await unpackPrograms('dist/programs')
 }
 
-function installMissing(missing, purpose) {
+async function installMissing(missing, purpose) {
   if (missing.length === 0) return
   const packages = missing.map((need) => need.package)
   const request = `${hasScreen || purpose === 'test' ? '' : 'There is no screen here. '}Please install what is missing`
   if (!isOnPath('apt-get')) throw new Error(`${request}: ${missing.map((need) => need.anyOf[0]).join(', ')}.`)
   if (process.getuid() !== 0) throw new Error(`${request}: sudo apt-get install ${packages.join(' ')}`)
   console.log(`Installing ${packages.join(', ')}`)
-  run('apt-get', ['update', '-q'])
-  run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...packages])
+  await run('apt-get', ['update', '-q'])
+  await run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...packages])
 }
 
 /** Puts them there with the libraries that the system lacks. Where that cannot be done, the tests that need them are skipped. */
-function unpackPrograms(folder) {
+async function unpackPrograms(folder) {
   if (existsSync(folder) || !isOnPath('apt-get')) return
   console.log(`Unpacking ${unpacked.join(', ')}`)
   const archives = resolve(`${folder}.new/archives`)
@@ -71,14 +71,14 @@ function unpackPrograms(folder) {
   const download = () => run('apt-get', ['install', '-qq', '-y', '--no-install-recommends', '--download-only', ...options, ...unpacked])
   try {
     try {
-      download()
+      await download()
     } catch (error) {
       if (process.getuid() !== 0) throw error
       // The list of packages may be missing, or name versions that have gone.
-      run('apt-get', ['update', '-q'])
-      download()
+      await run('apt-get', ['update', '-q'])
+      await download()
     }
-    for (const archive of readdirSync(archives).filter((name) => name.endsWith('.deb'))) run('dpkg', ['-x', join(archives, archive), `${folder}.new`])
+    for (const archive of readdirSync(archives).filter((name) => name.endsWith('.deb'))) await run('dpkg', ['-x', join(archives, archive), `${folder}.new`])
     rmSync(archives, { recursive: true })
     renameSync(`${folder}.new`, folder)
   } catch (error) {
@@ -87,10 +87,7 @@ function unpackPrograms(folder) {
   }
 }
 
-function run(program, args) {
-  const { status } = spawnSync(program, args, { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
-  if (status !== 0) throw new Error(`"${program} ${args.join(' ')}" failed. What it says above tells why.`)
-}
+const run = (program, args) => runProgram(program, args, { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
 
 function isOnPath(program) {
   return process.env.PATH.split(delimiter).some((folder) => {

@@ -1,40 +1,80 @@
-// Checks types and style, then runs all tests. The last line tells how many checks and tests passed and failed.
+// Checks types and style and runs all tests, side by side. The last line tells how many checks and tests passed and failed.
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+/** After so many seconds a step counts as hanging. On a slow machine, either half of the tests takes many minutes. */
+const LIMIT = '1800'
 
 let passed = 0
 let failed = 0
 let skipped = 0
 
-/** Runs one of the package's programs and tells whether it succeeded. */
-const run = (program, ...args) =>
-  new Promise((resolve) => {
-    const child = spawn(process.execPath, [program, ...args], { stdio: 'inherit' })
-    child.on('exit', (code) => resolve(code === 0))
+const running = new Set()
+let isInterrupted = false
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    isInterrupted = true
+    for (const child of running) child.kill(signal)
   })
-
-const count = (succeeded) => (succeeded ? passed++ : failed++)
-
-const checks = await Promise.all([run('scripts/typecheck.mjs'), run('node_modules/eslint/bin/eslint.js', '.')])
-checks.forEach(count)
-
-const folder = mkdtempSync(join(tmpdir(), 'tests-'))
-try {
-  const results = join(folder, 'results.json')
-  const succeeded = await run('node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile=${results}`)
-  const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(results, 'utf8'))
-  passed += numPassedTests
-  skipped += numPendingTests
-  // A test file that cannot be read, or an error outside every test, fails the run without a failed test.
-  failed += numFailedTests || (succeeded && numPassedTests > 0 ? 0 : 1)
-} catch (error) {
-  console.error(`The tests gave no results: ${error.message}`)
-  failed++
-} finally {
-  rmSync(folder, { recursive: true, force: true })
 }
+
+/** Runs one of the package's programs and tells whether it succeeded. */
+async function run(...args) {
+  if (isInterrupted) return false
+  // Through pipes, since several that redraw the screen would do so over each other.
+  const child = spawn('timeout', ['-k', '10', LIMIT, process.execPath, ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
+  child.stdout.on('data', (text) => process.stdout.write(text))
+  child.stderr.on('data', (text) => process.stderr.write(text))
+  running.add(child)
+  const closed = once(child, 'close')
+  const [code] = await once(child, 'exit')
+  running.delete(child)
+  // Somebody whom it left behind may hold its output open.
+  await Promise.race([closed, sleep(1000)])
+  if (code === 124 || code === 137) console.error(`"${args.join(' ')}" hung, and was ended.`)
+  return code === 0
+}
+
+const colors = process.stdout.isTTY ? ['--color'] : []
+
+/** Runs one half of the tests. */
+async function test(project, ...options) {
+  const folder = mkdtempSync(join(tmpdir(), 'tests-'))
+  try {
+    const results = join(folder, 'results.json')
+    const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${results}`]
+    const succeeded = await run('node_modules/vitest/vitest.mjs', 'run', '--project', project, ...options, ...reporters, ...colors)
+    const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(results, 'utf8'))
+    passed += numPassedTests
+    skipped += numPendingTests
+    // A test file that cannot be read, or an error outside every test, fails the run without a failed test.
+    failed += numFailedTests || (succeeded && numPassedTests > 0 ? 0 : 1)
+  } catch (error) {
+    console.error(`The tests of "${project}" gave no results: ${error.message}`)
+    failed++
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function testParts() {
+  const checks = [run('scripts/typecheck.mjs'), run('node_modules/eslint/bin/eslint.js', '.', ...colors)]
+  for (const succeeded of await Promise.all(checks)) succeeded ? passed++ : failed++
+  // The journeys beside it need the other cores, as nothing in a window may come late.
+  await test('unit', '--maxWorkers=40%')
+}
+
+async function testProgram() {
+  if (await run('scripts/build.mjs')) return test('journeys')
+  console.error('The program could not be built, so no journey was made.')
+  failed++
+}
+
+await Promise.all([testParts(), testProgram()])
 
 console.log(`${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`)
 process.exit(failed === 0 ? 0 : 1)
