@@ -116,6 +116,7 @@ test('no secret gets into a log, however it is written', () => {
     expect(maskSecrets(text)).not.toContain('SECRET')
     expect(maskSecrets(text)).toContain('name')
   }
+  expect(maskSecrets(`GET https://name.org/session/profile/${'a1'.repeat(16)}/skin`)).toBe('GET https://name.org/session/profile/***/skin')
   for (const text of ['Authorization failed', 'What? a=b', 'https://name.org/?flag', 'icon@2x.png', 'lib@1.2.jar']) expect(maskSecrets(text)).toBe(text)
 })
 

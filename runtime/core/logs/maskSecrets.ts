@@ -17,11 +17,12 @@ const bearerToken = /\bBearer\s+[\w.~+/=-]+/gi
 const userInfo = /(?<=\w:\/\/)[^\s"'`/?#@]+(?=@)/g
 // Whole words alone, so that a long one is looked at once. "icon@2x.png" and "lib@1.2.jar" are files.
 const mailAddress = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+(?:@|%40)(?!\d+(?:x\.|\.\d))(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
+const playerId = /(?<=\/profile\/)[\da-f-]{32,36}/gi
 const query = /(\w:\/\/(?:(?!\w:\/\/)[^\s"'`<>?#])+\?)([^\s"'`<>#]+)/g
 
 /**
  * Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, what addresses carry. And who
- * the user is: their e-mail address, and the ids of accounts, which are addresses too.
+ * the user is: their e-mail address, the ids of accounts, which are addresses too, and those of players.
  */
 export function maskSecrets(text: string): string {
   return text
@@ -30,6 +31,7 @@ export function maskSecrets(text: string): string {
     .replace(bearerToken, `Bearer ${MASK}`)
     .replace(userInfo, MASK)
     .replace(mailAddress, MASK)
+    .replace(playerId, MASK)
     .replace(query, (_match, address: string, values: string) => address + values.replace(/=[^&]+/g, `=${MASK}`))
 }
 
