@@ -1,3 +1,4 @@
+import { posix } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { Entry } from '../files/zip.ts'
 import { parseZipUri } from '../instances/install/parseZipUri.ts'
@@ -21,8 +22,8 @@ export function getArchiveFile(modpack: string, sha1: string, { fileName, uncomp
 /** Whether the file comes out of an archive. */
 export const isArchiveFile = ({ downloads = [] }: InstanceFile) => downloads.some((address) => address.startsWith('zip:'))
 
-/** Windows programs write "\" into their manifests. */
-export const transformFile = (file: InstanceFile): InstanceFile => ({ ...file, path: file.path.replaceAll('\\', '/') })
+/** Windows programs write "\" into their manifests, others "./mods" or "mods//". */
+export const transformFile = (file: InstanceFile): InstanceFile => ({ ...file, path: posix.normalize(file.path.replaceAll('\\', '/')) })
 
 /** The files as they were listed when the modpack was opened before, taken from where it lies now. */
 export function moveArchiveFiles(files: InstanceFile[], modpack: string, sha1: string): InstanceFile[] {

@@ -1,6 +1,7 @@
 import { statfs } from 'node:fs/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { Entry, ZipFile } from '../files/zip.ts'
 import { getArchiveFile, isArchiveFile, transformFile } from './modpackFiles.ts'
 import type { ArchiveEntries, ModpackHandler } from './ModpackHandler.ts'
@@ -46,8 +47,6 @@ export async function listModpackFiles({ path, sha1, entries, handler, manifest 
   await requireSpace([...packed.values()], disk)
 
   const remote = (await handler.resolveInstanceFiles(manifest)).map(transformFile).map(withPublicSources)
-  const outside = remote.find((file) => !isRelativePath(file.path))
-  if (outside) throw new AnyError('ModpackPathError', `The modpack wants to put a file outside of the game's folder: ${outside.path}`)
   // One path, one file: what the archive holds lies over what its manifest lists.
   const files = new Map([...remote, ...[...packed.values()].map(transformFile)].map((file) => [file.path, file]))
   return [...files.values()].filter((file) => !file.path.endsWith('/'))
@@ -55,12 +54,10 @@ export async function listModpackFiles({ path, sha1, entries, handler, manifest 
 
 const isForClients = ({ fileName }: Entry) => fileName.startsWith('client-overrides/')
 
-const isRelativePath = (path: string) => !/^([\\/]|[a-z]:)/i.test(path) && !path.split('/').includes('..')
-
 /** A stranger's list could name files of this machine as sources, and have them copied into a game that is given away later. */
 const withPublicSources = (file: InstanceFile): InstanceFile => ({
   ...file,
-  downloads: file.downloads?.filter((address) => /^https?:\/\//i.test(address)),
+  downloads: file.downloads?.filter(isHttpUrl),
 })
 
 /** An archive of some megabytes can unpack to more than any disk holds. */

@@ -1,5 +1,6 @@
 import type { InstanceFile } from '../instances/InstanceFile.ts'
 import { modrinthDenyHost as curseforgeFileHosts } from '../modpacks/modrinthHosts.ts'
+import { isHttpUrl } from '../util/isHttpUrl.ts'
 import { type CurseforgeFile, HashAlgo } from './curseforge.ts'
 import type { ModrinthVersion, ModrinthVersionFile } from './modrinth.ts'
 
@@ -30,7 +31,7 @@ export function getModrinthInstanceFile(version: ModrinthVersion, { filename, ha
   return {
     path: joinFolder(folder, filename),
     hashes,
-    downloads: [url],
+    downloads: [url].filter(isHttpUrl),
     size,
     modrinth: { projectId: version.project_id, versionId: version.id },
   }
@@ -42,7 +43,7 @@ export function getCurseforgeInstanceFile(file: CurseforgeFile, folder: string):
   return {
     path: joinFolder(folder, file.fileName),
     hashes: Object.fromEntries(file.hashes.filter(({ algo }) => names[algo]).map(({ algo, value }) => [names[algo], value])),
-    downloads: file.downloadUrl ? [file.downloadUrl] : guessCurseforgeFileUrl(file.id, file.fileName),
+    downloads: file.downloadUrl ? [file.downloadUrl].filter(isHttpUrl) : guessCurseforgeFileUrl(file.id, file.fileName),
     size: file.fileLength,
     curseforge: { projectId: file.modId, fileId: file.id },
   }

@@ -1,9 +1,10 @@
+import type { Stats } from 'node:fs'
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { moveFile } from '../../files/moveFile.ts'
-import { exists, isTaken } from '../../files/presence.ts'
+import { exists, isDirectory, isTaken } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 
@@ -50,7 +51,9 @@ export class InstallWorkspace {
     for (const { file, operation } of updates) {
       if (operation === 'keep') continue
       const stats = await lstat(this.getTarget(file.path)).catch(() => undefined)
-      if (stats) moves.removed.push({ path: file.path, isKept: operation.startsWith('backup') || stats.ctimeMs > startTime })
+      // No installation makes links.
+      const isPlayers = (now: Stats) => operation.startsWith('backup') || now.isSymbolicLink() || now.ctimeMs > startTime
+      if (stats) moves.removed.push({ path: file.path, isKept: isPlayers(stats) })
       if (operation.endsWith('add')) moves.added.push(file.path)
     }
     await replaceFile(this.#movesFile, JSON.stringify(moves))
@@ -94,11 +97,12 @@ export class InstallWorkspace {
     await forEach(removed, async ({ path, isKept }) => {
       const current = this.getTarget(path)
       const place = join(isKept ? this.backup : join(this.path, 'old'), path)
-      if (!(await isTaken(place)) && (await isTaken(current))) await move(current, place)
+      if (!(await isTaken(place)) && (await isTaken(current)) && !(await isDirectory(current))) await move(current, place)
     })
     await forEach(added, async (path) => {
       const target = this.getTarget(path)
-      // Somebody has made it since.
+      // The player has made it since. A folder with all it holds never makes room for a file.
+      if (await isDirectory(target)) return
       if (await isTaken(target)) await move(target, join(this.backup, `${path}.${Date.now()}`))
       await move(this.getStagedPath(path), target)
     })

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { ObjectFactory } from '../../core/registry/ObjectFactory.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
@@ -22,8 +23,6 @@ import { UnzipFileTask, type UnzipJob } from './UnzipFileTask.ts'
 import { ZipManager, type SharedZip } from './ZipManager.ts'
 
 const HASHES_AT_ONCE = 500
-
-const isHttp = (url: string) => /^https?:/.test(url)
 
 /** Brings the new files of an instance into the workspace, each from the nearest place that has it. */
 export class InstanceFileOperationHandler {
@@ -76,7 +75,7 @@ export class InstanceFileOperationHandler {
         const version = versions[hash]
         const found = version && { projectId: version.project_id, versionId: version.id }
         const metadata = { curseforge: file.curseforge, modrinth: file.modrinth ?? found }
-        return { hash, metadata, uris: file.downloads?.filter(isHttp) }
+        return { hash, metadata, uris: file.downloads?.filter(isHttpUrl) }
       }),
     )
   }
@@ -137,7 +136,7 @@ export class InstanceFileOperationHandler {
       return archive
     } catch (cause) {
       if (!isSystemError(cause, ENOENT_ERROR)) throw cause
-      if (downloads.some(isHttp)) return undefined
+      if (downloads.some(isHttpUrl)) return undefined
       // The user may put it back.
       throw new AnyError('UnzipFileNotFoundError', `The archive ${archivePath} is gone`, { cause }, { path: archivePath })
     }
@@ -145,7 +144,7 @@ export class InstanceFileOperationHandler {
 
   async #download(file: InstanceFile): Promise<boolean> {
     const { downloads = [], size, hashes } = file
-    const url = downloads.filter(isHttp)
+    const url = downloads.filter(isHttpUrl)
     const peerUrl = downloads.find((url) => url.startsWith('peer:'))
     const peers = peerUrl && this.registry.has(kPeerFacade) ? await this.registry.get(kPeerFacade) : undefined
     if (peers) url.push(peers.getHttpDownloadUrl(peerUrl!))

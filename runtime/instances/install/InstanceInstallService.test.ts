@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -82,8 +82,8 @@ test('a modpack is installed from wherever its files are, and its next version l
     offer('mods/a.jar', 'a1'),
     offer('mods/b.jar', 'b1'),
     { path: 'config/a b', hashes: {}, downloads: [inArchive('config/a b')] },
-    { path: 'config/a', hashes: {}, downloads: [inArchive('config/a')] },
-    { path: 'local.txt', hashes: {}, downloads: [pathToFileURL(join(root, 'other/local.txt')).href] },
+    { path: 'config/a', hashes: { sha1: digest('theirs') }, downloads: [inArchive('config/a')] },
+    { path: 'local.txt', hashes: { sha1: digest('local') }, downloads: [pathToFileURL(join(root, 'other/local.txt')).href] },
     { path: 'mods/nowhere.jar', hashes: {}, downloads: ['peer://nobody'] },
     { path: '../outside', hashes: {}, downloads: [inArchive('config/a')] },
     { path: 'Instance.json', hashes: {}, downloads: [inArchive('config/a')] },
@@ -101,14 +101,12 @@ test('a modpack is installed from wherever its files are, and its next version l
   // Nobody else may write to a file of the instance.
   expect(statSync(join(path, 'local.txt')).nlink).toBe(1)
 
-  const later = Date.now() / 1000 + 5
   writeFileSync(join(path, 'config/a b'), 'changed')
-  utimesSync(join(path, 'config/a b'), later, later)
   const next = [offer('mods/a.jar', 'a2'), offer('config/a b', 'zipped 2'), files[4]!]
   const update = { kind: 'update' as const, path, files: next, upstream: pack('2') }
   const preview = await service.previewInstanceFiles(update)
   expect(preview.map(({ file, operation }) => `${operation} ${file.path}`).sort()).toEqual(
-    ['add local.txt', 'add mods/a.jar', 'backup-add config/a b', 'remove config/a', 'remove mods/b.jar'].sort(),
+    ['add mods/a.jar', 'backup-add config/a b', 'keep local.txt', 'remove config/a', 'remove mods/b.jar'],
   )
   await service.installInstanceFiles(update)
   expect(read()).toEqual({ 'options.txt': 'mine', 'config/a b': 'zipped 2', 'local.txt': 'local', 'mods/a.jar': 'a2' })
@@ -117,6 +115,41 @@ test('a modpack is installed from wherever its files are, and its next version l
   const other = { ...update, upstream: { type: 'ftb-modpack', id: 1, versionId: 1 } as const }
   await expect(service.installInstanceFiles(other)).rejects.toMatchObject({ name: 'InstanceUpstreamError' })
   expect(getLeftovers()).toEqual([])
+})
+
+test('an update costs the player nothing, whatever it brings and however old their files say to be', async () => {
+  const { path, root, getPath, service, read, getLock } = await start()
+  const list = (...names: string[]) => names.map((name) => offer(name, `theirs: ${name}`))
+  await service.installInstanceFiles({ kind: 'new-game', path, files: list('config/changed', 'config/dropped', 'config/kept', 'old'), upstream: pack('1') })
+  const shared = { 'versions/1.jar': 'the game', 'libraries/a.jar': 'a library', 'saves/Shared/level.dat': 'a shared world' }
+  writeFiles(getPath(), shared)
+  for (const name of ['versions', 'libraries']) symlinkSync(getPath(name), join(path, name))
+  const own = { 'config/changed': '1', 'config/dropped': '2', 'config/new': '3', 'saves/World/level.dat': '4', 'mods/mine.jar': '5', 'Fonts/a': '6' }
+  writeFiles(path, own)
+  for (const name of Object.keys(own)) utimesSync(join(path, name), 0, 0)
+  symlinkSync(join(path, 'mods/mine.jar'), join(path, 'link.jar'))
+
+  const hostile = ['saves', 'saves/.', 'mods', '../outside', '../../saves/Shared/level.dat', 'versions/1.jar', 'Libraries/a.jar', 'libraries/a.jar', '/etc/passwd']
+  const files = list('config/changed', 'config/new', 'config/kept', 'link.jar', 'Fonts', 'saves/World', ...hostile)
+  await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2') })
+  const theirs = Object.fromEntries(['config/changed', 'config/new', 'config/kept', 'link.jar'].map((name) => [name, `theirs: ${name}`]))
+  expect(read()).toEqual({ ...theirs, 'saves/World/level.dat': '4', 'mods/mine.jar': '5', 'Fonts/a': '6' })
+  const [backup] = readdirSync(join(path, '.backups'))
+  expect(read(join(path, '.backups', backup!))).toEqual({ 'config/changed': '1', 'config/dropped': '2', 'config/new': '3' })
+  expect(readlinkSync(join(path, '.backups', backup!, 'link.jar'))).toBe(join(path, 'mods/mine.jar'))
+  for (const [name, content] of Object.entries(shared)) expect(readFileSync(getPath(name), 'utf8')).toBe(content)
+  expect([readdirSync(getPath('instances')), existsSync(join(root, 'outside'))]).toEqual([[basename(path)], false])
+  // What the player can do something about is named.
+  const unresolved: InstanceFile[] = JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8'))
+  expect(unresolved.map((file) => file.path)).toEqual(['Fonts', 'saves/World'])
+  expect(getLock().upstream).toEqual(pack('2'))
+
+  // Whoever picks a file in a market wants that one.
+  const present = read()
+  for (const file of list('mods/.', 'mods/../saves', 'Fonts')) {
+    await expect(service.installInstanceFiles({ kind: 'market', path, files: [file] })).rejects.toThrow(file.path)
+  }
+  expect(read()).toEqual(present)
 })
 
 test('an update leaves alone what the player wants to keep, and the next one still knows whose it is', async () => {

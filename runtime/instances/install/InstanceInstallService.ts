@@ -33,6 +33,7 @@ import { watchFiles } from '../watchFiles.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
+import { isInstallable } from './isInstallable.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 
@@ -136,15 +137,19 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       'installInstance',
       async function () {
         const startTime = Date.now()
-        const updates = await finder.compare(path, profile.files, installed, profile.untouched)
+        const { updates, refused } = await finder.compare(path, profile.files, installed, profile.untouched)
         logger.log(`Instance install delta: ${updates.length} files`)
+        if (refused.length > 0) logger.warn('These files have no place in the instance:', refused.map((file) => file.path).join(', '))
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
         const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
         if (isFound) await records.writeProfile(profile)
         await this.all(await handler.prepareInstallFilesTasks(files), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
-        const { unresolvable } = handler
+        const missing = [...handler.unresolvable, ...refused]
+        if (profile.kind === 'market' && missing.length > 0) throw createMissingError(missing)
+        // Who has a folder where a file should go can change that. What nobody may install needs no word.
+        const unresolvable = missing.filter((file) => isInstallable(file.path))
         if (unresolvable.length > 0) await records.writeUnresolved(unresolvable)
         await workspace.apply(updates.filter(({ file }) => !unresolvable.includes(file)), startTime)
         await complete()
@@ -214,6 +219,10 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
     case 'friend':
       return { kind, files, upstream: NO_UPSTREAM }
   }
+}
+
+function createMissingError(files: InstanceFile[]) {
+  return new AnyError('FilesRefusedError', `These files cannot be installed: ${files.map(({ path }) => path).join(', ')}`)
 }
 
 async function countPendingFiles(profile: string): Promise<number> {

@@ -4,6 +4,7 @@ import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { getModrinthPrimaryFile, guessCurseforgeFileUrl } from '#shared/market/marketFiles'
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import { isContentFile } from '../content/isContentFile.ts'
@@ -82,7 +83,7 @@ function addUrls(files: InstanceFile[], getUrls: (file: InstanceFile) => string[
   let isAdded = false
   for (const file of files) {
     const { downloads = [] } = file
-    const missing = getUrls(file).filter((url) => !downloads.includes(url))
+    const missing = getUrls(file).filter((url) => isHttpUrl(url) && !downloads.includes(url))
     if (missing.length === 0) continue
     file.downloads = [...downloads, ...missing]
     isAdded = true

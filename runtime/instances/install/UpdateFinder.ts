@@ -7,16 +7,14 @@ import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { InstanceService } from '../InstanceService.ts'
-import { computeFileUpdates, type FileProbes } from './computeFileUpdates.ts'
+import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
+import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
-import { isInstallable } from './isInstallable.ts'
 
-interface InstalledFiles {
-  files: InstanceFile[]
-  /** When they were installed, if that is known. */
-  mtime?: number
-  /** The paths that the installation left alone. */
-  untouched?: string[]
+export interface FoundUpdates {
+  updates: InstanceFileUpdate[]
+  /** The new files that have no place: their names lead elsewhere, or a folder stands there. */
+  refused: InstanceFile[]
 }
 
 /** Decides what an installation changes in an instance. */
@@ -28,23 +26,31 @@ export class UpdateFinder {
   ) {}
 
   async find(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
-    return this.compare(path, plan.files, await this.findInstalled(path, plan))
+    return (await this.compare(path, plan.files, await this.findInstalled(path, plan))).updates
   }
 
-  /** @param untouched the paths that shall stay as they are */
-  async compare(path: string, files: InstanceFile[], installed: InstalledFiles, untouched: string[] = []): Promise<InstanceFileUpdate[]> {
-    const updates = await computeFileUpdates(path, installed.files, files, installed.mtime, this.#probes, installed.untouched)
-    return updates.filter(({ file }) => isInstallable(path, file.path) && !untouched.includes(file.path))
+  /**
+   * @param installed what the last installation put there
+   * @param untouched the paths that shall stay as they are
+   */
+  async compare(path: string, files: InstanceFile[], installed: InstanceFile[], untouched: string[] = []): Promise<FoundUpdates> {
+    const bounds = new InstallBounds(path, this.resources.context.root)
+    const [oldFiles, newFiles] = await Promise.all([installed, files].map((list) => bounds.filter(list)))
+    const found = await computeFileUpdates(path, oldFiles!, newFiles!, this.#getDigest)
+    const placed = new Set(found.map(({ file }) => file.path))
+    return {
+      updates: found.filter(({ file }) => !untouched.includes(file.path)),
+      refused: files.filter((file) => !placed.has(file.path)),
+    }
   }
 
   /** What was installed before. Fails when it came from elsewhere. */
-  async findInstalled(path: string, { kind, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFiles> {
-    if (kind === 'market') return { files: oldFiles, mtime: Date.now() }
-    // Nobody knows whose the present files are.
-    if (kind !== 'update') return { files: [] }
+  async findInstalled(path: string, { kind, upstream, oldFiles = [] }: InstallPlan): Promise<InstanceFile[]> {
+    // Of a new game or a friend's files, nothing was there: what is there now is the player's.
+    if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
-    if (!lock) return { files: [] }
-    if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock
+    if (!lock) return []
+    if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock.files
     throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
   }
 
@@ -56,15 +62,18 @@ export class UpdateFinder {
     if (!uri) return undefined
     const sha1 = ('sha1' in upstream && upstream.sha1) || (await this.resources.getHashByUri(uri))
     const modpack = sha1 ? (await this.resources.getMetadataByHash(sha1))?.instance : undefined
-    return modpack && { upstream, files: modpack.files, mtime: undefined }
+    return modpack && { upstream, files: modpack.files }
   }
 
-  readonly #probes: FileProbes = {
-    getSha1: async (_instancePath, file) => {
+  readonly #getDigest: GetDigest = async (file, algorithm) => {
+    try {
+      if (algorithm === 'crc32') return `${await this.worker.checksum(file.path, algorithm)}`
+      if (algorithm !== 'sha1') return await this.worker.checksum(file.path, algorithm)
       const known = await this.resources.getSnapshotByDomainedPath(getDomainedPath(file.path, this.resources.context.root))
       return (known && isSnapshotValid(file, known) ? known : await this.resources.getSnapshot(file)).sha1
-    },
-    getCrc32: (_instancePath, file) => this.worker.checksum(file.path, 'crc32'),
+    } catch {
+      return undefined
+    }
   }
 }
 

@@ -1,16 +1,16 @@
-import { resolve } from 'node:path'
-import { isInside } from '../../files/resolveInside.ts'
+/** What the launcher itself keeps in the folder of an instance, and the links to what all games share. */
+const OWN = /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|\.backups|assets|libraries|versions)$/i
 
-/** What the launcher itself keeps in the folder of an instance. */
-const OWN_FILES = ['instance.json', 'instance-lock.json', '.install-profile', '.install-profile-market', '.install-profile-friend', 'unresolved-files.json']
+/** A file with such a name would keep the game from making its folder. */
+const FOLDERS = /^(config|mods|resourcepacks|saves|screenshots|shaderpacks)$/i
 
 /**
- * Whether a list from outside may put a file there: into the folder of the instance, and not over the launcher's own files.
- * These have other names, too: some disks ignore the case, and Windows ignores dots and blanks at the end.
+ * Whether a list from outside may name a file so: in the folder of the instance, and not among what is the launcher's own.
+ * Names can be written in other ways, too: some disks ignore the case, and Windows ignores dots and blanks at the end.
  */
-export function isInstallable(instancePath: string, path: string): boolean {
-  const target = resolve(instancePath, path)
-  if (target === resolve(instancePath) || !isInside(instancePath, path)) return false
-  const name = target.slice(resolve(instancePath).length + 1).toLowerCase()
-  return !OWN_FILES.includes(name.replace(/(:.*|[. ]+)$/, ''))
+export function isInstallable(path: string): boolean {
+  const names = path.split(/[\\/]/).map((name) => name.replace(/(:.*|[. ]+)$/, ''))
+  // Nothing is left of ".", of ".." and of what stands before the first "/".
+  if (names.includes('') || /^[a-z]:/i.test(path)) return false
+  return !OWN.test(names[0]!) && !(names.length === 1 && FOLDERS.test(names[0]!))
 }

@@ -7,9 +7,6 @@ import { isInstallable } from '../../instances/install/isInstallable.ts'
 
 export const MAX_MANIFEST_SIZE = 16 * 1024 * 1024
 
-/** Which one the files are for shows later. No path may lead out of it, whatever it is called. */
-const ANY_INSTANCE = '/instances/any'
-
 const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
 const record = (properties: Record<string, object>) => ({ type: 'object', properties, additionalProperties: false })
@@ -62,7 +59,7 @@ export async function readManifest(stream: AsyncIterable<Buffer>, remoteId: stri
 
 /** Without both, nobody could tell whether the friend sent the right thing, or whether it will ever end. */
 function isUsable({ path, size, hashes }: InstanceFile): boolean {
-  return size !== undefined && /^[0-9a-f]{40}$/.test(hashes.sha1 ?? '') && isInstallable(ANY_INSTANCE, path)
+  return size !== undefined && /^[0-9a-f]{40}$/.test(hashes.sha1 ?? '') && isInstallable(path)
 }
 
 function addSource(file: InstanceFile, remoteId: string): InstanceFile {

@@ -2,6 +2,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { guessCurseforgeFileUrl } from '#shared/market/marketFiles'
 import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
 
 /** What a version of an FTB modpack makes of an instance, and the files that belong to it. */
@@ -29,7 +30,7 @@ export function getFTBInstanceConfig(version: CachedFTBModpackVersion, javas: re
 
 function getFile({ path, name, sha1, size, url, curseforge }: CachedFTBModpackVersion['files'][number]): InstanceFile {
   // Of what comes from CurseForge, FTB tells the name and the digest: enough to find and check it there.
-  const downloads = url ? [url] : curseforge ? guessCurseforgeFileUrl(curseforge.file, name) : undefined
+  const downloads = url ? [url].filter(isHttpUrl) : curseforge ? guessCurseforgeFileUrl(curseforge.file, name) : undefined
   return {
     path: path.replace('./', '') + name.replace(/^\//, ''),
     hashes: { sha1 },
