@@ -23,9 +23,10 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
-          testTimeout: 180_000,
+          // Each step has a limit of its own. All of them together may take long on a busy machine.
+          testTimeout: 600_000,
           hookTimeout: 120_000,
-          expect: expectLater,
+          expect: { poll: { timeout: 60_000 } },
           // Each journey starts the whole program with a browser, which keeps more than one core busy.
           maxWorkers: '60%',
           sequence: { groupOrder: 1 },

@@ -45,7 +45,8 @@ async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
  * however that ends: the shell then finds the end of its input.
  */
 function startWindowManager() {
-  const script = 'openbox --sm-disable & read -r end; kill $!'
+  // That of the launcher before may not have ended yet, and would keep this one from starting.
+  const script = 'openbox --sm-disable --replace & read -r end; kill $!'
   const shell = spawn('sh', ['-c', script], { detached: true, stdio: ['pipe', 'ignore', 'ignore'] })
   shell.unref()
   ;(shell.stdin as unknown as { unref(): void }).unref()

@@ -30,8 +30,15 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
 
 /** The hands of a user at this screen. */
 export const createHands = (display: string): Display['xdotool'] => async (...args) => {
-  const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display } })
-  return stdout.trim()
+  for (;;) {
+    try {
+      const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display } })
+      return stdout.trim()
+    } catch (error) {
+      // A search fails when a window closes while it looks at it.
+      if (args[0] !== 'search' || !(error as { stderr: string }).stderr.includes('BadWindow')) throw error
+    }
+  }
 }
 
 const start = (program: string, args: string[], env = process.env) =>

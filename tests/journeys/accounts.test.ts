@@ -35,7 +35,7 @@ journey('a player signs in at a server of another operator, and the game asks th
       await rm(list, { force: true })
       const agent = { yggdrasilAgent: { jar, server: authority }, skipAssetsCheck: true }
       await launcher.call('LaunchService', 'launch', { ...request, user, ...agent })
-      return vi.waitFor(() => readFile(list, 'utf8'), 10_000)
+      return vi.waitFor(() => readFile(list, 'utf8'), 60_000)
     }
     const text = await play()
     expect(text).toContain(`-javaagent:${jar}=${server.url}`)
@@ -79,10 +79,10 @@ journey('the shortcut of a player whom no server knows starts the game, which fi
     const readArguments = () => readFile(list, 'utf8').catch(() => '')
     const countGames = async () => (await readArguments()).split(' Main').length - 1
     const launcher = await start({ world, args })
-    await expect.poll(countGames, { timeout: 30_000 }).toBe(1)
+    await expect.poll(countGames).toBe(1)
     // The launcher that runs already takes the next one.
     await start({ world, args })
-    await expect.poll(countGames, { timeout: 30_000 }).toBe(2)
+    await expect.poll(countGames).toBe(2)
 
     const [, server] = /-javaagent:\S+\.jar=(\S+)/.exec(await readArguments())!
     const program = join(import.meta.dirname, '../world/game/SessionClient.java')

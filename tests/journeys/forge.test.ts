@@ -32,7 +32,7 @@ journey('an install of Forge that was killed is ended with one click, and so is 
     await choose(firstPage, 'Forge')
     await first.fill('Name', 'Forged')
     await firstPage.keyboard.press('Enter')
-    await expect.poll(readSteps, { timeout: 60_000 }).toContain('patch')
+    await expect.poll(readSteps).toContain('patch')
     await first.kill()
     await rm(join(steps, 'hold-patch'))
 

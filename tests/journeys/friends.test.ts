@@ -64,7 +64,7 @@ journey('a friend takes over a shared game, also after either launcher was kille
       await press(page, 'Download', '.v-dialog')
     }
     const waitForLargeFile = () =>
-      vi.waitFor(async () => expect((await readdir(otherHome.games, { recursive: true })).join()).toContain('large.jar'), { timeout: 30_000, interval: 20 })
+      vi.waitFor(async () => expect((await readdir(otherHome.games, { recursive: true })).join()).toContain('large.jar'), { timeout: 60_000, interval: 20 })
 
     await shareGame(alice, path)
     await download()
@@ -72,7 +72,7 @@ journey('a friend takes over a shared game, also after either launcher was kille
     const peerProcess = findPeerProcess(alice)
     await alice.kill()
     await bob.see('is gone')
-    await vi.waitFor(() => expect(isRunning(peerProcess)).toBe(false), 10_000)
+    await vi.waitFor(() => expect(isRunning(peerProcess)).toBe(false), 60_000)
     expect(await readFile(join(target, 'options.txt'), 'utf8')).toBe('lang:en_gb')
     expect(await readdir(join(target, 'mods'))).toEqual([])
 

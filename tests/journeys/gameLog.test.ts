@@ -18,8 +18,8 @@ journey('a window shows what a game writes, to its last word, in the colours of 
   const page = await launcher.page(/logger\.html/)
   await goOn()
   const read = () => page.$eval('body', (body) => body.innerText)
-  await expect.poll(read, { timeout: 20_000 }).toContain('Warning  main Low memory')
-  await expect.poll(read, { timeout: 20_000 }).toContain('Line 10000\nKilled')
+  await expect.poll(read).toContain('Warning  main Low memory')
+  await expect.poll(read).toContain('Line 10000\nKilled')
 
   await page.locator('::-p-text(dark_mode)').click()
   await expect.poll(() => main.$eval('.v-application', (app) => app.className)).toContain('v-theme--light')

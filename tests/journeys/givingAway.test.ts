@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect } from 'vitest'
 import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
+import { closeSystemDialog } from '../driver/closeSystemDialog.ts'
 import { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
@@ -63,13 +64,13 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await page.locator('.v-dialog button ::-p-text(Java)').click()
     await page.locator('.v-dialog .v-card-actions input[type=checkbox]').click()
     await page.locator('.v-dialog button ::-p-text(Launch localhost server)').click()
-    await expect.poll(() => launcher.call('LaunchService', 'getGameProcesses'), { timeout: 60_000 }).toMatchObject([{ side: 'server', ready: true }])
+    await expect.poll(() => launcher.call('LaunchService', 'getGameProcesses')).toMatchObject([{ side: 'server', ready: true }])
     const read = (name: string) => readFileSync(join(path, 'server', name), 'utf8')
     expect([read('eula.txt'), read('server.properties')]).toEqual(['eula=true', expect.stringContaining('server-port=25570')])
     expect(['world/level.dat', 'mods/a #1 50%.jar'].map((name) => existsSync(join(path, 'server', name)))).toEqual([true, true])
 
     await choose(launcher, 'Stop Server')
-    await expect.poll(() => launcher.call('LaunchService', 'getGameProcesses'), { timeout: 30_000 }).toEqual([])
+    await expect.poll(() => launcher.call('LaunchService', 'getGameProcesses')).toEqual([])
     // It had the time to save its world.
     expect(existsSync(join(path, 'server/saved'))).toBe(true)
 
@@ -86,9 +87,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await choose(launcher, 'Export as Modpack')
     await fillExport(launcher, 'My Castle')
     await page.locator('.v-dialog .v-card-actions ::-p-text(Export as Modpack)').click()
-    // The system's dialog takes no key before it has filled its list.
-    await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export as Modpack', 'windowactivate', '--sync', 'sleep', 1)
-    await display.xdotool('key', 'Return')
+    await closeSystemDialog(display, 'Export as Modpack', 'Return')
     await expect.poll(async () => (await getInstances())[1].modpackVersion).toBe('0.0.1')
 
     await answerFileDialogs(page, home.path('Castle 2.zip'))

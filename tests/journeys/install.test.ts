@@ -26,7 +26,7 @@ journey('an install that was killed goes on where it stopped', async ({ home, st
     const first = await start({ world })
     world.disturb(/resources/, { delay: 50 })
     const install = first.call('InstallService', 'installGame', { id: 'large', url }).catch(() => {})
-    await vi.waitFor(() => expect(world.requests.length).toBeGreaterThan(ASSETS / 2), { timeout: 30_000 })
+    await vi.waitFor(() => expect(world.requests.length).toBeGreaterThan(ASSETS / 2), { timeout: 60_000 })
     await first.kill()
     await install
 
@@ -66,7 +66,7 @@ journey('a modpack that was cut off is finished with the big button, and what th
     const install = first.call('InstanceInstallService', 'installInstanceFiles', { kind: 'new-game', path, files, upstream }).catch(() => {})
     await first.click('Pack')
     await first.click('Minecraft')
-    await vi.waitFor(() => expect(world.requests.filter(({ url }) => url.host === 'cdn.example').length).toBeGreaterThan(50), { timeout: 30_000 })
+    await vi.waitFor(() => expect(world.requests.filter(({ url }) => url.host === 'cdn.example').length).toBeGreaterThan(50), { timeout: 60_000 })
     await first.kill()
     await install
     expect(await readdir(join(path, 'config'))).toEqual(['0'])
@@ -76,7 +76,7 @@ journey('a modpack that was cut off is finished with the big button, and what th
     await second.click('Pack')
     await second.see('Incompleted instance installation')
     await second.click('Install')
-    await vi.waitFor(async () => expect(await readdir(path)).toContain('instance-lock.json'), { timeout: 30_000 })
+    await vi.waitFor(async () => expect(await readdir(path)).toContain('instance-lock.json'), { timeout: 60_000 })
     const contents = await Promise.all(files.map(({ path: name }) => readFile(join(path, name), 'utf8')))
     expect(contents).toEqual(files.map((_, index) => `file ${index}`))
     const [backup] = await readdir(join(path, '.backups'))

@@ -30,7 +30,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     await first.click('Log in')
     await first.fill('Microsoft Account', account.username)
     await (await first.page()).keyboard.press('Enter')
-    await expect.poll(getOpenedPages, { timeout: 20_000 }).toHaveLength(1)
+    await expect.poll(getOpenedPages).toHaveLength(1)
     await agree(world, (await getOpenedPages())[0]!)
     await first.see('Token Valid Until')
     expect(await first.quit()).toBe(0)
@@ -46,7 +46,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     const id = await expire()
     const second = await start({ world, env })
     await second.see('Alex')
-    await expect.poll(() => account.gameTokens.size, { timeout: 20_000 }).toBe(1)
+    await expect.poll(() => account.gameTokens.size).toBe(1)
     expect(await second.quit()).toBe(0)
 
     // A shortcut starts the game without a network, too.
@@ -62,7 +62,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     await writeFile(join(home.data, 'instances.json'), JSON.stringify({ instances: [request.gameDirectory], selectedInstance: '' }))
     await goOn()
     const third = await start({ env, args: ['launch', id, request.gameDirectory] })
-    await expect.poll(() => readFile(list, 'utf8').catch(() => ''), { timeout: 60_000 }).toContain('--username Alex')
+    await expect.poll(() => readFile(list, 'utf8').catch(() => '')).toContain('--username Alex')
     await third.quit()
     expect((await home.readJson('user.json')).users[id]).toMatchObject({ invalidated: false, username: account.username })
 
@@ -73,7 +73,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     await last.see('Expired')
     expect(await getOpenedPages()).toHaveLength(1)
     await (await last.page()).locator('::-p-aria([name="Refresh Account"])').click()
-    await expect.poll(getOpenedPages, { timeout: 20_000 }).toHaveLength(2)
+    await expect.poll(getOpenedPages).toHaveLength(2)
     await agree(world, (await getOpenedPages())[1]!)
     await last.see('Token Valid Until')
     expect(await last.quit()).toBe(0)

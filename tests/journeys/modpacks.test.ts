@@ -57,7 +57,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     expect(await page.$eval('.v-dialog input[aria-label="options.txt"]', (box) => (box as HTMLInputElement).checked)).toBe(false)
     await page.locator('.v-dialog input[aria-label="config/clouds.txt"]').click()
     await launcher.click('Start Update')
-    await expect.poll(() => existsSync(join(path, 'mods/new.jar')), { timeout: 30_000 }).toBe(true)
+    await expect.poll(() => existsSync(join(path, 'mods/new.jar'))).toBe(true)
     expect(['options.txt', 'config/islands.txt', 'config/clouds.txt'].map(read)).toEqual(['fov:1.0', 'many', 'white'])
     expect(['mine', 'bees', 'old'].map((name) => existsSync(join(path, `mods/${name}.jar`)))).toEqual([true, true, false])
     expect(await getGame()).toMatchObject({ modpackVersion: '2.0', upstream: { type: 'modrinth-modpack' } })

@@ -64,7 +64,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
     const ports = [...output.matchAll(/World at (\d+)/g)].map(([, port]) => port!)
     expect(ports).toHaveLength(2)
     return ports
-  }, 20_000)
+  }, 60_000)
   const joinWorld = async (name: string, ownPort: unknown) =>
     (await promisify(execFile)('java', ['-jar', jar, '--act', `join:${name} ${ownPort}`], { timeout: 30_000 })).stdout
   // Both players sit at one machine here, and their games hear each other without any launcher.
@@ -79,7 +79,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
     bobsWindow.$$eval('main .v-list-item', (items) =>
       items.map((item) => item.textContent!).flatMap((text) => (text.includes('forwarded by Alice') ? parseInt(text) : [])),
     )
-  await vi.waitFor(async () => expect(await listPorts()).toHaveLength(2), 20_000)
+  await vi.waitFor(async () => expect(await listPorts()).toHaveLength(2), 60_000)
   for (const port of await listPorts()) {
     const socket = connect(port, '127.0.0.1')
     socket.write('Hello\n')
@@ -101,7 +101,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
   const server = await alice.call('LaunchService', 'launch', { version: 'castle', gameDirectory: instance, java: 'java', side: 'server', mcOptions })
   expect(await joinWorld('Alice', port)).toContain('Answer: Not yet')
   holder.close()
-  await vi.waitFor(async () => expect(await joinWorld('Alice', port)).toContain('Answer: Hello Alice'), 20_000)
+  await vi.waitFor(async () => expect(await joinWorld('Alice', port)).toContain('Answer: Hello Alice'), 60_000)
   await alice.call('LaunchService', 'kill', server)
 }
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { createHands } from '../driver/display.ts'
 import { journey } from '../driver/journey.ts'
 
@@ -13,10 +13,11 @@ journey('where there is no screen, the launcher makes one, which outlives a move
   launcher.call('BaseService', 'migrate', { destination: home.path('elsewhere') }).catch(() => {})
   expect(await launcher.exited()).toBe(0)
 
-  await expect.poll(() => readFile(join(home.data, 'logs/main.log'), 'utf8'), { timeout: 30_000 }).toMatch(/Move [^]*App booted/)
+  await expect.poll(() => readFile(join(home.data, 'logs/main.log'), 'utf8')).toMatch(/Move [^]*App booted/)
   const xdotool = createHands(display)
   const findWindow = () => xdotool('search', '--onlyvisible', '--name', '^Ostrel Launcher')
   await expect.poll(() => findWindow().catch(() => '')).not.toBe('')
-  await xdotool('windowactivate', '--sync', await findWindow(), 'key', 'alt+F4')
-  await expect.poll(() => existsSync(`/tmp/.X11-unix/X${number}`), { timeout: 30_000 }).toBe(false)
+  // The window may be there before what manages it.
+  await vi.waitFor(async () => xdotool('windowactivate', '--sync', await findWindow(), 'key', 'alt+F4'), 60_000)
+  await expect.poll(() => existsSync(`/tmp/.X11-unix/X${number}`)).toBe(false)
 })

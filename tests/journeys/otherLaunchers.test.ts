@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect } from 'vitest'
 import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
+import { closeSystemDialog } from '../driver/closeSystemDialog.ts'
 import { journey } from '../driver/journey.ts'
 import { click } from '../driver/versionPickers.ts'
 import { createFabricMod } from '../support/createArchive.ts'
@@ -94,13 +95,12 @@ journey('games come over from every other launcher with their mods and worlds, a
       if (index > 0) await answerFileDialogs(page, home.path(root))
       await page.locator(`.v-dialog .v-list-item ::-p-text(${title})`).click()
       if (index === 0) {
-        // The system's dialog proposes the right folder. It takes no key before it has filled its list.
-        await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Import from other launcher', 'windowactivate', '--sync', 'sleep', 1)
-        await display.xdotool('key', 'alt+o')
+        // It proposes the right folder.
+        await closeSystemDialog(display, 'Import from other launcher', 'alt+o')
         await launcher.click('Castle')
       }
       await click(page, 'button', 'Create')
-      await expect.poll(getGames, { timeout: 30_000 }).toHaveLength(index + 1)
+      await expect.poll(getGames).toHaveLength(index + 1)
       const { name, path, runtime } = (await getGames())[index]
       expect([name, runtime]).toEqual([title, expect.objectContaining({ minecraft: '1.20.1', fabricLoader: LOADER })])
       const files = ['mods/bees.jar', 'saves/World/level.dat', 'launcher_accounts.json'].map((file) => existsSync(join(path, file)))
@@ -111,9 +111,9 @@ journey('games come over from every other launcher with their mods and worlds, a
       // The first brings the version with it, but not its libraries.
       if (index === 0) await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
-      await expect.poll(getProcesses, { timeout: 30_000 }).toMatchObject([{ ready: true, options: { gameDirectory: path } }])
+      await expect.poll(getProcesses).toMatchObject([{ ready: true, options: { gameDirectory: path } }])
       await launcher.call('LaunchService', 'kill', (await getProcesses())[0].pid)
-      await expect.poll(getProcesses, { timeout: 30_000 }).toEqual([])
+      await expect.poll(getProcesses).toEqual([])
     }
   } finally {
     await world.close()

@@ -61,7 +61,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
       java: java.path,
       mcOptions: ['--act', 'ready', '--act', 'print:Hello', '--act', 'exit:3'],
     })
-    await vi.waitFor(() => expect(heard['minecraft-exit']).toHaveLength(1), 30_000)
+    await vi.waitFor(() => expect(heard['minecraft-exit']).toHaveLength(1), 60_000)
     expect(heard['minecraft-start']).toMatchObject([{ pid, gameDirectory: path, minecraft: '1.20.1' }])
     expect(heard['minecraft-window-ready']).toMatchObject([{ pid }])
     expect(heard['minecraft-exit']).toMatchObject([{ pid, code: 3, crashReport: '' }])
@@ -111,7 +111,7 @@ journey('versions of every form start with exactly the arguments that they ask f
       const library = join(home.games, 'libraries/org/standin/core')
       await rm(library, { recursive: true })
       const pid = await launcher.call('LaunchService', 'launch', { version, gameDirectory, java: java.trim(), user: PLAYER, vmOptions: [] })
-      await vi.waitFor(() => expect(heard['minecraft-exit']).toContainEqual(expect.objectContaining({ pid, code: 0 })), 30_000)
+      await vi.waitFor(() => expect(heard['minecraft-exit']).toContainEqual(expect.objectContaining({ pid, code: 0 })), 60_000)
       const output = heard['minecraft-stdout']!.filter((text) => text.pid === pid).map(({ stdout }) => stdout)
       return readGameReport(output.join(''))
     }

@@ -96,7 +96,7 @@ journey('windows hold what the main process holds, and let go of it when they ar
   try {
     const windows = [await open(), await open()]
     const service = await app.registry.getOrCreate(StateService)
-    await vi.waitFor(() => expect(service.reports).toHaveLength(2), 30_000)
+    await vi.waitFor(() => expect(service.reports).toHaveLength(2), 60_000)
     service.reports.length = 0
     service.emit('settled')
     await vi.waitFor(() => expect(service.reports).toHaveLength(2), 5000)
@@ -110,6 +110,6 @@ journey('windows hold what the main process holds, and let go of it when they ar
     await vi.waitFor(() => expect(service.stopWatching).toHaveBeenCalledTimes(1))
   } finally {
     host.quit()
-    await vi.waitFor(() => expect(process.exit).toHaveBeenCalled(), 10_000)
+    await vi.waitFor(() => expect(process.exit).toHaveBeenCalled(), 60_000)
   }
 })

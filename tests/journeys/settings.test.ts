@@ -68,10 +68,10 @@ journey('games start as it is set for all of them, but for what one has of its o
       const words = ['-Xms128M', '-Xmx300M', '-Dof=one', '--of', 'all', '--height', '720', '--width', '1280']
       expect(command!.split(' ').filter((word) => words.includes(word) || /^-Xm|-D(of|two)=/.test(word))).toEqual(words)
       expect(variables).toEqual(expect.arrayContaining(['SHARED=all', 'CHANGED=one']))
-      await expect.poll(findWindow, { message: 'the launcher hides', timeout: 20_000 }).toBe('')
+      await expect.poll(findWindow, { message: 'the launcher hides' }).toBe('')
       const [pid] = await launcher.call('LaunchService', 'getProcesses')
       await launcher.call('LaunchService', 'kill', pid)
-      await expect.poll(findWindow, { timeout: 20_000 }).not.toBe('')
+      await expect.poll(findWindow).not.toBe('')
       await rm(record)
     }
     await playOnce(launcher)

@@ -27,7 +27,7 @@ journey('instances stand where the user puts them, and one is always chosen', as
   await home.skipSetup({ locale: 'en' })
   const first = await start()
   const page = await first.page()
-  await expect.poll(() => getEntries(page), { timeout: 20_000 }).toEqual(['Minecraft'])
+  await expect.poll(() => getEntries(page)).toEqual(['Minecraft'])
   for (const name of ['Castle', 'Village', 'Island']) await first.call('InstanceService', 'createInstance', { name })
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Castle', 'Village', 'Island'])
 
@@ -52,5 +52,5 @@ journey('instances stand where the user puts them, and one is always chosen', as
   await remove('Island')
   await nextPage.waitForSelector('nav [aria-current]:not([aria-label="Island"])')
   for (const name of ['Village', 'Minecraft', 'Castle']) await remove(name)
-  await expect.poll(() => getEntries(nextPage), { timeout: 20_000 }).toEqual(['Minecraft'])
+  await expect.poll(() => getEntries(nextPage)).toEqual(['Minecraft'])
 })

@@ -13,7 +13,7 @@ journey('an install that waits for a silent server ends with the launcher, and g
     const install = '#launch-button[aria-busy=false] ::-p-text(Install)'
     await (await first.page()).locator(install).click()
     await first.see('Install Minecraft Client')
-    await expect.poll(() => world.requests.some(({ url }) => url.host.startsWith('libraries')), { timeout: 30_000 }).toBe(true)
+    await expect.poll(() => world.requests.some(({ url }) => url.host.startsWith('libraries'))).toBe(true)
 
     // Whatever the page would like to remember from now on, there is no room for it.
     await (await first.page()).evaluate(() => {

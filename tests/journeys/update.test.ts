@@ -82,7 +82,7 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
     await press(await first.page(), 'Retry')
     await press(await first.page(), 'Restart & Install')
     expect(await first.exited()).toBe(0)
-    await expect.poll(getVersion, { timeout: 30_000 }).toBe('1.1.0')
+    await expect.poll(getVersion).toBe('1.1.0')
     await endProcessesOf(home.data)
 
     await offerScript(home, '1.2.0', 'throw new Error("broken")')
@@ -99,7 +99,7 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
     await press(await third.page(), 'Restart & Install')
     expect(await third.exited()).toBe(0)
     // What cannot start gives way to the program that the player once unpacked.
-    await expect.poll(getVersion, { timeout: 30_000 }).toBe('1.0.0')
+    await expect.poll(getVersion).toBe('1.0.0')
   } finally {
     await world.close()
   }

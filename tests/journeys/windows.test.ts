@@ -32,7 +32,7 @@ journey('the window keeps its place, comes back when the program is started agai
 
   for (const args of [[], ['tarq://launcher/nowhere']]) {
     await control(page, 'hide')
-    await expect(findWindow()).rejects.toThrow()
+    await expect.poll(() => findWindow().catch(() => '')).toBe('')
     expect(await (await start({ args })).exited()).toBe(0)
     await expect.poll(getPlace).toBe(place)
   }
