@@ -54,6 +54,8 @@ export interface InstanceInstallServiceMethods {
   resumeInstanceInstall(path: string, overrides?: InstanceFile[]): Promise<InstanceInstallProblem[] | undefined>
   /** What is left to install. */
   watchInstanceInstall(path: string): Promise<SharedState<InstanceInstallStatus>>
+  /** Whether anything is left to install. Until it is, nobody should start the game on the player's worlds. */
+  hasOpenInstall(path: string): Promise<boolean>
   /** Forgets the files that no source could supply. */
   dismissUnresolvedFiles(path: string): Promise<void>
 }

@@ -1,10 +1,10 @@
-import { rename, rm } from 'node:fs/promises'
+import { readFile, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '../../files/fileNames.ts'
-import { exists, isTaken } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound, isTaken } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { getWorkspacePrefix } from '../InstanceFolders.ts'
@@ -78,6 +78,15 @@ export class InstallRecords {
     if (await exists(place)) return { ...profile, kind: 'market' }
     await rename(path, place)
     return profile
+  }
+
+  /** @param name one of the `PROFILES`. An installation that has not completed counts even when all its files wait for their places. */
+  async countPendingFiles(name: string): Promise<number> {
+    const text = await readFile(join(this.instancePath, name), 'utf8').catch(handleOnlyNotFound)
+    if (!text?.trim()) return 0
+    const { files, finishedPath } = JSON.parse(text)
+    if (!Array.isArray(files)) return 0
+    return Math.max(1, files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0))
   }
 
   /** Remembers an installation until it completes. It takes the place of an earlier one of its kind. */

@@ -1,22 +1,40 @@
 import { basename } from 'node:path'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { DownloadFileOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
 
 export interface DownloadJob {
-  /** The file's path in the instance. */
-  path: string
+  file: InstanceFile
   options: DownloadFileOptions
 }
 
+/** "Not found" and "gone": it makes no sense to ask again. */
+const GONE = [404, 410]
+
 export class InstanceFileDownloadTask extends DownloadMultipleTask {
-  /** @param finished gets the paths of the files that are ready */
-  constructor(private readonly jobs: DownloadJob[], private readonly finished: Set<string>) {
+  /**
+   * @param finished gets the paths of the files that are ready
+   * @param gone gets the files that no address has any more. Without it, the task fails for them
+   */
+  constructor(private readonly jobs: DownloadJob[], private readonly finished: Set<string>, private readonly gone?: Set<InstanceFile>) {
     super(jobs.map(({ options }) => options))
     const others = jobs.length > 1 ? ` + ${jobs.length - 1}` : ''
-    this.setName('file', { file: basename(jobs[0]!.path) + others })
+    this.setName('file', { file: basename(jobs[0]!.file.path) + others })
   }
 
   override onFinished(index: number) {
-    this.finished.add(this.jobs[index]!.path)
+    const { file } = this.jobs[index]!
+    this.finished.add(file.path)
+    // The task may have been paused, and asked again.
+    this.gone?.delete(file)
+  }
+
+  override canLack(index: number, error: unknown): boolean {
+    const { file } = this.jobs[index]!
+    // A friend who is away may come back.
+    const isGone = !file.downloads?.some((url) => url.startsWith('peer:')) && flattenErrors([error]).every((each) => GONE.includes((each as { statusCode: number }).statusCode))
+    if (isGone) this.gone?.add(file)
+    return isGone && !!this.gone
   }
 }

@@ -27,7 +27,7 @@ const HASHES_AT_ONCE = 500
 /** Brings the new files of an instance into the workspace, each from the nearest place that has it. */
 export class InstanceFileOperationHandler {
   /** The files that no source can supply. */
-  readonly unresolvable: InstanceFile[] = []
+  readonly unresolvable = new Set<InstanceFile>()
   readonly #links: LinkJob[] = []
   readonly #unzips: UnzipJob[] = []
   readonly #downloads: DownloadJob[] = []
@@ -44,17 +44,20 @@ export class InstanceFileOperationHandler {
     private readonly finished: Set<string>,
   ) {}
 
-  /** The tasks that can run side by side. Whoever asks for them disposes this, too. */
-  async prepareInstallFilesTasks(files: InstanceFile[]): Promise<BaseTask[]> {
+  /**
+   * The tasks that can run side by side. Whoever asks for them disposes this, too.
+   * @param needsAll whether they fail when a file has gone
+   */
+  async prepareInstallFilesTasks(files: InstanceFile[], needsAll = false): Promise<BaseTask[]> {
     await this.#findCopies(files)
     for (const file of files) {
       const hasSource = (await this.#link(file)) || (await this.#unzip(file)) || (await this.#download(file))
-      if (!hasSource) this.unresolvable.push(file)
+      if (!hasSource) this.unresolvable.add(file)
     }
     return [
       ...(this.#links.length > 0 ? [new InstanceFileLinkTask(this.#links, this.finished)] : []),
       ...(this.#unzips.length > 0 ? [new UnzipFileTask(this.#unzips, this.finished)] : []),
-      ...(this.#downloads.length > 0 ? [new InstanceFileDownloadTask(this.#downloads, this.finished)] : []),
+      ...(this.#downloads.length > 0 ? [new InstanceFileDownloadTask(this.#downloads, this.finished, needsAll ? undefined : this.unresolvable)] : []),
     ]
   }
 
@@ -149,9 +152,9 @@ export class InstanceFileOperationHandler {
     const peers = peerUrl && this.registry.has(kPeerFacade) ? await this.registry.get(kPeerFacade) : undefined
     if (peers) url.push(peers.getHttpDownloadUrl(peerUrl!))
     if (url.length === 0) return false
-    const { path, destination } = this.#createJob(file, 0)
+    const { destination } = this.#createJob(file, 0)
     const options = { ...(await this.registry.get(kDownloadOptions)), url, destination, expectedTotal: size, validator: getChecksum(hashes) }
-    this.#downloads.push({ path, options })
+    this.#downloads.push({ file, options })
     return true
   }
 }

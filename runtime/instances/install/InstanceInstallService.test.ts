@@ -192,6 +192,64 @@ test('an installation that fails changes nothing, and goes on with what it has',
   await vi.waitFor(() => expect(state.pendingFileCount).toBe(0))
 })
 
+test('a file that has gone is named, and keeps nothing else from being installed; one that is away for now is awaited', async () => {
+  const { path, service, read, instances } = await start({ 'mods/a-1.jar': 'a1' })
+  const status: Record<string, number> = { '/away': 503, '/gone': 404 }
+  world.on('trouble.test', ({ url }) => ({ status: status[url.pathname] }))
+  const lost = (name: string, ...places: string[]): InstanceFile => ({ path: `mods/${name}.jar`, hashes: {}, downloads: places.map((place) => `http://trouble.test/${place}`) })
+  const [a1, a2] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2')]
+  const files = [a2, lost('b', 'gone'), lost('c', 'gone', 'away')]
+  const edit = { runtime: { minecraft: '1.21.1', fabricLoader: '' }, modpackVersion: '2.0' }
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [a1], upstream: pack('1') })
+  const getGame = () => instances.state.all[path]!
+  const before = getGame().runtime.minecraft
+
+  // Nothing of the new version is there before all of it is.
+  const failure = await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2'), edit }).catch((error) => error)
+  expect(failure).toMatchObject({ files: ['mods/c.jar'], reason: [{ statusCode: 404 }, { statusCode: 503 }] })
+  expect([Object.keys(read()).filter((name) => name.startsWith('mods')), getGame().runtime.minecraft]).toEqual([['mods/a-1.jar'], before])
+  expect(await service.hasOpenInstall(path)).toBe(true)
+
+  status['/away'] = 410
+  expect(await service.resumeInstanceInstall(path)).toBeUndefined()
+  expect(read()).toEqual({ 'mods/a-2.jar': 'a2' })
+  expect(getGame()).toMatchObject({ runtime: { minecraft: '1.21.1' }, modpackVersion: '2.0', upstream: pack('2') })
+  expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8')).map((file: InstanceFile) => file.path)).toEqual(['mods/b.jar', 'mods/c.jar'])
+  expect(await service.hasOpenInstall(path)).toBe(false)
+})
+
+test('an update whose files were moved before a crash gets the rest of it, too', async () => {
+  const { path, service, read, instances, getLeftovers } = await start({ 'mods/a.jar': 'new' })
+  const workspace = join(path, `../.${basename(path)}-install-1`)
+  const edit = { runtime: { minecraft: '1.21.1' }, preExecuteCommand: 'evil' }
+  const profile = { kind: 'update', version: 0, upstream: pack('2'), files: [offer('mods/a.jar', 'new')], mtime: 0, finishedPath: ['mods/a.jar'], backup: '', workspace, edit }
+  writeFiles(path, { '.install-profile': JSON.stringify(profile) })
+  writeFiles(workspace, { 'moves.json': JSON.stringify({ removed: [], added: ['mods/a.jar'] }) })
+  expect(await service.hasOpenInstall(path)).toBe(false)
+  expect([read(), getLeftovers()]).toEqual([{ 'mods/a.jar': 'new' }, []])
+  expect(instances.state.all[path]).toMatchObject({ runtime: { minecraft: '1.21.1' }, upstream: pack('2') })
+  expect(instances.state.all[path]!.preExecuteCommand).toBeUndefined()
+})
+
+// What earlier versions have left behind, and whether it is kept when it fails again.
+test.each<[name: string, file: string, facts: { oldFiles?: InstanceFile[]; isFromFriend?: boolean }, kept?: string]>([
+  ['a modpack that no market knows', '.install-profile-market', { oldFiles: [] }, '.install-profile'],
+  ['an update', '.install-profile', {}, '.install-profile'],
+  ["a friend's files", '.install-profile-market', { oldFiles: [], isFromFriend: true }, '.install-profile-friend'],
+  ['a mod from a market', '.install-profile-market', { oldFiles: [{ path: 'mods/old.jar', hashes: {} }] }],
+])('goes on with %s that was cut off before records said what they are', async (_name, file, facts, kept) => {
+  const { path, service, read } = await start()
+  const right = offer('mods/a.jar', 'a')
+  const wrong = { ...right, hashes: { sha1: digest('wrong') } }
+  const profile = { version: 1, upstream: { type: 'peer', id: '' }, files: [wrong], mtime: 0, finishedPath: [], backup: '', workspace: '', ...facts }
+  writeFiles(path, { [file]: JSON.stringify(profile) })
+  await service.resumeInstanceInstall(path).catch(() => {})
+  expect(readdirSync(path).filter((name) => name.startsWith('.install-profile'))).toEqual(kept ? [kept] : [])
+  if (!kept || facts.isFromFriend) return
+  expect(await service.resumeInstanceInstall(path, [right])).toBeUndefined()
+  expect(read()).toEqual({ 'mods/a.jar': 'a' })
+})
+
 test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {
   const { path, service, read, getLock, getLeftovers } = await start()
   const packFile = { ...offer('mods/pack.jar', 'pack'), hashes: { sha1: digest('wrong') } }

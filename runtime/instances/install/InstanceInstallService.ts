@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile, InstanceInstallLock } from '#shared/instances/InstanceFile'
@@ -23,7 +23,6 @@ import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { CANCEL_TIMEOUT, CancelledError } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
-import { handleOnlyNotFound } from '../../files/presence.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
@@ -34,6 +33,7 @@ import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { isInstallable } from './isInstallable.ts'
+import { MissingFilesError } from './MissingFilesError.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 
@@ -93,11 +93,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     return this.states.registerOrGet<InstanceInstallStatus>(`instance-install://${path}`, async () => {
       const state = new InstanceInstallStatus()
       state.instance = path
+      const records = new InstallRecords(path)
       const pending = new Map<string, number>()
       const read = async (file: string) => {
         if (file === UNRESOLVED_FILES) return state.unresolvedFilesSet((await tryReadJson(join(path, file))) ?? [])
         try {
-          pending.set(file, await countPendingFiles(join(path, file)))
+          pending.set(file, await records.countPendingFiles(file))
           state.pendingFileCountSet([...pending.values()].reduce((sum, count) => sum + count, 0))
         } catch (cause) {
           this.error(new AnyError('InstanceInstallProfileError', `Fail to read ${file} of ${path}`, { cause }))
@@ -109,6 +110,19 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       this.instances.registerRemoveHandler(path, close)
       return [state, close]
     })
+  }
+
+  async hasOpenInstall(path: string) {
+    requireString(path)
+    const records = new InstallRecords(path)
+    const isOpen = async () => {
+      const counts = await Promise.all(PROFILES.map((name) => records.countPendingFiles(name).catch(() => 0)))
+      return counts.some((count) => count > 0)
+    }
+    if (!(await isOpen())) return false
+    const mutex = this.mutex.of(LockKey.instance(path))
+    if (!mutex.isLocked()) await mutex.runExclusive(() => this.#finishMoves(path))
+    return isOpen()
   }
 
   async dismissUnresolvedFiles(path: string) {
@@ -128,7 +142,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
     const { curseforge, modrinth, logger } = this
     const explain = async (error: unknown) => {
-      if (profile.kind !== 'friend' || (await this.#getSharedNow(profile.files))) throw error
+      if (profile.kind !== 'friend' || (await this.#getSharedNow(profile.files))) throw await MissingFilesError.explain(error, profile.files, workspace)
       const reason = 'The player who shared these files is gone, or shares others now. Connect again, then install the rest.'
       throw new AnyError('PeerGoneError', reason, { cause: error })
     }
@@ -143,11 +157,13 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
         const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
         if (isFound) await records.writeProfile(profile)
-        await this.all(await handler.prepareInstallFilesTasks(files), { throwErrorImmediately: false }).catch(explain)
+        // What a new mod replaces stays until it is there.
+        const needsAll = profile.kind === 'market'
+        await this.all(await handler.prepareInstallFilesTasks(files, needsAll), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
         const missing = [...handler.unresolvable, ...refused]
-        if (profile.kind === 'market' && missing.length > 0) throw createMissingError(missing)
+        if (needsAll && missing.length > 0) throw createMissingError(missing)
         // Who has a folder where a file should go can change that. What nobody may install needs no word.
         const unresolvable = missing.filter((file) => isInstallable(file.path))
         if (unresolvable.length > 0) await records.writeUnresolved(unresolvable)
@@ -223,12 +239,4 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
 
 function createMissingError(files: InstanceFile[]) {
   return new AnyError('FilesRefusedError', `These files cannot be installed: ${files.map(({ path }) => path).join(', ')}`)
-}
-
-async function countPendingFiles(profile: string): Promise<number> {
-  const text = await readFile(profile, 'utf8').catch(handleOnlyNotFound)
-  if (!text?.trim()) return 0
-  const { files, finishedPath } = JSON.parse(text)
-  if (!Array.isArray(files)) return 0
-  return files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0)
 }

@@ -2,13 +2,14 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceInstallProblem } from '#shared/services/InstanceInstallService'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
+import { MissingFilesError } from './MissingFilesError.ts'
 
 /** What the errors of downloads and archives tell of themselves. */
 type InstallError = Error & { path: string; destination: string; expect: string; actual: string }
 
 /** What the user can do something about, if that is all that keeps an installation from going on. */
 export function getInstallProblems(error: unknown, files: InstanceFile[], workspace: InstallWorkspace): InstanceInstallProblem[] | undefined {
-  const errors = flattenErrors([error]) as InstallError[]
+  const errors = flattenErrors([error instanceof MissingFilesError ? error.cause : error]) as InstallError[]
   if (errors[0]!.name === 'UnzipFileNotFoundError') return [{ name: 'UnpackZipFileNotFoundError', file: errors[0]!.path }]
 
   // Recognised by its name: an error that comes from a worker thread is no longer an instance of its class.

@@ -12,6 +12,8 @@ const FILES_AT_ONCE = 64
 export class DownloadMultipleTask extends AbortableTask<void> {
   /** Called when a file is in its place, with its position in the list. */
   onFinished?(index: number): void
+  /** Whether the task can do without a file that could not be had, with its position in the list. */
+  canLack?(index: number, error: unknown): boolean
   private controller?: AbortController
 
   constructor(readonly options: DownloadFileOptions[]) {
@@ -52,7 +54,9 @@ export class DownloadMultipleTask extends AbortableTask<void> {
         }
         this.update(0)
       },
-      onFailed: (_file, error) => void failures.add(error),
+      onFailed: (file, error) => {
+        if (!files[file]!.every((index) => this.canLack?.(index, error))) failures.add(error)
+      },
     }
     const threads = list[0]?.threads
     await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener))

@@ -24,6 +24,8 @@ export function describeError(error: unknown, translate: Translate): string {
   if (!error) return ''
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
+  const { files, reason } = Object(error) as { files?: string[]; reason?: unknown }
+  if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   const description = isExceptionOf(NetworkException, error)
     ? describeNetworkException(error.exception, translate)
     : describeRequestFailure(error, translate)

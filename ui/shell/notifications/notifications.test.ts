@@ -15,6 +15,7 @@ test.each([
   [http(503), 'HTTP_STATUS 503 "busy"'],
   [new Error('The disk is gone'), 'The disk is gone'],
   [[{ message: 'Failed', statusCode: 500, url: 'http://a/b' }, new Error('Late'), new Error('Late')], 'Failed 500 a\nLate'],
+  [{ files: ['a', 'b', 'c', 'd'], reason: http(503) }, 'a\nb\nc\n…\nHTTP_STATUS 503 "busy"'],
   [{ reason: 7 }, '{\n    "reason": 7\n}'],
 ])('%j reads as %j', (error, text) => {
   expect(describeError(error, (key) => `[${key}]`)).toBe(text)

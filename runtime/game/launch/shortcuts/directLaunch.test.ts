@@ -48,6 +48,7 @@ test('an instance starts with its version, a fitting Java and the global setting
     resolveJava: async () => undefined,
     diagnoseAssets: async () => ({ assets: [{ type: 'missing' }] }),
     installAssetsForVersion: vi.fn(),
+    hasOpenInstall: vi.fn(async () => false),
     launch,
   }
   const { app } = createTestApp()
@@ -79,6 +80,8 @@ test('an instance starts with its version, a fitting Java and the global setting
 
   const failure = (message: string) => ({ name: 'DirectLaunchError', message })
   await expect(directLaunch(app, 'me', '/games/two')).rejects.toMatchObject(failure('Instance not found'))
+  services.hasOpenInstall.mockResolvedValueOnce(true)
+  await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutFiles' })
   instance.runtime.minecraft = '1.0'
   await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject(failure('Version not found'))
 })

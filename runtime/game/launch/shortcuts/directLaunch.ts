@@ -8,6 +8,7 @@ import {
   AuthlibInjectorServiceKey,
   DiagnoseServiceKey,
   InstallServiceKey,
+  InstanceInstallServiceKey,
   InstanceServiceKey,
   JavaServiceKey,
   LaunchServiceKey,
@@ -42,6 +43,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     authlibInjectorService,
     diagnoseService,
     installService,
+    instanceInstallService,
   ] = await Promise.all([
     findService(UserServiceKey),
     findService(InstanceServiceKey),
@@ -51,6 +53,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     findService(AuthlibInjectorServiceKey),
     findService(DiagnoseServiceKey),
     findService(InstallServiceKey),
+    findService(InstanceInstallServiceKey),
   ])
 
   const { users } = await userService.getUserState()
@@ -64,6 +67,11 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
 
   const instance = (await instanceService.getSharedInstancesState()).all[instancePath]
   if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')
+
+  // Without its mods, the game would take their blocks out of the worlds for good.
+  if (await instanceInstallService.hasOpenInstall(instancePath)) {
+    throw new DirectLaunchError('shortcutWithoutFiles', 'The files of the instance are not all installed')
+  }
 
   const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = instance.runtime
   const { local } = await versionService.getLocalVersions()
