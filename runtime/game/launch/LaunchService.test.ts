@@ -186,11 +186,12 @@ test('the hooks of the launcher run in their order, and a game starts although t
   const ended = once(service, 'minecraft-exit')
   await service.launch(request([]))
   await ended
-  expect(events.slice(2, 8)).toEqual([
+  expect(events.slice(2, 9)).toEqual([
     ...[
       'java-validation failed',
       'check-assets failed',
       'check-natives',
+      'deleted-world',
       'expose-server',
       'link-assets',
       'resources-link failed',
