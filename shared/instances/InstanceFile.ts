@@ -22,11 +22,6 @@ export interface InstanceLock {
   files: InstanceFile[]
   /** When that install completed. */
   mtime: number
-  /**
-   * The paths that it left as they were, because the player wanted so. They are older than the install, so their time does
-   * not tell whether the player has changed them.
-   */
-  untouched?: string[]
 }
 
 /**
@@ -52,6 +47,8 @@ export interface InstanceInstallLock extends InstanceLock {
   workspace: string
   /** Of files from a market: those whose place they take. What else is in the instance is none of their business. */
   oldFiles?: InstanceFile[]
+  /** Of an update: the paths that the player wants to stay as they are. */
+  untouched?: string[]
   /** Of an update: it takes effect together with the files. Until then, the game is what it was. */
   edit?: ModpackEdit
 }

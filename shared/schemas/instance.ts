@@ -89,7 +89,7 @@ const instanceFile = record(
 const lock = { version: number(1), upstream, files: list(instanceFile), mtime: number() }
 
 /** `instance-lock.json`: the files of the last completed install. */
-export const InstanceLockSchema = file(lock, { untouched: list(text()) })
+export const InstanceLockSchema = file(lock)
 
 /** `.install-profile` and its like for other kinds: an install that has not completed. */
 export const InstanceInstallLockSchema = file(

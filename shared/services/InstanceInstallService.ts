@@ -33,7 +33,10 @@ export type InstallPurpose =
 export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
-  /** The player has changed or removed the file, and the new version has it as the old one had: nothing speaks for a change. */
+  /**
+   * Nothing speaks for a change: the player has changed or removed the file, and the new version has it as the old one had.
+   * Or it belongs to a world in which they have played.
+   */
   isPlayersChoice?: boolean
 }
 

@@ -114,7 +114,7 @@ export class InstallRecords {
     if (hasUpstream(profile)) {
       // What was left alone still came from the version before.
       const left = untouched.length > 0 ? ((await this.readLock())?.files ?? []).filter(({ path }) => untouched.includes(path)) : []
-      const lock = { version: 1, files: [...files, ...left], upstream, mtime: Date.now(), untouched: left.map(({ path }) => path) }
+      const lock = { version: 1, files: [...files, ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, 'instance-lock.json'), lock)
     }
     await this.discard(profile)

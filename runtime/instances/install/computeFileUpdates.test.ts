@@ -1,4 +1,4 @@
-import { utimesSync } from 'node:fs'
+import { linkSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -47,6 +47,27 @@ test('what the player has changed or removed is theirs, as long as the new versi
     { file: list('new')[1], operation: 'backup-add' },
     { file: list('new')[2], operation: 'add', isPlayersChoice: true },
   ])
+})
+
+test('a world of the modpack is left to whoever has played in it, and as a whole', async () => {
+  const root = createTestFolder()
+  const list = (digest: string, ...names: string[]) => names.map((name) => ({ path: `saves/${name}`, hashes: { sha1: digest } }))
+  const [played, other] = [['Sky/level.dat', 'Sky/region/0', 'Sky/region/1'], ['Sea/level.dat', 'Sea/region/0']]
+  writeFiles(root, Object.fromEntries([...played, ...other].map((name) => [`saves/${name}`, name === 'Sky/level.dat' ? 'played' : 'old'])))
+  const getDigest = async (file: { path: string }) => readFileSync(file.path, 'utf8')
+  const updates = await computeFileUpdates(root, list('old', ...played, ...other), list('new', ...played.slice(0, 2), 'Sky/icon.png', ...other), getDigest)
+  const getOperations = (isTheirs: boolean) => updates.filter(({ isPlayersChoice = false }) => isPlayersChoice === isTheirs).map(({ operation }) => operation)
+  expect(getOperations(true)).toEqual(['backup-add', 'backup-add', 'backup-remove', 'backup-add'])
+  expect(getOperations(false)).toEqual(['add', 'add'])
+})
+
+test('a file whose name is only spelled in another way stays, where the disk makes no difference', async () => {
+  const root = createTestFolder()
+  writeFiles(root, { 'mods/Bees.jar': 'bees' })
+  // What such a disk answers for both names.
+  linkSync(join(root, 'mods/Bees.jar'), join(root, 'mods/bees.jar'))
+  const [before, now] = ['mods/Bees.jar', 'mods/bees.jar'].map((path): InstanceFile => ({ path, hashes: { sha1: 'bees' } }))
+  expect(await computeFileUpdates(root, [before!], [now!], async () => 'bees')).toEqual([{ file: now, operation: 'keep' }])
 })
 
 test('a missing file is added when it should be there', async () => {

@@ -28,6 +28,7 @@ export async function computeFileUpdates(
 ): Promise<InstanceFileUpdate[]> {
   const oldByPath = new Map(oldFiles.map((file) => [file.path, file]))
   const newByPath = new Map(newFiles.map((file) => [file.path, file]))
+  const newPaths = new Map(newFiles.map(({ path }) => [path.toLowerCase(), path]))
   const limit = pLimit(FILES_AT_ONCE)
   const updates = [...new Set([...oldByPath.keys(), ...newByPath.keys()])].map((path) =>
     limit(async (): Promise<InstanceFileUpdate[]> => {
@@ -36,6 +37,9 @@ export async function computeFileUpdates(
       const isPlayersChoice = oldFile && newFile && isSameFile(oldFile, newFile) ? { isPlayersChoice: true } : {}
       if (!current) return newFile ? [{ file: newFile, operation: 'add', ...isPlayersChoice }] : []
       if (current.isDirectory) return []
+      // Where the disk ignores the case, a file that only got another spelling is still the same.
+      const respelled = newFile ? undefined : newPaths.get(path.toLowerCase())
+      if (respelled && (await getFile(join(instancePath, respelled)))?.ino === current.ino) return []
 
       const hasContentOf = compareWith(current, getDigest)
       if (newFile && ((await hasContentOf(newFile)) ?? newFile.size === current.size)) return [{ file: newFile, operation: 'keep' }]
@@ -44,7 +48,18 @@ export async function computeFileUpdates(
       return [isPlayers ? { file: newFile, operation: 'backup-add', ...isPlayersChoice } : { file: newFile, operation: 'add' }]
     }),
   )
-  return (await Promise.all(updates)).flat()
+  return keepWorldsWhole((await Promise.all(updates)).flat())
+}
+
+/** A modpack may bring a world. Once the player has been in it, all of its files are theirs: half of them are no world. */
+function keepWorldsWhole(updates: InstanceFileUpdate[]): InstanceFileUpdate[] {
+  const getWorld = ({ file }: InstanceFileUpdate) => /^saves\/[^/]+\//.exec(file.path)?.[0]
+  const played = new Set(updates.filter(({ operation }) => operation.startsWith('backup-')).map(getWorld))
+  return updates.map((update) => {
+    const { file, operation } = update
+    if (operation === 'keep' || !getWorld(update) || !played.has(getWorld(update))) return update
+    return { file, operation: operation.endsWith('add') ? 'backup-add' : 'backup-remove', isPlayersChoice: true }
+  })
 }
 
 function isSameFile(one: InstanceFile, other: InstanceFile): boolean {
