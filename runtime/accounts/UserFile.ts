@@ -3,7 +3,7 @@ import type { UserProfile } from '#shared/accounts/UserProfile'
 import { UserSchema } from '#shared/schemas/user'
 import type { Logger } from '../core/logs/Logger.ts'
 import { handleOnlyNotFound } from '../files/presence.ts'
-import { replaceFile } from '../files/replaceFile.ts'
+import { OWNER_ONLY, replaceFile } from '../files/replaceFile.ts'
 import { SafeJsonSerializer } from '../files/SafeJsonSerializer.ts'
 import { setAside } from '../files/setAside.ts'
 import type { UserTokenStorage } from './keys.ts'
@@ -63,7 +63,7 @@ export class UserFile {
   async #write() {
     this.#hasChanged = false
     try {
-      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers() }), { overwrite: true })
+      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers() }), { overwrite: true, mode: OWNER_ONLY })
     } catch (error) {
       this.#hasChanged = true
       this.logger.error(error as Error)

@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
@@ -7,11 +7,13 @@ import { LAUNCHER_NAME } from '../core/launcherName.ts'
 import { listen } from '../core/protocol/localServer.ts'
 import { kGameDataPath, kSettings, kTempDataPath, LauncherAppKey } from '../core/registry/keys.ts'
 import type { SecretStorage } from '../core/secrets/SecretStorage.ts'
+import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../files/presence.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { LauncherAppManager } from '../windows/apps/LauncherAppManager.ts'
 import type { LauncherAppController } from '../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './setup/findGameDataFolder.ts'
+import { rememberGames } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
 /** What the launcher is built from. */
@@ -71,10 +73,11 @@ export class DesktopLauncherApp extends LauncherApp {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit())
 
     this.logger.log(`Boot from ${this.appDataPath}`)
-    await mkdir(this.appDataPath, { recursive: true })
+    await makeFolder(this.appDataPath)
     const gamePath = await findGameDataFolder(this, this.controller, this.isFirstStart)
     try {
       await this.registerGamePath(gamePath)
+      rememberGames(this, gamePath).catch(this.logger.error)
     } catch (error) {
       this.logger.warn(`Fail to use ${gamePath} as the game data folder`, error)
       await this.registerGamePath(this.appDataPath)
@@ -89,11 +92,11 @@ export class DesktopLauncherApp extends LauncherApp {
   }
 
   private async registerGamePath(path: string) {
-    await mkdir(path, { recursive: true })
+    await makeFolder(path)
     this.gamePath = path
     // Read at each call, since the first registration of a key stays: the fallback only changes `gamePath`.
     this.registry.register(kGameDataPath, (...parts) => join(this.gamePath, ...parts))
-    await mkdir(join(path, 'temp'), { recursive: true })
+    await makeFolder(join(path, 'temp'))
     this.registry.register(kTempDataPath, (...parts) => join(this.gamePath, 'temp', ...parts))
   }
 

@@ -1,20 +1,22 @@
 import { constants } from 'node:fs'
-import { copyFile, mkdir, readdir, stat } from 'node:fs/promises'
+import { copyFile, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { makeFolder } from './makeFolder.ts'
 import { handleOnlyExists, handleOnlyNotFound } from './presence.ts'
 
 /**
- * Copies a file or a folder with all it holds, and leaves every file that the destination already has.
+ * Copies a file or a folder with all it holds, and leaves every file that the destination already has. Links in the folder
+ * are left out: they may lead back into it, or to what the user would not give away.
  * @param filter tells by its path whether a source file or folder is copied
  */
 export async function copyPassively(src: string, dest: string, filter: (path: string) => boolean = () => true): Promise<void> {
   const stats = await stat(src).catch(handleOnlyNotFound)
   if (!stats || !filter(src)) return
   if (stats.isDirectory()) {
-    await mkdir(dest, { recursive: true })
-    const names = await readdir(src)
-    await Promise.all(names.map((name) => copyPassively(join(src, name), join(dest, name), filter)))
+    await makeFolder(dest)
+    const entries = (await readdir(src, { withFileTypes: true })).filter((entry) => entry.isDirectory() || entry.isFile())
+    await Promise.all(entries.map(({ name }) => copyPassively(join(src, name), join(dest, name), filter)))
     return
   }
-  await copyFile(src, dest, constants.COPYFILE_EXCL).catch(handleOnlyExists)
+  if (stats.isFile()) await copyFile(src, dest, constants.COPYFILE_EXCL).catch(handleOnlyExists)
 }

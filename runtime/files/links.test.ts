@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, readlink, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, readlink, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
@@ -81,6 +81,8 @@ test('a tree is copied around what is already there', async () => {
   await mkdir(join(to, 'sub'), { recursive: true })
   for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
   for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
+  // Two that lead back would never end.
+  for (const name of ['one', 'two']) await symlink('..', join(from, 'sub', name))
   await copyPassively(from, to, (path) => !path.endsWith('skipped'))
   expect(await Promise.all(['old', 'sub/old', 'sub/new'].map((name) => read(join(to, name))))).toEqual(['old', 'old', 'new'])
   expect(await readdir(join(to, 'sub'))).toEqual(['new', 'old'])

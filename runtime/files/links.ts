@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, mkdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { copyFile, link, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { copyPassively } from './copyPassively.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
+import { makeFolder } from './makeFolder.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
 
 const LINK_TIMEOUT = 1500
@@ -22,6 +24,21 @@ export async function linkDirectory(src: string, dest: string): Promise<boolean>
     return false
   } catch (error) {
     throw Object.assign(error as Error, { junction: true, srcExists: await exists(src), destExists: await exists(dest) })
+  }
+}
+
+/** Whether a link failed because its disk cannot have any, as those of most memory sticks. */
+export function isWithoutLinks(error: unknown): boolean {
+  return isSystemError(error, EPERM_ERROR, 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EINVAL')
+}
+
+/** Makes `dest` lead to the folder `src`, or a copy of it where the disk cannot have links. */
+export async function linkOrCopyDirectory(src: string, dest: string): Promise<void> {
+  try {
+    await linkDirectory(src, dest)
+  } catch (error) {
+    if (!isWithoutLinks(error)) throw error
+    await copyPassively(src, dest)
   }
 }
 
@@ -78,7 +95,7 @@ export async function hardLinkFiles(root: string, file: string): Promise<void> {
   const [rootStats, fileStats] = await lookUp(root, file)
   if (fileStats && !rootStats) return link(file, root)
   if (!rootStats) {
-    await mkdir(dirname(root), { recursive: true })
+    await makeFolder(dirname(root))
     await writeFile(root, '', { flag: 'a' })
   }
   if (!fileStats) await link(root, file)

@@ -1,11 +1,12 @@
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { copyFile, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { replaceBy } from './links.ts'
+import { makeFolder } from './makeFolder.ts'
 import { isSystemError } from './presence.ts'
 
 /** Moves a file in place of the one that is there, also to another disk. */
 export async function moveFile(from: string, to: string): Promise<void> {
-  await mkdir(dirname(to), { recursive: true })
+  await makeFolder(dirname(to))
   try {
     await rename(from, to)
   } catch (error) {

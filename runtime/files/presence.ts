@@ -1,4 +1,4 @@
-import { access, lstat, mkdir, readdir, stat } from 'node:fs/promises'
+import { access, lstat, readdir, stat } from 'node:fs/promises'
 
 export const EEXIST_ERROR = 'EEXIST'
 export const ENOENT_ERROR = 'ENOENT'
@@ -51,13 +51,6 @@ export async function readdirIfPresent(path: string): Promise<string[]> {
   return (await readdir(path).catch(handleOnlyNotFound)) ?? []
 }
 
-/** The names in a folder, which is made when it is absent. */
-export async function readdirEnsured(path: string): Promise<string[]> {
-  assertPath(path)
-  await mkdir(path, { recursive: true })
-  return readdir(path)
-}
-
-function assertPath(path: string | undefined) {
+export function assertPath(path: string | undefined) {
   if (path === undefined) throw new TypeError('Path must not be undefined!')
 }

@@ -1,6 +1,7 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import writeFileAtomic from 'write-file-atomic'
+import { makeFolder } from './makeFolder.ts'
 
 interface ReplaceOptions {
   /**
@@ -35,7 +36,7 @@ export function replaceFile(path: string, content: Uint8Array | string, options:
 }
 
 async function replaceNow(path: string, content: Uint8Array | string, { overwrite, mode }: ReplaceOptions) {
-  await mkdir(dirname(path), { recursive: true })
+  await makeFolder(dirname(path))
   try {
     await writeFileAtomic(path, '', {
       mode,

@@ -12,7 +12,7 @@ export interface SafeFile<Data> {
   read(): Promise<Data>
 }
 
-/** JSON files of one schema at any path. */
+/** JSON files of one schema at any path. Those of instances can hold passwords for the game. */
 export interface SafeIO<Data> {
   write(path: string, data: Data): Promise<void>
   /** The file's content, repaired. Fails when there is no file. What cannot be read is kept beside it. */
@@ -69,7 +69,7 @@ export function createSafeFile<Data>(
 export function createSafeIO<Data>(schema: Schema, logger?: SerializerLogger): SafeIO<Data> {
   const serializer = new SafeJsonSerializer<Data>(schema, logger)
   return {
-    write: async (path, data) => replaceFile(path, serializer.serialize(data)),
+    write: async (path, data) => replaceFile(path, serializer.serialize(data), { mode: OWNER_ONLY }),
     read: (path) => readStored(path, serializer, logger),
     readIfExists: async (path) => {
       try {

@@ -3,7 +3,8 @@ import { mkdir, rename, rm, rmdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
-import { EEXIST_ERROR, handleOnlyNotFound, isSystemError, readdirEnsured } from '../files/presence.ts'
+import { makeFolder, readdirEnsured } from '../files/makeFolder.ts'
+import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
 import { isInside } from '../files/resolveInside.ts'
 
 /** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
@@ -40,6 +41,12 @@ export class InstanceFolders {
     return names.filter((name) => name.startsWith(UNFINISHED) || isOrphan(name)).map((name) => this.getPathUnder(name))
   }
 
+  /** The end of the program during a duplication leaves one of these, and its name would stay taken. */
+  async removeEmpty(paths: string[]) {
+    // The system refuses it for all that hold anything.
+    await Promise.allSettled(paths.map((path) => rmdir(path)))
+  }
+
   /**
    * Makes a folder for a new instance that appears with all it holds, or not at all.
    * @param fill puts everything there but the record of the instance
@@ -48,7 +55,7 @@ export class InstanceFolders {
   async createWhole(name: string, fill: (folder: string) => Promise<void>, finish: (folder: string, path: string) => Promise<void>) {
     const folder = this.#getUnfinishedPath()
     try {
-      await mkdir(folder, { recursive: true })
+      await makeFolder(folder)
       await fill(folder)
       const path = await this.create(name)
       try {
@@ -83,7 +90,7 @@ export class InstanceFolders {
 
   /** Makes a folder for a new instance. Nobody else gets it, also when several ask for the same name at once. */
   async create(name: string): Promise<string> {
-    await mkdir(this.getPathUnder(), { recursive: true })
+    await makeFolder(this.getPathUnder())
     const path = this.getPathUnder(toFolderName(name))
     for (let number = 0; ; number++) {
       const candidate = number ? `${path}${number}` : path

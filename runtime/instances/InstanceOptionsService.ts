@@ -15,6 +15,7 @@ import { Lock } from '../core/services/Lock.ts'
 import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { hardLinkFiles, isHardLinked, unHardLinkFiles } from '../files/links.ts'
+import { requireFolder } from '../files/makeFolder.ts'
 import { ENOENT_ERROR, exists, handleOnlyExists, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
 import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
@@ -119,6 +120,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   async setEULA(instancePath: string, value: boolean) {
     requireString(instancePath)
+    await requireFolder(instancePath)
     await replaceFile(join(instancePath, EULA), `eula=${!!value}`)
     this.#getState(instancePath)?.eulaSet(!!value)
   }
@@ -211,6 +213,7 @@ async function readIfPresent(instancePath: string, file: string): Promise<string
 
 /** Only a missing file counts as empty: one that cannot be read now would lose all its other options. */
 async function editFile(instancePath: string, file: string, edit: (text: string) => string) {
+  await requireFolder(instancePath)
   await replaceFile(join(instancePath, file), edit(await readIfPresent(instancePath, file)))
 }
 

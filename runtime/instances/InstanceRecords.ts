@@ -2,6 +2,7 @@ import { basename, join } from 'node:path'
 import type { Instance } from '#shared/instances/Instance'
 import { InstanceSchema } from '#shared/schemas/instance'
 import type { Logger } from '../core/logs/Logger.ts'
+import { requireFolder } from '../files/makeFolder.ts'
 import { createSafeIO, type SafeIO } from '../files/safeFile.ts'
 import { createInstanceRecord } from './createInstanceRecord.ts'
 
@@ -32,7 +33,9 @@ export class InstanceRecords {
     const previous = this.#writes.get(path)?.catch(() => {})
     const write = Promise.resolve(previous).then(async () => {
       this.#waiting.delete(path)
-      if (!this.#closed.has(path)) await this.#file.write(join(path, 'instance.json'), instance)
+      if (this.#closed.has(path)) return
+      await requireFolder(path)
+      await this.#file.write(join(path, 'instance.json'), instance)
     })
     this.#waiting.set(path, write)
     this.#writes.set(path, write)

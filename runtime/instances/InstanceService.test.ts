@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -195,8 +195,18 @@ test('a copy for which there is no room leaves nothing, and the next start ends 
   expect(readdirSync(managed())).toEqual(['Pack'])
 
   for (const name of ['.unfinished-1/saves/a', '.Gone-install-1/a', '.Pack-install-1/a', '.mine/a', 'other/a']) write(managed(name))
+  mkdirSync(managed('Pack1'))
   expect(getNames(await start())).toEqual([['Pack', path]])
   await vi.waitFor(() => expect(readdirSync(managed()).sort()).toEqual(['.Pack-install-1', '.mine', 'Pack', 'other']))
+})
+
+test('while the disk of an instance is away, nothing is written in its place', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Far', path: join(root, 'disk/Far') })
+  expect(statSync(join(path, 'instance.json')).mode & 0o777).toBe(0o600)
+  renameSync(join(root, 'disk'), join(root, 'away'))
+  await expect(service.editInstance({ instancePath: path, author: 'me' })).rejects.toThrow('Is its disk connected?')
+  expect(existsSync(join(root, 'disk'))).toBe(false)
 })
 
 test('an icon that the user picks from their files is kept', async () => {

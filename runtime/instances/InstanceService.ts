@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -19,6 +18,7 @@ import { requireObject, requireString } from '../core/services/requireArgument.t
 import { Singleton } from '../core/services/Singleton.ts'
 import { StatefulService } from '../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { makeFolder } from '../files/makeFolder.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
@@ -102,6 +102,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const path = options.path ? this.#folders.getPathUnder(options.path) : await this.#folders.create(options.name.trim())
     if (this.#find(path)) throw new AnyError('InstanceExistsError', `There is already an instance in ${path}`)
+    await makeFolder(path)
     const record = createInstanceRecord(options, path)
     // Forms leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
     for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
@@ -195,6 +196,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     for (const instance of instances) {
       if (instance) this.state.instanceAdd(instance)
     }
+    await this.#folders.removeEmpty(managed.filter((path) => !this.#find(path)))
     await this.#saveList()
 
     this.state.subscribe('instanceEdit', ({ path }) => {
@@ -225,7 +227,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     instance.runtime.minecraft ||= this.versions.getLatestRelease()
     await this.#records.write({ ...instance, path: folder })
     const packFolders = ['resourcepacks', 'shaderpacks'].map((name) => join(folder, name))
-    await Promise.allSettled(packFolders.map((path) => mkdir(path, { recursive: true })))
+    await Promise.allSettled(packFolders.map((path) => makeFolder(path)))
     return instance
   }
 

@@ -1,7 +1,8 @@
 import { constants } from 'node:fs'
-import { copyFile, lstat, mkdir, readdir, realpath } from 'node:fs/promises'
+import { copyFile, lstat, readdir, realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { linkWithTimeoutOrCopy } from '../files/links.ts'
+import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
 
 /** The files in these are large, and only ever replaced as a whole: two instances can have the same ones. */
@@ -27,7 +28,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
 
   const copyFolder = (from: string, to: string, except: string[] = []) =>
     take(from, async () => {
-      await mkdir(to, { recursive: true })
+      await makeFolder(to)
       const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => !except.includes(name))
       await Promise.all(
         entries.map((entry) => {
@@ -51,7 +52,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     const stats = await lstat(from).catch(handleOnlyNotFound)
     // Packs behind a link already belong to every instance.
     if (!stats || (stats.isSymbolicLink() && basename(from) !== 'mods')) return
-    await mkdir(to, { recursive: true })
+    await makeFolder(to)
     // One after another: a link that waits behind many copies would count as one that the disk cannot make.
     for (const name of await readdir(from)) {
       await take(join(from, name), async () => {

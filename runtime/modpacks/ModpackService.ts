@@ -1,4 +1,4 @@
-import { mkdir, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -27,6 +27,7 @@ import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
+import { makeFolder } from '../files/makeFolder.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
 import { ZipManager, type SharedZip } from '../instances/install/ZipManager.ts'
@@ -157,7 +158,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   async watchModpackFolder() {
     return this.states.registerOrGet<ResourceState>('modpacks', async ({ doAsyncOperation }) => {
       const folder = this.getPath('modpacks')
-      await mkdir(folder, { recursive: true })
+      await makeFolder(folder)
       const watcher = this.resources.watch(folder, 'modpacks', (job) => doAsyncOperation(job()))
       await watcher.ready
       return [watcher.state, watcher.dispose, watcher.revalidate]
@@ -171,7 +172,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 
   async showModpacksFolder() {
     const folder = this.getPath('modpacks')
-    await mkdir(folder, { recursive: true })
+    await makeFolder(folder)
     await this.app.shell.openDirectory(folder)
   }
 

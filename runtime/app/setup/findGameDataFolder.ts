@@ -26,7 +26,7 @@ export async function findGameDataFolder(
     return chosen
   }
   const folder = await handleMigrateRoot(root, app.logger, app, controller)
-  const isMissing = folder === root && !!(await findProblem(root))
+  const isMissing = folder === root && !!(await findProblem(app, root))
   // A start that is to launch a game keeps the window hidden, and then nobody would read what is missing.
   if (isMissing) app.deferredWindowOpen = false
   isFirstStart.resolve(false)

@@ -1,13 +1,14 @@
-import { mkdir, readdir, rename } from 'node:fs/promises'
+import { readdir, rename } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { MigrationProgress } from '#shared/setup/gameDataFolder'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
+import { move, remove, repointLinks } from '../../files/move.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
-import { move, remove, repointLinks } from './move.ts'
 import { forgetMove, readMove, writeMove, writeRoot } from './rootFile.ts'
 
 /** What a move of the game data takes along. The rest can be made again, or is not the launcher's. */
@@ -72,7 +73,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
 
   const done: { from: string; to: string; undo: () => Promise<void> }[] = []
   try {
-    if (!isBegun) await mkdir(destination, { recursive: true })
+    if (!isBegun) await makeFolder(destination)
     const [names, moved] = [await findMigrationCandidates(source), await findMigrationCandidates(destination)]
     if (!isBegun) {
       if (moved[0]) throw new AnyError('MigrationConflictError', `${join(destination, moved[0])} already exists`)

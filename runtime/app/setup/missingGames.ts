@@ -1,17 +1,19 @@
-import { mkdir, readdir } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
+import { isOtherFolder } from './knownGames.ts'
 import { writeRoot } from './rootFile.ts'
 
 /** Why a folder that held the games cannot be used now. */
-export async function findProblem(folder: string): Promise<DirectoryProblem | undefined> {
+export async function findProblem(app: LauncherApp, folder: string): Promise<DirectoryProblem | undefined> {
   try {
     // Where a disk is not mounted, there may be an empty folder in its place.
-    if ((await readdir(folder)).length === 0) return 'missing'
-    await mkdir(join(folder, 'temp'), { recursive: true })
+    if ((await readdir(folder)).length === 0 || (await isOtherFolder(app, folder))) return 'missing'
+    await makeFolder(join(folder, 'temp'))
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
     return PROBLEMS[code] ?? 'bad'
@@ -34,7 +36,7 @@ export async function waitForGames(app: LauncherApp, root: string): Promise<stri
   const settings = await app.registry.get(kSettings)
   const found = createPromiseSignal<string>()
   async function look() {
-    const problem = await findProblem(root)
+    const problem = await findProblem(app, root)
     settings.invalidGameDataPathSet(problem)
     if (!problem) return found.resolve(root)
     app.logger.warn(`The games are not in ${root}: ${problem}`)

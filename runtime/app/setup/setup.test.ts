@@ -9,10 +9,14 @@ import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
 import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskInfo.ts'
+import { rememberGames } from './knownGames.ts'
+import { findProblem } from './missingGames.ts'
 import { getProposedPath } from './pluginSetup.ts'
 
 const argv = [...process.argv]
@@ -170,6 +174,31 @@ test('while the disk of the games is away, nobody is told of a folder, and nothi
   await vi.waitFor(() => expect(settings.invalidGameDataPath).toBe('missing'))
   await invoke('bootstrap', '/other')
   expect([await other, await readRoot()]).toEqual(['/other', '/other'])
+})
+
+test('the games are known again, and nothing takes their place while their disk is away', async () => {
+  const disk = createTestFolder()
+  const games = join(disk, 'games')
+  await mkdir(join(games, 'instances'), { recursive: true })
+  const { app } = await createApp(games)
+  const settings = new Settings()
+  app.registry.register(kSettings, settings as SharedState<Settings>)
+  expect(await findProblem(app, games)).toBeUndefined()
+  await rememberGames(app, games)
+  await makeFolder(join(games, 'instances/one'))
+
+  await rename(games, join(disk, 'away'))
+  await mkdir(games)
+  await expect(makeFolder(join(games, 'instances/two'))).rejects.toThrow('Is its disk connected?')
+  await expect(replaceFile(join(games, 'options.txt'), '')).rejects.toThrow('Is its disk connected?')
+  expect([await readdir(games), settings.invalidGameDataPath]).toEqual([[], 'missing'])
+  await writeFile(join(games, 'from another program'), '')
+  expect(await findProblem(app, games)).toBe('missing')
+
+  rmSync(games, { recursive: true })
+  await rename(join(disk, 'away'), games)
+  await makeFolder(join(games, 'instances/two'))
+  expect([await findProblem(app, games), settings.invalidGameDataPath]).toEqual([undefined, undefined])
 })
 
 test('a folder can hold the game data when it is free, new, or was used before', async () => {

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs'
-import { mkdir, stat, unlink } from 'node:fs/promises'
+import { chmod, stat, unlink } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { ZipTask } from '../tasks/ZipTask.ts'
@@ -17,7 +18,9 @@ export function pluginLogConsumer(app: LauncherApp) {
   const sinks = new Map<string, LogSink>()
   let hasFailure = false
 
-  const folder = mkdir(root, { recursive: true })
+  const folder = makeFolder(root)
+  // They tell who plays, and where. Not every disk knows owners.
+  void folder.then(() => chmod(root, 0o700)).catch(() => {})
   // Without its file a sink would only collect lines.
   const openSink = (sink: LogSink) => folder.then(() => sink.init(root)).catch(() => sink.dispose())
 

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { checksumFromStream } from '../../files/checksum.ts'
 import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
 
 /** Keeps the icons of mods, packs and instances, each once, named by the digest of its content. */
@@ -11,7 +12,7 @@ export class ImageStorage {
   readonly #folder: Promise<unknown>
 
   constructor(readonly root: string) {
-    this.#folder = mkdir(root, { recursive: true })
+    this.#folder = makeFolder(root)
     // Whoever adds an image learns that there is no folder for it.
     this.#folder.catch(() => {})
   }

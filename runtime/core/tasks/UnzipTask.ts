@@ -1,10 +1,10 @@
 import { setMaxListeners } from 'node:events'
 import { createWriteStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import pLimit from 'p-limit'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
 import { StreamTask } from './StreamTask.ts'
@@ -56,10 +56,10 @@ export class UnzipTask extends StreamTask {
     const { signal } = this.#stop
     signal.throwIfAborted()
     if (entry.fileName.endsWith('/')) {
-      await mkdir(target, { recursive: true })
+      await makeFolder(target)
       return
     }
-    await mkdir(dirname(target), { recursive: true })
+    await makeFolder(dirname(target))
     const content = await openEntryReadStream(this.zip, entry)
     this.observer?.(content, target)
     await pipeline(content, this.createMeter(), createWriteStream(target), { signal })

@@ -1,9 +1,10 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, readdir, stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile, type DirectoryOptions, type FileOptions, type Options, type ReadStreamOptions } from 'yazl'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { CancelledError } from './BaseTask.ts'
 import { StreamTask } from './StreamTask.ts'
 
@@ -55,7 +56,7 @@ export class ZipTask extends StreamTask {
     const { signal } = this.#stop
     const output = this.writer.outputStream as Readable
     try {
-      await mkdir(dirname(this.destination), { recursive: true })
+      await makeFolder(dirname(this.destination))
       this.writer.end(undefined, (total = -1) => (this.total = total))
       await pipeline(output.pipe(this.createMeter()), createWriteStream(this.destination), { signal })
     } catch (error) {

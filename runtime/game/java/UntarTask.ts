@@ -1,10 +1,11 @@
 import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, stat, symlink } from 'node:fs/promises'
+import { stat, symlink } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { extract, type Extract } from 'tar-stream'
 import { StreamTask } from '../../core/tasks/StreamTask.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
 /** Unpacks a compressed tar archive into an empty folder. It leaves out what would lie, or lead, outside of the folder. */
@@ -41,7 +42,7 @@ export class UntarTask extends StreamTask {
       const { name, type, mode, linkname } = entry.header
       const path = resolve(this.destination, this.getName(name))
       if (isInside(this.destination, path)) {
-        await mkdir(type === 'directory' ? path : dirname(path), { recursive: true })
+        await makeFolder(type === 'directory' ? path : dirname(path))
         if (type === 'file') {
           await pipeline(entry, createWriteStream(path, { mode: mode & 0o100 ? 0o755 : 0o644 }))
         } else if (type === 'symlink') {

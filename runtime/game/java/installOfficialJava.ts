@@ -1,7 +1,8 @@
-import { chmod, mkdir, readFile } from 'node:fs/promises'
+import { chmod, readFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
 import { getDownloadBaseOptions, type DownloadOptions } from '../../network/download/DownloadOptions.ts'
@@ -99,7 +100,7 @@ export function installJavaRuntimeWithJsonTask(
     await Promise.all(
       entries.map(async (entry) => {
         const { type, path } = entry
-        if (type === 'directory') await mkdir(path, { recursive: true })
+        if (type === 'directory') await makeFolder(path)
         else if (type === 'link') await linkFile(resolveInside(destination, resolve(dirname(path), entry.target)), path)
         else if (entry.executable) await chmod(path, 0o755)
       }),
@@ -109,6 +110,6 @@ export function installJavaRuntimeWithJsonTask(
 
 /** Whether a runtime works without one of its links shows when it runs. */
 async function linkFile(target: string, path: string) {
-  await mkdir(dirname(path), { recursive: true })
+  await makeFolder(dirname(path))
   await replaceBy(path, (beside) => linkOrCopyFile(target, beside)).catch(() => {})
 }

@@ -1,7 +1,8 @@
-import { mkdir, readFile, stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { getAssetIndex } from '../versions/getAssetIndex.ts'
@@ -18,7 +19,7 @@ export async function linkAssets(folder: MinecraftFolder, version: ResolvedVersi
     source: folder.getAsset(hash),
     target: resolveInside(root, name),
   }))
-  for (const parent of new Set(files.map(({ target }) => dirname(target)))) await mkdir(parent, { recursive: true })
+  for (const parent of new Set(files.map(({ target }) => dirname(target)))) await makeFolder(parent)
   for (const { source, target } of files) await linkAsset(source, target)
 }
 

@@ -1,5 +1,4 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
@@ -7,6 +6,7 @@ import { joinErrors } from '../../core/errors/joinErrors.ts'
 import { MutexManager } from '../../core/services/MutexManager.ts'
 import { checksum, validateSha1 } from '../../files/checksum.ts'
 import { replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -51,7 +51,7 @@ async function unpackMissing(
   libraries: ResolvedLibrary[],
   unpackOne: (library: ResolvedLibrary) => Promise<string[]>,
 ) {
-  await mkdir(root, { recursive: true })
+  await makeFolder(root)
   const kept = await readIntactCache(root, new Set(libraries.map(({ name }) => name)))
   const wanted = libraries.filter(({ name }) => !kept.libraries.includes(name))
   if (!wanted.length) return

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { LaunchException } from '#shared/exceptions/Exception'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 
 /** Runs the user's own command in the instance folder and waits for it, however long it takes. */
 export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger): Promise<void> {
@@ -14,7 +14,7 @@ export async function runPreExecuteCommand(command: string, cwd: string, logger:
   let code: number | null
   try {
     // The system reports a missing working folder as if its shell were missing.
-    await mkdir(cwd, { recursive: true })
+    await makeFolder(cwd)
     const child = spawn(command, { shell: true, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
     child.stdout.setEncoding('utf-8').on('data', (text) => logger.log(`[Pre-Launch CMD] ${text.trim()}`))
     child.stderr.setEncoding('utf-8').on('data', (text) => {

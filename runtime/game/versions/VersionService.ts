@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { VersionServiceKey } from '#shared/services/keys'
@@ -22,7 +22,8 @@ import { task } from '../../core/tasks/TaskRoutine.ts'
 import { validateSha1 } from '../../files/checksum.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { linkOrCopyFile } from '../../files/links.ts'
-import { exists, isDirectory, readdirEnsured, readdirIfPresent } from '../../files/presence.ts'
+import { makeFolder, readdirEnsured } from '../../files/makeFolder.ts'
+import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { LockKey } from './LockKey.ts'
 import { MinecraftFolder } from './MinecraftFolder.ts'
 import { getServerHeader, readServerVersion } from './serverVersion.ts'
@@ -140,7 +141,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
 
   async #start() {
     const { versions } = this.#folder
-    await mkdir(versions, { recursive: true })
+    await makeFolder(versions)
     const watcher = watchVersions(versions, (id, file) => {
       void (file === 'server.json' ? this.refreshServerVersion(id) : this.refreshVersion(id))
     })

@@ -1,4 +1,4 @@
-import { mkdir, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import pLimit from 'p-limit'
 import type { MarketRequest } from '#shared/market/MarketRequest'
@@ -11,7 +11,8 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
-import { getLinkTarget, isHardLinked, linkDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
+import { getLinkTarget, isHardLinked, linkOrCopyDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
+import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kMarketProvider } from '../../market/MarketProvider.ts'
@@ -44,7 +45,8 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(path)
     this.log(`Install ${files.length} to ${path}/${this.domain}`)
     const folder = join(path, this.domain)
-    await mkdir(folder, { recursive: true })
+    await requireFolder(path)
+    await makeFolder(folder)
     const limit = pLimit(CONCURRENCY)
     const install = async (file: string) => {
       const target = resolveChild(folder, basename(file))
@@ -67,7 +69,8 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     const folder = join(instancePath, this.domain)
     // A link that the player made leads elsewhere, and stays.
     if (this.wasShared && (await getLinkTarget(folder)) === resolve(this.getPath(this.domain))) await rm(folder)
-    await mkdir(folder, { recursive: true })
+    await requireFolder(instancePath)
+    await makeFolder(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
       const lock = this.mutex.of(LockKey.instance(instancePath))
       // What an installation writes is read after its end.
@@ -95,5 +98,5 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
 async function installFile(source: string, target: string) {
   const stats = await stat(source)
   if (resolve(source) === target || (await isHardLinked(source, target))) return
-  await replaceBy(target, (beside) => (stats.isDirectory() ? linkDirectory(source, beside) : linkWithTimeoutOrCopy(source, beside)))
+  await replaceBy(target, (beside) => (stats.isDirectory() ? linkOrCopyDirectory(source, beside) : linkWithTimeoutOrCopy(source, beside)))
 }

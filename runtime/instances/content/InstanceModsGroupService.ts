@@ -14,6 +14,7 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { Lock } from '../../core/services/Lock.ts'
 import { requireObject, requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { requireFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { setAside } from '../../files/setAside.ts'
@@ -62,6 +63,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     this.states.get<InstanceModsGroupState>(InstanceGroupStateKey(instancePath))?.groupsSet(groups)
     this.#unsaved.set(instancePath, groups)
     try {
+      await requireFolder(instancePath)
       await this.#keepDamaged(path)
       await replaceFile(path, JSON.stringify(groups, undefined, 2))
     } catch (cause) {

@@ -1,10 +1,11 @@
 import { setMaxListeners } from 'node:events'
-import { mkdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import pLimit from 'p-limit'
 import { joinErrors } from '../../core/errors/joinErrors.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 
 /** A file that is to be put into the workspace. */
 export interface StagingJob {
@@ -56,7 +57,7 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
     const { path, destination, size } = job
     const existing = await stat(destination).catch(() => undefined)
     if (existing?.size !== size) {
-      await mkdir(dirname(destination), { recursive: true })
+      await makeFolder(dirname(destination))
       await replaceBy(destination, (place) => this.write(job, place, signal))
     }
     this.finished.add(path)

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { rmdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { MarketType } from '#shared/market/MarketType'
 import { createArchive } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
@@ -14,6 +14,11 @@ import { getFile } from '../../resources/files.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { InstanceSavesService } from './InstanceSavesService.ts'
 import { readInstanceSaveMetadata } from './readSave.ts'
+
+vi.mock(import('node:fs/promises'), async (load) => {
+  const original = await load()
+  return { ...original, symlink: vi.fn(original.symlink), rmdir: vi.fn(original.rmdir) }
+})
 
 let level: Buffer
 beforeAll(async () => {
@@ -119,6 +124,28 @@ test('worlds are shared and unshared without losing any', async () => {
   }
   await service.deleteSave({ saveName: 'B' })
   expect(list(shared)).not.toContain('B')
+})
+
+test('where the disk cannot have links, worlds move to the shared folder and back', async () => {
+  const { path, service, shared, list } = await start(worlds('saves/A', 'server/world'), worlds('saves/B'))
+  vi.mocked(symlink).mockRejectedValue(Object.assign(new Error('no links'), { code: 'ENOSYS' }))
+  onTestFinished(() => void vi.mocked(symlink).mockReset())
+  await expect(service.linkSharedSave(path)).rejects.toThrow('keeps its own worlds')
+  expect([list(), list(shared)]).toEqual([['A'], ['B']])
+  expect(await service.importSave({ instancePath: path, path: join(shared, 'B') })).toBe(join(path, 'saves/B'))
+  await service.shareSave({ instancePath: path, saveName: 'A' })
+  expect([list(), list(shared)]).toEqual([['B'], ['A']])
+  await service.linkSaveAsServerWorld({ instancePath: path, saveName: 'B' })
+  expect([list(), list(path).includes('world-backup')]).toEqual([['B'], true])
+  expect(readFileSync(join(path, 'server/world/region/r.0.0.mca'), 'utf8')).toBe('saves/B')
+})
+
+test('when not all worlds can be shared, the game keeps them', async () => {
+  const { path, service, shared, list } = await start(worlds('saves/A', 'saves/B'), worlds('saves/A'))
+  symlinkSync(join(shared, 'A'), join(path, 'saves/C'))
+  vi.mocked(rmdir).mockRejectedValueOnce(new Error('not empty'))
+  await expect(service.linkSharedSave(path)).rejects.toThrow('not empty')
+  expect([list(), list(shared), list(path)]).toEqual([['A', 'B', 'C'], ['A'], expect.not.arrayContaining([expect.stringMatching(/^\.saves/)])])
 })
 
 test('a world that is being played stays where it is', async () => {

@@ -21,7 +21,8 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
-import { getLinkTarget, linkDirectory, replaceBy } from '../../files/links.ts'
+import { getLinkTarget, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, missing, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
@@ -125,7 +126,12 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       throw new ImportSaveException({ type: 'instanceImportIllegalSave', path })
     }
     if (isFolder && isInside(this.#shared.path, path)) {
-      return (await this.isSaveLinked(instancePath)) ? path : saves.link(path)
+      if (await this.isSaveLinked(instancePath)) return path
+      return saves.link(path).catch(async (error) => {
+        if (!isWithoutLinks(error)) throw error
+        await this.#assertNotPlayed([path])
+        return saves.bring(path)
+      })
     }
     const name = isFolder ? saveName : basename(saveName, extname(path))
     return saves.add(toFolderName(name, '!'), async (save) => {
@@ -179,20 +185,41 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const saves = getSaves(instancePath)
     await this.#assertNotPlayed(await saves.list())
     const stats = await lstat(saves.path).catch(handleOnlyNotFound)
-    if (stats?.isSymbolicLink()) {
+    await makeFolder(this.#shared.path)
+    await replaceBy(saves.path, async (link) => {
+      // Comes first: the worlds only leave the game when it will find them again.
+      await linkDirectory(this.#shared.path, link).catch((cause) => {
+        if (!isWithoutLinks(cause)) throw cause
+        const message = 'This disk cannot have links, so the game keeps its own worlds. Single ones can still move to the shared folder and back.'
+        throw new AnyError('SaveLinkUnsupportedError', message, { cause })
+      })
       // The player made it, and what it leads to may belong to another launcher.
-      await rm(saves.path)
-    } else if (stats) {
+      if (stats?.isSymbolicLink()) await rm(saves.path)
+      else if (stats) await this.#shareAll(saves)
+    })
+  }
+
+  /** Moves all worlds of an instance to the shared folder, and removes their own. After a failure they are back. */
+  async #shareAll(saves: SaveFolder) {
+    const undo: (() => Promise<unknown>)[] = []
+    try {
       for (const name of await readdirIfPresent(saves.path)) {
         const path = join(saves.path, name)
-        if (await this.#shared.isLinkedFrom(path)) await rm(path)
-        else await this.#shared.take(path)
+        const target = await getLinkTarget(path)
+        if (target && isInside(this.#shared.path, target)) {
+          await rm(path)
+          undo.push(() => linkDirectory(target, path))
+        } else {
+          const shared = await this.#shared.take(path)
+          undo.push(() => saves.take(shared, name))
+        }
       }
       // Fails when the game has made a world meanwhile.
       await rmdir(saves.path)
+    } catch (error) {
+      for (const giveBack of undo) await giveBack().catch(this.error)
+      throw error
     }
-    await mkdir(this.#shared.path, { recursive: true })
-    await linkDirectory(this.#shared.path, saves.path)
   }
 
   async unlinkSharedSave(instancePath: string) {
@@ -229,7 +256,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
 
   /** Earlier versions of the launcher had another folder for shared worlds. */
   async #start(formerFolder: string) {
-    await mkdir(this.#shared.path, { recursive: true })
+    await makeFolder(this.#shared.path)
     await this.#shared.clean()
     const names = await readdirIfPresent(formerFolder)
     for (const name of names) {

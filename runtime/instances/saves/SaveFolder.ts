@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rename, rm } from 'node:fs/promises'
-import { basename, join, resolve } from 'node:path'
+import { rename, rm } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { getLinkTarget, linkDirectory } from '../../files/links.ts'
+import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
+import { move } from '../../files/move.ts'
 import { ENOENT_ERROR, isDirectory, isSystemError, isTaken, readdirIfPresent } from '../../files/presence.ts'
 import { isInside, resolveChild } from '../../files/resolveInside.ts'
 
@@ -49,18 +51,29 @@ export class SaveFolder {
     return this.#place(basename(target), (path) => linkDirectory(target, path))
   }
 
-  /** Moves a world here from another folder. Its name gets the time added if it is taken. */
-  async take(from: string): Promise<void> {
-    const addTime = (name: string) => `${name}-${Date.now()}`
+  /** Adds a shared world where it cannot be linked. From another disk it is copied: others may have links to it. */
+  async bring(from: string): Promise<string> {
     try {
-      await this.#place(basename(from), (path) => rename(from, path), addTime)
+      return await this.#place(basename(from), (path) => rename(from, path))
     } catch (error) {
       if (!isSystemError(error, 'EXDEV')) throw error
-      await this.#hide(async (hidden) => {
-        await copyPassively(from, hidden)
-        await this.#place(basename(from), (path) => rename(hidden, path), addTime)
+      return this.add(basename(from), (copy) => copyPassively(from, copy))
+    }
+  }
+
+  /** Moves a world here from another folder. Its name gets the time added if it is taken. Answers with its path. */
+  async take(from: string, name = basename(from)): Promise<string> {
+    const addTime = (name: string) => `${name}-${Date.now()}`
+    try {
+      return await this.#place(name, (path) => rename(from, path), addTime)
+    } catch (error) {
+      if (!isSystemError(error, 'EXDEV')) throw error
+      const moved = await this.#hide(async (hidden) => {
+        await move(from, hidden)
+        return this.#place(name, (path) => rename(hidden, path), addTime)
       })
       await rm(from, { recursive: true })
+      return moved
     }
   }
 
@@ -85,9 +98,15 @@ export class SaveFolder {
     await Promise.all(paths.map((path) => unfinished.has(path) || rm(path, { recursive: true, force: true })))
   }
 
+  /** What lies around it is the folder of an instance, or that of all games. */
+  async #make() {
+    await requireFolder(dirname(this.path))
+    await makeFolder(this.path)
+  }
+
   /** Gives a place to work in that nobody sees, and that is gone afterwards. */
   async #hide<Result>(work: (hidden: string) => Promise<Result>): Promise<Result> {
-    await mkdir(this.path, { recursive: true })
+    await this.#make()
     const hidden = join(this.path, `${UNFINISHED}${randomUUID()}`)
     unfinished.add(hidden)
     try {
@@ -104,7 +123,7 @@ export class SaveFolder {
     put: (path: string) => Promise<unknown>,
     rename = (name: string, attempt: number) => `${name} (${attempt})`,
   ): Promise<string> {
-    await mkdir(this.path, { recursive: true })
+    await this.#make()
     for (let attempt = 0; ; attempt++) {
       const path = join(this.path, attempt ? rename(name, attempt) : name)
       if (await isTaken(path)) continue

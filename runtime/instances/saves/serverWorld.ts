@@ -1,6 +1,7 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { getLinkTarget, linkDirectory } from '../../files/links.ts'
+import { getLinkTarget, linkOrCopyDirectory, replaceBy } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
 
 /** Where the server of an instance looks for its world. */
@@ -12,18 +13,20 @@ export async function findServerWorld(instancePath: string): Promise<string | un
   return (await exists(world)) ? ((await getLinkTarget(world)) ?? world) : undefined
 }
 
-/** Lets the server run another world. One of its own is kept beside the server. */
+/** Lets the server run another world, or a copy where the disk cannot have links. One of its own is kept beside the server. */
 export async function replaceServerWorld(instancePath: string, save: string): Promise<void> {
   const world = getServerWorld(instancePath)
   const current = await findServerWorld(instancePath)
-  if (current === world) {
-    let backup = join(instancePath, 'world-backup')
-    while (await exists(backup)) backup += '-backup'
-    await rename(world, backup)
-  } else {
-    // There may be a link to a world that was deleted.
-    await rm(world, { force: true })
-  }
-  await mkdir(dirname(world), { recursive: true })
-  await linkDirectory(save, world)
+  await makeFolder(dirname(world))
+  await replaceBy(world, async (beside) => {
+    await linkOrCopyDirectory(save, beside)
+    if (current === world) {
+      let backup = join(instancePath, 'world-backup')
+      while (await exists(backup)) backup += '-backup'
+      await rename(world, backup)
+    } else {
+      // There may be a link to a world that was deleted.
+      await rm(world, { force: true })
+    }
+  })
 }

@@ -6,7 +6,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import type { PathResolver } from '../../core/registry/keys.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
-import { exists, isDirectory } from '../../files/presence.ts'
+import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
@@ -18,6 +18,11 @@ const SHARED_FOLDERS = ['libraries', 'assets', 'versions', 'java_versions', 'jre
 const LAUNCHER_FOLDERS = /^(\..*|bin|runtime|launcher.*|webcache.*|EBWebView|PCL|natives.*|logs|crash-reports|downloads|server-resource-packs)$/i
 /** Any other file there may hold a sign-in. */
 const GAME_FILES = /^(options.*\.txt|servers\.dat|hotbar\.nbt)$/
+
+/** What players link to where there is room, or to what all their games have. Other links may lead anywhere. */
+const LINKED = /^(saves|mods|config|resourcepacks|texturepacks|shaderpacks|screenshots|options.*\.txt|servers\.dat)$/
+/** What lies in these may be links to files that several games share, which the copy of a folder leaves out. */
+const PACK_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
 /** Copies the games of another launcher. Answers with the names of those that could not be copied. */
 export class ImportLauncherTask extends AbortableTask<string[]> {
@@ -67,10 +72,17 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
     for (const folder of folders) {
       if (!folder || !(await exists(folder))) continue
       const isLauncherFolder = await exists(join(folder, 'launcher_profiles.json'))
-      const names = (await readdir(folder)).filter((name) => !isLeftBehind(name, basename(folder)))
-      for (const name of names) {
-        if (isLauncherFolder && !(await isOfGame(folder, name))) continue
+      for (const entry of await readdir(folder, { withFileTypes: true })) {
+        const { name } = entry
+        if (isLeftBehind(name, basename(folder)) || (isLauncherFolder && !(await isOfGame(folder, name)))) continue
+        if (entry.isSymbolicLink() && !LINKED.test(name)) continue
         await this.#copy(join(folder, name), join(target, name), signal)
+      }
+      for (const name of PACK_FOLDERS) {
+        for (const pack of await readdirIfPresent(join(folder, name))) {
+          const path = join(folder, name, pack)
+          if (!(await isDirectory(path))) await this.#copy(path, join(target, name, pack), signal)
+        }
       }
     }
   }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { OtherLauncher, OtherLauncherData } from '#shared/services/InstanceIOService'
@@ -47,7 +47,11 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
     'instances/one/.minecraft/saves/World/level.dat': 'level',
     'instances/instgroups.json': '',
     'assets/objects/aa/aa': 'asset',
+    'store/b.jar': 'b',
+    'store/packs/c.zip': 'c',
   })
+  const links = { 'mods/b.jar': 'store/b.jar', resourcepacks: 'store/packs', 'saves/World/region': '', 'saves/World/again': '', private: 'store' }
+  for (const [link, target] of Object.entries(links)) symlinkSync(join(root, target), join(root, 'instances/one/.minecraft', link))
   const { importAll, getPath } = await start()
   expect(await importAll(join(root, 'instances/one'), 'mmc')).toMatchObject([
     {
@@ -56,7 +60,7 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
       vmOptions: ['-Dfoo=bar', '-Xss1M'],
       server: { host: 'a.example', port: 25566 },
       maxMemory: 2048,
-      files: ['mods/a.jar', 'saves/World/level.dat'],
+      files: ['mods/a.jar', 'mods/b.jar', 'resourcepacks/c.zip', 'saves/World/level.dat'],
     },
   ])
   expect(readFileSync(getPath('assets/objects/aa/aa'), 'utf8')).toBe('asset')

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
 import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
@@ -46,6 +48,8 @@ export class DownloadThreads implements ManyFilesDownloader {
   }
 
   async downloadFiles(files: DownloadFileOptions[], abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
+    // Only this thread knows whose disk is away.
+    if (files[0]) await makeFolder(dirname(files[0].destination))
     await Promise.all(
       this.threads.map((thread, position) => {
         const share = [...files.keys()].filter((index) => index % this.threads.length === position)

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
@@ -74,7 +75,7 @@ async function openWithFolder(path: string): Promise<OpenFile> {
     return await files.open(path, 'w+')
   } catch (error) {
     handleOnlyNotFound(error)
-    await files.mkdir(dirname(path), { recursive: true })
+    await makeFolder(dirname(path))
     return files.open(path, 'w+')
   }
 }

@@ -19,7 +19,6 @@ interface FileAccess {
   /** In bytes; no value when there is no such file. */
   getSize(path: string): Awaitable<number | undefined>
   open(path: string, flags: string): Awaitable<OpenFile>
-  mkdir(path: string, options: { recursive: true }): Awaitable<unknown>
   rename(from: string, to: string): Awaitable<void>
 }
 
@@ -37,14 +36,12 @@ const blocking: FileAccess = {
       close: () => fs.closeSync(file),
     }
   },
-  mkdir: fs.mkdirSync,
   rename: fs.renameSync,
 }
 
 const patient: FileAccess = {
   getSize: (path) => later.stat(path).then(({ size }) => size, () => undefined),
   open: later.open,
-  mkdir: later.mkdir,
   rename: later.rename,
 }
 

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
+import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import pLimit from 'p-limit'
@@ -8,6 +8,7 @@ import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { checksum } from '../../files/checksum.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
@@ -39,7 +40,7 @@ export class SharedGame {
 
   /** @param root the folder that keeps what is shared */
   static async create(root: string, instancePath: string, manifest: InstanceManifest): Promise<SharedGame> {
-    await mkdir(root, { recursive: true })
+    await makeFolder(root)
     const folder = await mkdtemp(join(root, 'game-'))
     const limit = pLimit(FILES_AT_ONCE)
     try {
@@ -75,7 +76,7 @@ export class SharedGame {
 async function keepFile(file: InstanceFile, instancePath: string, folder: string): Promise<InstanceFile | undefined> {
   const { path, hashes } = file
   const place = resolveInside(folder, path)
-  await mkdir(dirname(place), { recursive: true })
+  await makeFolder(dirname(place))
   await keepCopy(path, resolveInside(instancePath, path), place).catch(handleOnlyNotFound)
   const size = (await stat(place).catch(handleOnlyNotFound))?.size
   if (size === undefined) return undefined

@@ -1,6 +1,7 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
 
 const RECORD_FILE = 'app.tarqx'
@@ -49,6 +50,6 @@ export async function readAppRecord(folder: string): Promise<LauncherAppManifest
 }
 
 export async function writeAppRecord(folder: string, app: LauncherAppManifest) {
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   await writeFile(join(folder, RECORD_FILE), JSON.stringify(app))
 }

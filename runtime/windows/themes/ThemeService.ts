@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readFile, rm, stat } from 'node:fs/promises'
+import { copyFile, readFile, rm, stat } from 'node:fs/promises'
 import { basename, extname, join, parse } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ThemeServiceKey } from '#shared/services/keys'
@@ -13,6 +13,7 @@ import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { getMimeType } from '../../files/getMimeType.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -62,7 +63,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`)
     // These characters mean something in addresses.
     const name = basename(path).replace(/[%?#]/g, '_')
-    await mkdir(this.#folder, { recursive: true })
+    await makeFolder(this.#folder)
     await copyFile(path, this.#getPath(name))
     return { url: THEME_MEDIA_ADDRESS + name, type: mimeType.split('/')[0]!, mimeType }
   }

@@ -1,10 +1,10 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
 import { replaceBy } from '../../../files/links.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { open, readEntry, walkEntriesGenerator } from '../../../files/zip.ts'
 
 /** Makes one jar of several; where they have the same file, the later one counts. Signatures would no longer hold, so they go. */
@@ -24,6 +24,6 @@ export async function mergeJars(sources: (string | Buffer)[], target: string): P
   const merged = new ZipFile()
   for (const [name, content] of files) merged.addBuffer(content, name)
   merged.end()
-  await mkdir(dirname(target), { recursive: true })
+  await makeFolder(dirname(target))
   await replaceBy(target, (beside) => pipeline(merged.outputStream as Readable, createWriteStream(beside)))
 }

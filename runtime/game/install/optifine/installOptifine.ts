@@ -1,4 +1,4 @@
-import { copyFile, mkdir } from 'node:fs/promises'
+import { copyFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { OptifineVersion } from '#shared/services/InstallService'
@@ -7,6 +7,7 @@ import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { SignalTask } from '../../../core/tasks/SignalTask.ts'
 import { task } from '../../../core/tasks/TaskRoutine.ts'
 import { replaceBy } from '../../../files/links.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 import { getEntriesRecord, open, readAllEntries, readEntry } from '../../../files/zip.ts'
 import { LibraryInfo } from '../../versions/libraries.ts'
@@ -121,7 +122,7 @@ class PatchTask extends SignalTask<void> {
 
   protected override async work(signal: AbortSignal): Promise<void> {
     const { installer, gameJar, library, options } = this
-    await mkdir(dirname(library), { recursive: true })
+    await makeFolder(dirname(library))
     if (!gameJar) return replaceBy(library, (beside) => copyFile(installer, beside))
     const patch = (java: string) =>
       replaceBy(library, (beside) => runJava(java, ['-cp', installer, PATCHER, gameJar, installer, beside], { signal }))

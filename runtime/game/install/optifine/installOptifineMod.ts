@@ -1,9 +1,10 @@
-import { mkdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { OptifineVersion } from '#shared/services/InstallService'
 import { task } from '../../../core/tasks/TaskRoutine.ts'
 import { linkWithTimeoutOrCopy, replaceBy } from '../../../files/links.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
 import { DownloadOptifineTask, getOptifineJar } from './DownloadOptifineTask.ts'
@@ -17,7 +18,7 @@ export function installOptifineModTask(version: OptifineVersion, url: string, fo
     if (!size || size !== (await fetchSize(url, options.fetch))) await this.yield(new DownloadOptifineTask(version, url, folder, options))
     const mods = join(instancePath, 'mods')
     try {
-      await mkdir(mods, { recursive: true })
+      await makeFolder(mods)
       await replaceBy(join(mods, `OptiFine-${getOptifineFullVersion(version)}.jar`), (beside) => linkWithTimeoutOrCopy(jar, beside))
     } catch (cause) {
       throw new AnyError('OptifineInstallError', `Failed to copy OptiFine to mods folder. ${(cause as NodeJS.ErrnoException).code}`, { cause })

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
@@ -7,6 +6,7 @@ import type { Logger } from '../../../core/logs/Logger.ts'
 import type { PathResolver } from '../../../core/registry/keys.ts'
 import type { FindService } from '../../../core/services/findService.ts'
 import { linkWithTimeoutOrCopy } from '../../../files/links.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
@@ -34,7 +34,7 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
       const source = resolveInside(getPath(folder), name)
       const target = resolveInside(join(instancePath, folder), name)
       if ((await exists(target)) || !(await exists(source))) return
-      await mkdir(dirname(target), { recursive: true })
+      await makeFolder(dirname(target))
       await linkWithTimeoutOrCopy(source, target)
     } catch (cause) {
       logger.error(new AnyError(errorName, `Fail to link ${name} into ${instancePath}`, { cause }))

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { LaunchShortcutOptions } from '#shared/services/LaunchService'
@@ -6,6 +6,7 @@ import { quoteForDesktopEntry } from '#shared/util/quoteForDesktopEntry'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { fetchPicture } from '../../../core/media/fetchPicture.ts'
 import { toFileName } from '../../../files/fileNames.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists } from '../../../files/presence.ts'
 
 /** Writes a shortcut that starts an instance without the launcher's window. */
@@ -18,7 +19,7 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
 
   const folder = dirname(resolve(options.destination))
   const name = toFileName(basename(options.destination).replace(/\.(lnk|desktop)$/i, ''))
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   const problems: string[] = []
   const { default: createDesktopShortcut } = await import('create-desktop-shortcuts')
   const isCreated = createDesktopShortcut({

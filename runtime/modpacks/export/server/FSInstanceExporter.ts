@@ -1,7 +1,8 @@
-import { copyFile, mkdir, writeFile } from 'node:fs/promises'
+import { copyFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { InstanceExporter } from './InstanceExporter.ts'
 
 /** How many files are copied at once. */
@@ -33,7 +34,7 @@ export class FSInstanceExporter extends InstanceExporter {
   #write(path: string, write: (target: string) => Promise<void>) {
     const target = join(this.outputFolder, path)
     const writing = this.#limit(async () => {
-      await mkdir(dirname(target), { recursive: true })
+      await makeFolder(dirname(target))
       await write(target)
     })
     writing.catch(() => {})

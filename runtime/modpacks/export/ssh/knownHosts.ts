@@ -1,6 +1,7 @@
-import { appendFile, mkdir, readFile } from 'node:fs/promises'
+import { appendFile, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
 
 /** As OpenSSH writes it: a port other than the usual one belongs to the name. */
@@ -20,7 +21,7 @@ export async function requireKnownHost(file: string, host: string, port: number,
   const known = lines.findIndex((line) => line.split(' ')[0] === name)
   const entry = `${name} ${getKeyType(key)} ${key.toString('base64')}`
   if (known === -1) {
-    await mkdir(dirname(file), { recursive: true })
+    await makeFolder(dirname(file))
     await appendFile(file, `${entry}\n`)
   } else if (lines[known]!.trim() !== entry) {
     throw new AnyError(

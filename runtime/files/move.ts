@@ -1,9 +1,10 @@
-import { copyFile, lstat, mkdir, readdir, readlink, rename, rm, symlink, unlink, utimes } from 'node:fs/promises'
+import { copyFile, lstat, readdir, readlink, rename, rm, symlink, unlink, utimes } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import pLimit from 'p-limit'
-import { linkDirectory } from '../../files/links.ts'
-import { isDirectory, isSystemError } from '../../files/presence.ts'
-import { isInside } from '../../files/resolveInside.ts'
+import { linkDirectory } from './links.ts'
+import { makeFolder } from './makeFolder.ts'
+import { isDirectory, isSystemError } from './presence.ts'
+import { isInside } from './resolveInside.ts'
 
 /**
  * Moves a file or folder to where nothing is yet. On another disk it becomes a copy, and the source stays as it is.
@@ -41,7 +42,7 @@ async function copy(from: string, to: string, stop = new AbortController()): Pro
     if (stats.isSymbolicLink()) {
       await createLink(await readlink(from), to)
     } else if (stats.isDirectory()) {
-      await mkdir(to, { recursive: true })
+      await makeFolder(to)
       const names = await readdir(from)
       await Promise.allSettled(names.map((name) => copy(join(from, name), join(to, name), stop)))
       stop.signal.throwIfAborted()

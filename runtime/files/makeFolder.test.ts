@@ -1,0 +1,16 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
+import { makeFolder } from './makeFolder.ts'
+
+vi.mock(import('node:fs/promises'), async (load) => ({ ...(await load()), mkdir: vi.fn() }))
+
+test('a full disk is called full, not a missing folder', async () => {
+  const root = createTestFolder()
+  vi.mocked(mkdir).mockImplementation(async (path, options) => {
+    const code = options || path !== join(root, 'a') ? 'ENOENT' : 'ENOSPC'
+    throw Object.assign(new Error(), { code })
+  })
+  await expect(makeFolder(join(root, 'a/b/c'))).rejects.toMatchObject({ code: 'ENOSPC' })
+})
