@@ -23,7 +23,25 @@ export function keepLinksOutside(send: Send) {
     event.preventDefault()
     window.open(link.href, isForOtherWindow ? link.target : '')
   }
-  // At the end of the event's way, so that the page's own handling of the click comes first.
-  window.addEventListener('click', followLink)
-  window.addEventListener('auxclick', followLink)
+  listenAtEnd('click', followLink)
+  listenAtEnd('auxclick', followLink)
+}
+
+/**
+ * Hears of an event once the page has handled it, since the page may prevent what would follow. Its way often ends early:
+ * a link in a row that can itself be clicked stops the event, and still has to open.
+ */
+function listenAtEnd(type: 'click' | 'auxclick', listener: (event: MouseEvent) => void) {
+  const onStart = (event: MouseEvent) => {
+    const way = new AbortController()
+    const onStep = () => {
+      // Tells whether the event was stopped here.
+      if (!event.cancelBubble && event.currentTarget !== window) return
+      way.abort()
+      listener(event)
+    }
+    // Whoever is added now is the last to be called at each step.
+    for (const step of event.composedPath()) step.addEventListener(type, onStep, { signal: way.signal })
+  }
+  window.addEventListener(type, onStart, { capture: true })
 }

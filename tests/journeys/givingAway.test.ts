@@ -42,6 +42,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     serveMarkets(world, [{ slug: 'known', title: 'Known', versions: [{ number: '1', file: { name: 'known.jar', content: known } }] }])
     const settings = { locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' }
     await home.skipSetup(settings)
+    await home.chooseBrowser(`echo "$1" >> '${home.path('visited')}'`)
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
@@ -62,7 +63,10 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await choose(launcher, 'Launch localhost server')
     await launcher.fill('Port', '25570')
     await page.locator('.v-dialog button ::-p-text(Java)').click()
-    await page.locator('.v-dialog .v-card-actions input[type=checkbox]').click()
+    // To read what one agrees to is not yet to agree.
+    await page.locator('.v-dialog .v-card-actions a').click()
+    await expect.poll(() => existsSync(home.path('visited')) && readFileSync(home.path('visited'), 'utf8')).toMatch(/^https:\S+eula\n$/)
+    await page.locator('.v-dialog .v-card-actions input[type=checkbox]:not(:checked)').click()
     await page.locator('.v-dialog button ::-p-text(Launch localhost server)').click()
     await expect.poll(() => launcher.call('LaunchService', 'getGameProcesses')).toMatchObject([{ side: 'server', ready: true }])
     const read = (name: string) => readFileSync(join(path, 'server', name), 'utf8')
