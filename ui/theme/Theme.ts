@@ -52,6 +52,9 @@ export interface Theme {
   blur: { background?: number; card?: number; appBar?: number; sideBar?: number }
 }
 
+/** The least and the most of each number. Beyond these, nobody could read or hit what leads back to the settings. */
+export const THEME_LIMITS = { fontSize: [12, 24], blur: [0, 64], volume: [0, 1] } as const
+
 export const getDefaultTheme = (): Theme => ({
   name: 'default',
   colors: { ...DEFAULT_COLORS },

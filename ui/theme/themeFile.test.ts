@@ -34,6 +34,12 @@ test('of the themes of others, only colours and the files of the launcher count'
   expect(deserializeTheme({ name: 'old' } as ThemeFile)).toMatchObject({ colors: DEFAULT_COLORS, blur: {} })
 })
 
+test('no theme makes the launcher too large, too small or too blurred to be used', () => {
+  const read = (fontSize: number, rest = {}) => deserializeTheme({ name: 'odd', settings: { fontSize, ...rest } } as ThemeFile)
+  expect([400, 0.1, -5, 18, 0].map((size) => read(size).fontSize)).toEqual([24, 12, 12, 18, undefined])
+  expect(read(16, { blur: 1e9, blurCard: -1, backgroundVolume: 7 })).toMatchObject({ blur: { background: 64, card: 0 }, backgroundVolume: 1 })
+})
+
 test('finds the theme of older releases', () => {
   const kept: Record<string, string> = {
     selectedThemeName: 'mine',

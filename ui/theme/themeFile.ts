@@ -1,6 +1,6 @@
 import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/themes/ThemeFile'
 import { withAlpha } from './colors.ts'
-import { DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
+import { DEFAULT_COLORS, THEME_LIMITS, type Theme, type ThemeColors } from './Theme.ts'
 
 /** Only colours and addresses of this kind are taken from a theme, because others have written it. */
 const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
@@ -38,7 +38,8 @@ export function serializeTheme(theme: Theme): ThemeFile {
 /** Reads the files of all versions so far. What is missing or of the wrong kind is as in a new theme. */
 export function deserializeTheme(file: ThemeFile): Theme {
   const [assets, colors, settings] = [file.assets ?? {}, file.colors ?? {}, file.settings ?? {}]
-  const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
+  const number = (value: unknown, [least, most]: readonly [number, number]) =>
+    Number.isFinite(value) ? Math.min(most, Math.max(least, value as number)) : undefined
   const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
   const media = (value?: ThemeMedia) => (isOwnMedia(value) ? value : undefined)
   const color = ([key, color]: [string, string]) => [key, COLOR.test(colors[key] ?? '') ? colors[key] : color]
@@ -50,17 +51,18 @@ export function deserializeTheme(file: ThemeFile): Theme {
     backgroundImage: media(assets.backgroundImage),
     backgroundImageFit: text(settings.backgroundImageFit) ?? 'cover',
     backgroundColorOverlay: settings.backgroundColorOverlay === true,
-    backgroundVolume: number(settings.backgroundVolume) ?? 1,
+    backgroundVolume: number(settings.backgroundVolume, THEME_LIMITS.volume) ?? 1,
     particleMode: text(settings.particleMode),
     backgroundMusic: Array.isArray(assets.backgroundMusic) ? assets.backgroundMusic.filter(isOwnMedia) : [],
     backgroundMusicPlayOrder: text(settings.backgroundMusicPlayOrder) ?? 'sequential',
     font: media(assets.font),
-    fontSize: number(settings.fontSize),
+    // Zero stands for the launcher's own size.
+    fontSize: number(settings.fontSize || undefined, THEME_LIMITS.fontSize),
     blur: {
-      background: number(settings.blur),
-      card: number(settings.blurCard),
-      appBar: number(settings.blurAppBar),
-      sideBar: number(settings.blurSidebar),
+      background: number(settings.blur, THEME_LIMITS.blur),
+      card: number(settings.blurCard, THEME_LIMITS.blur),
+      appBar: number(settings.blurAppBar, THEME_LIMITS.blur),
+      sideBar: number(settings.blurSidebar, THEME_LIMITS.blur),
     },
   }
 }
