@@ -181,6 +181,22 @@ test('packs as others make them are read', async () => {
   expect(instances.state.instances.map(({ name }) => name)).toEqual(expect.arrayContaining(['Sky-1', 'Sky-1-1']))
 })
 
+test('a modpack is told from other archives by what is in it', async () => {
+  const { service, root } = await start()
+  const archives: Record<string, object> = {
+    'curseforge.zip': { 'manifest.json': { minecraft: { version: '1.20.1' } } },
+    'mcbbs.ZIP': { 'mcbbs.packmeta': {} },
+    'multimc.zip': { 'mmc-pack.json': { components: [] } },
+    'modrinth.zip': { 'modrinth.index.json': {} },
+    'resources.zip': { 'pack.mcmeta': {}, 'manifest.json': { header: { name: 'Stones' } } },
+    'mod.jar': { 'manifest.json': { minecraft: {} } },
+  }
+  for (const [name, content] of Object.entries(archives)) writeFileSync(join(root, name), await createArchive(content as Record<string, object>))
+  writeFileSync(join(root, 'damaged.zip'), 'PK')
+  const found = await service.findModpacks([...Object.keys(archives), 'damaged.zip', 'gone.zip'].map((name) => join(root, name)))
+  expect(found).toEqual(['curseforge.zip', 'mcbbs.ZIP', 'multimc.zip', 'modrinth.zip'].map((name) => join(root, name)))
+})
+
 test('a hostile pack costs nobody but itself', async () => {
   const { importPack, getFiles, instances, getPath } = await start()
   const before = readdirSync(getPath('instances'))

@@ -105,6 +105,15 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     })
   }
 
+  async findModpacks(paths: string[]) {
+    const modpacks: string[] = []
+    for (const path of paths) {
+      requireString(path)
+      if (/\.mrpack$/i.test(path) || (/\.zip$/i.test(path) && (await this.#hasManifest(path)))) modpacks.push(path)
+    }
+    return modpacks
+  }
+
   async importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack> {
     requireString(path)
     this.log(`Import modpack ${path}`)
@@ -182,6 +191,17 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       throw new ModpackException({ type: 'requireModpackAFile', path }, `Cannot import modpack ${path}, since it's not a file!`)
     }
     return getContentHash(path, this.resources, this.worker)
+  }
+
+  async #hasManifest(path: string): Promise<boolean> {
+    try {
+      const zip = await this.zips.open(path)
+      const [, handler] = await findModpackHandler(this.#handlers.values(), zip.file, zip.entries).finally(zip.dispose)
+      return !!handler
+    } catch {
+      // Whoever takes the file for something else tells what is wrong with it.
+      return false
+    }
   }
 
   async #read(path: string, sha1: string, { file, entries }: SharedZip): Promise<ReadModpack> {

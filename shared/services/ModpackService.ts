@@ -44,6 +44,8 @@ export interface ImportedModpack {
 export interface ModpackServiceMethods {
   /** What a modpack file would make of an instance. Its files may follow later. */
   openModpack(path: string): Promise<SharedState<ModpackState>>
+  /** Those of the files that are modpacks. Many are archives like any other, and only what is in them tells. */
+  findModpacks(paths: string[]): Promise<string[]>
   /** Makes an instance of a modpack file. Its files are installed afterwards, which shows as a task. */
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
   exportModpack(options: ExportModpackOptions): Promise<void>

@@ -61,6 +61,16 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     expect(['options.txt', 'config/islands.txt', 'config/clouds.txt'].map(read)).toEqual(['fov:1.0', 'many', 'white'])
     expect(['mine', 'bees', 'old'].map((name) => existsSync(join(path, `mods/${name}.jar`)))).toEqual([true, true, false])
     expect(await getGame()).toMatchObject({ modpackVersion: '2.0', upstream: { type: 'modrinth-modpack' } })
+
+    // Packs of other formats look like any archive, and come together with other files.
+    writeFileSync(home.path('Caves.zip'), await createArchive({ 'manifest.json': { name: 'Caves', minecraft: { version: '1.20.1', modLoaders: [] } } }))
+    writeFileSync(home.path('late.jar'), await createFabricMod('late'))
+    await page.evaluate(() => void (location.hash = '#/mods'))
+    await page.waitForSelector('#search-text-field')
+    await launcher.drop(home.path('Caves.zip'), home.path('late.jar'))
+    await launcher.see('Are you trying to import a modpack?')
+    await expect.poll(() => existsSync(join(path, 'mods/late.jar'))).toBe(true)
+    expect(existsSync(join(path, 'mods/Caves.zip'))).toBe(false)
   } finally {
     await world.close()
   }

@@ -1,5 +1,7 @@
+import { ModpackServiceKey } from '#shared/services/keys'
 import { useDropHandler } from '../shell/drop/dropHandlers.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { useService } from '../shell/services/useService.ts'
 import { useFailureNotice } from './useFailureNotice.ts'
 
 /**
@@ -10,6 +12,7 @@ import { useFailureNotice } from './useFailureNotice.ts'
  */
 export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
   const watchAction = useFailureNotice()
+  const { findModpacks } = useService(ModpackServiceKey)
   const { show: askAboutModpack } = useDialog('HomeDropModpackDialog')
   return useDropHandler({
     onDrop(data) {
@@ -19,9 +22,10 @@ export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
         const paths = await Promise.all(files.map(window.windowController.getPathForFile))
         // What was dragged out of another page lies nowhere.
         const present = paths.filter(Boolean)
-        const modpack = present.find((path) => /\.mrpack$/i.test(path))
-        if (modpack) askAboutModpack(modpack)
-        else if (present.length) await take(present)
+        const modpacks = await findModpacks(present)
+        const others = present.filter((path) => !modpacks.includes(path))
+        if (modpacks[0]) askAboutModpack(modpacks[0])
+        if (others.length) await take(others)
       }
       void watchAction(files.map(({ name }) => name).join(', '), takeAll())
     },

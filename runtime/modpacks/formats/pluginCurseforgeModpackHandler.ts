@@ -14,7 +14,11 @@ const MINECRAFT = 432
 export function pluginCurseforgeModpackHandler(app: LauncherApp) {
   const getClient = () => app.registry.get(CurseforgeV1Client)
   const handler: ModpackHandler<CurseforgeModpackManifest> = {
-    readManifest: (zip, entries) => readJsonManifest(zip, entries, 'manifest.json'),
+    async readManifest(zip, entries) {
+      const manifest = await readJsonManifest<CurseforgeModpackManifest>(zip, entries, 'manifest.json')
+      // Other archives have a file of this name too.
+      return manifest?.minecraft ? manifest : undefined
+    },
     resolveInstanceOptions: getInstanceConfigFromCurseforgeModpack,
 
     async resolveModpackMarketMetadata(path) {
