@@ -73,7 +73,11 @@ export class InstallWorkspace {
     const moves: FileMoves | undefined = await tryReadJson(this.#movesFile)
     if (!moves) return false
     const added = await Promise.all(moves.added.map(async (path) => ((await isTaken(this.getStagedPath(path))) ? [path] : [])))
-    await this.#move({ ...moves, added: added.flat() })
+    // The player may have changed since what did not get away then.
+    const removed = await Promise.all(
+      moves.removed.map(async ({ path, isKept }) => ({ path, isKept: isKept || !(await isTaken(this.#getRemovedPath(path))) })),
+    )
+    await this.#move({ removed, added: added.flat() })
     return true
   }
 
@@ -88,6 +92,11 @@ export class InstallWorkspace {
     await rm(this.path, { recursive: true, force: true })
   }
 
+  /** Where a file waits that is deleted at the end. */
+  #getRemovedPath(path: string): string {
+    return join(this.path, 'old', path)
+  }
+
   /** @param done gets every move that was made */
   async #move({ removed, added }: FileMoves, done: Move[] = []) {
     const move = async (from: string, to: string) => {
@@ -96,7 +105,7 @@ export class InstallWorkspace {
     }
     await forEach(removed, async ({ path, isKept }) => {
       const current = this.getTarget(path)
-      const place = join(isKept ? this.backup : join(this.path, 'old'), path)
+      const place = isKept ? join(this.backup, path) : this.#getRemovedPath(path)
       if (!(await isTaken(place)) && (await isTaken(current)) && !(await isDirectory(current))) await move(current, place)
     })
     await forEach(added, async (path) => {
