@@ -1,9 +1,6 @@
-import { execFile } from 'node:child_process'
 import { readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
-
-const run = promisify(execFile)
+import { runJavaTool } from '../world/jars.ts'
 
 /** Compiles the sources beside this file into a folder and gives the class files. */
 export async function compileFixtures(folder: string): Promise<string[]> {
@@ -11,7 +8,7 @@ export async function compileFixtures(folder: string): Promise<string[]> {
   const large = join(folder, 'Large.java')
   await writeFile(large, writeLargeClass())
   const files = (await readdir(sources)).map((name) => join(sources, name))
-  await run('javac', ['-g', '-parameters', '-encoding', 'UTF-8', '-Xlint:none', '-d', folder, ...files, large])
+  await runJavaTool('javac', '-g', '-parameters', '-encoding', 'UTF-8', '-Xlint:none', '-d', folder, ...files, large)
   return findClassFiles(folder)
 }
 

@@ -1,15 +1,10 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { text } from 'node:stream/consumers'
+import { runJavaTool } from '../world/jars.ts'
 import { quote } from './texts.ts'
 
 /** Tells what `javap` finds in each of these class files, in the lines of `describeClass`. */
 export async function describeWithJavap(files: string[]): Promise<string[][]> {
-  const javap = spawn('javap', ['-J-Dfile.encoding=UTF-8', '-J-Dsun.stdout.encoding=UTF-8', '-v', '-p', '-c', ...files], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const [output] = await Promise.all([text(javap.stdout), once(javap, 'exit')])
-  return output
+  const { stdout } = await runJavaTool('javap', '-J-Dfile.encoding=UTF-8', '-J-Dsun.stdout.encoding=UTF-8', '-v', '-p', '-c', ...files)
+  return stdout
     .split(/^Classfile .*\n/m)
     .slice(1)
     .map((part) => new JavapClass(part.split('\n')).describe())

@@ -1,13 +1,15 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, relative } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 import { ZipFile } from 'yazl'
 import { makeOnce } from './makeOnce.ts'
 
-const run = promisify(execFile)
+/** Runs one of the programs that come with Java. They end so soon that what Java does for long work only holds them up. */
+export const runJavaTool = (name: string, ...args: string[]) =>
+  promisify(execFile)(name, ['-J-XX:TieredStopAtLevel=1', '-J-XX:+UseSerialGC', ...args], { maxBuffer: Infinity })
 
 /** The content of a jar, by path. */
 export type JarFiles = Record<string, Buffer | string>
@@ -31,10 +33,11 @@ export async function compileJava(sourceFolder: string | undefined, texts: Recor
     inFolder(async (folder) => {
       for (const [name, text] of Object.entries(texts)) {
         const source = join(folder, name)
+        await mkdir(dirname(source), { recursive: true })
         await writeFile(source, text)
         sources.push(source)
       }
-      await run('javac', ['--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', output, ...sources])
+      await runJavaTool('javac', '--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', output, ...sources)
     }),
   )
   const paths = await listFiles(output)
@@ -47,8 +50,8 @@ export async function signJar(jar: Buffer): Promise<Buffer> {
     const file = join(folder, 'signed.jar')
     await writeFile(file, jar)
     const key = ['-keystore', join(folder, 'keys'), '-storepass', 'password']
-    await run('keytool', ['-genkeypair', '-alias', 'maker', '-keyalg', 'EC', '-dname', 'CN=Maker', ...key])
-    await run('jarsigner', [...key, file, 'maker'])
+    await runJavaTool('keytool', '-genkeypair', '-alias', 'maker', '-keyalg', 'EC', '-dname', 'CN=Maker', ...key)
+    await runJavaTool('jarsigner', ...key, file, 'maker')
     return readFile(file)
   })
 }

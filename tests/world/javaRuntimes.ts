@@ -4,10 +4,10 @@ import { constants } from 'node:fs'
 import { access, readFile, readdir, readlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { runJavaTool } from './jars.ts'
 import { makeOnce } from './makeOnce.ts'
 import type { World } from './World.ts'
 
-const run = promisify(execFile)
 const INDEX = '/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d12871/all.json'
 const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
 
@@ -17,10 +17,10 @@ const addressOfObject = (name: string) => (sha1: string) => `https://piston-data
  */
 export async function serveJavaRuntimes(world: World) {
   const name = 'zulu17.44.15-ca-jre17.0.8-linux_x64'
-  const options = ['--add-modules', 'java.base', '--strip-java-debug-attributes', '--no-header-files', '--no-man-pages', '--compress=2']
+  const options = ['--add-modules', 'java.base', '--strip-java-debug-attributes', '--no-header-files', '--no-man-pages']
   const folder = await makeOnce('runtime', [name, options], async (folder) => {
-    await run('jlink', [...options, '--output', join(folder, name)])
-    await run('tar', ['-czf', join(folder, 'runtime.tar.gz'), '-C', folder, name])
+    await runJavaTool('jlink', ...options, '--output', join(folder, name))
+    await promisify(execFile)('tar', ['-I', 'gzip --fast', '-cf', join(folder, 'runtime.tar.gz'), '-C', folder, name])
   })
 
   const files = await offerFolder(world, join(folder, name))

@@ -1,13 +1,8 @@
-import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { promisify } from 'node:util'
 import { json, type WorldAnswer } from './answer.ts'
+import { compileJava, createJar } from './jars.ts'
 import type { World, WorldRequest } from './World.ts'
 
-const run = promisify(execFile)
 const LOCATION_HEADER = 'X-Authlib-Injector-API-Location'
 
 export interface YggdrasilAccount {
@@ -89,22 +84,14 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
  * Gives its jar, which mirrors have, too.
  */
 export async function serveAuthlibInjector(world: World) {
-  const folder = await mkdtemp(join(tmpdir(), 'agent-'))
-  try {
-    const source = 'public class Agent { public static void premain(String server) { System.out.println("Agent for " + server); } }'
-    await writeFile(join(folder, 'Agent.java'), source)
-    await writeFile(join(folder, 'manifest'), 'Premain-Class: Agent\n')
-    await run('javac', ['--release', '8', '-Xlint:-options', 'Agent.java'], { cwd: folder })
-    await run('jar', ['--create', '--file', 'agent.jar', '--manifest', 'manifest', 'Agent.class'], { cwd: folder })
-    const jar = await readFile(join(folder, 'agent.jar'))
-    const { url } = world.offer('https://authlib-injector.yushi.moe/artifact/53/authlib-injector-1.2.5.jar', jar)
-    const sha256 = createHash('sha256').update(jar).digest('hex')
-    const latest = { build_number: 53, version: '1.2.5', download_url: url, checksums: { sha256 } }
-    world.offer('https://authlib-injector.yushi.moe/artifact/latest.json', JSON.stringify(latest))
-    return jar
-  } finally {
-    await rm(folder, { recursive: true })
-  }
+  const source = 'public class Agent { public static void premain(String server) { System.out.println("Agent for " + server); } }'
+  const manifest = 'Manifest-Version: 1.0\nPremain-Class: Agent\n'
+  const jar = await createJar({ ...(await compileJava(undefined, { 'Agent.java': source })), 'META-INF/MANIFEST.MF': manifest })
+  const { url } = world.offer('https://authlib-injector.yushi.moe/artifact/53/authlib-injector-1.2.5.jar', jar)
+  const sha256 = createHash('sha256').update(jar).digest('hex')
+  const latest = { build_number: 53, version: '1.2.5', download_url: url, checksums: { sha256 } }
+  world.offer('https://authlib-injector.yushi.moe/artifact/latest.json', JSON.stringify(latest))
+  return jar
 }
 
 const digest = (text: string) => createHash('md5').update(text).digest('hex')

@@ -1,10 +1,9 @@
-import { execFile } from 'node:child_process'
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { promisify } from 'node:util'
 import { beforeAll, expect, test } from 'vitest'
 import { createArchive } from '#tests/support/createArchive'
 import { createTestFolder } from '#tests/support/folders'
+import { compileJava } from '#tests/world/jars'
 import { ResourceParser } from './ResourceParser.ts'
 
 type Files = Parameters<typeof createArchive>[0]
@@ -34,23 +33,15 @@ const sources = {
 }
 
 const folder = createTestFolder()
-const classes = join(folder, 'classes')
+let classes: Files
 
 beforeAll(async () => {
-  const files = Object.entries(sources).map(async ([name, code]) => {
-    const path = join(folder, `${name}.java`)
-    await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, `package ${dirname(name).replaceAll('/', '.')};\n${code}`)
-    return path
-  })
-  await promisify(execFile)('javac', ['-d', classes, ...(await Promise.all(files))])
+  const texts = Object.entries(sources).map(([name, code]) => [`${name}.java`, `package ${dirname(name).replaceAll('/', '.')};\n${code}`])
+  classes = await compileJava(undefined, Object.fromEntries(texts))
 })
 
 /** The class files of one package. */
-async function compiled(name: string): Promise<Files> {
-  const names = (await readdir(join(classes, name))).map((file) => `${name}/${file}`)
-  return Object.fromEntries(await Promise.all(names.map(async (file) => [file, await readFile(join(classes, file))])))
-}
+const compiled = (name: string): Files => Object.fromEntries(Object.entries(classes).filter(([path]) => dirname(path) === name))
 
 const png = Buffer.from('89504e470d0a1a0a00', 'hex')
 const manifest = 'Manifest-Version: 1.0\r\nImplementation-Version: 1.2.3\r\n'
@@ -110,18 +101,18 @@ test.each<[string, string, Files, object]>([
     },
   ],
 ])('a mod for Forge %s', async (_era, packageName, files, expected) => {
-  const result = await parse('mod.jar', { ...files, ...(packageName && (await compiled(packageName))) })
+  const result = await parse('mod.jar', { ...files, ...(packageName && compiled(packageName)) })
   expect(result).toMatchObject(expected)
 })
 
 test('a mod for another loader is none for Forge because it knows Forge', async () => {
-  const known = await compiled('nameless')
+  const known = compiled('nameless')
   const fabric = await parse('fabric.jar', { ...known, 'fabric.mod.json': { id: 'a', version: '1' } })
   expect(Object.keys(fabric.metadata)).toEqual(['fabric'])
   const neoforge = await parse('neo.jar', { ...known, 'META-INF/neoforge.mods.toml': modsToml('neo'), 'META-INF/MANIFEST.MF': manifest })
   expect(neoforge).toMatchObject({ uris: ['neoforge:neo:1.2.3'], metadata: { neoforge: { modid: 'neo', children: [] } } })
   expect(Object.keys(neoforge.metadata)).toEqual(['neoforge'])
-  expect(await parse('plain.jar', await compiled('plain'))).toEqual({ name: 'plain.jar', metadata: {}, uris: [], icons: [] })
+  expect(await parse('plain.jar', compiled('plain'))).toEqual({ name: 'plain.jar', metadata: {}, uris: [], icons: [] })
 })
 
 test('mods of the other loaders', async () => {
