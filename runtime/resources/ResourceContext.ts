@@ -36,7 +36,7 @@ export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndF
   /** The game data folder. */
   root: string
   eventBus: EventEmitter<ResourceEvents>
-  /** The contents that no reader knew, and that were read once more since the start: the readers may have learnt since. */
+  /** The contents that were read once more since the start, as the readers may have learnt since. */
   contentsReadAgain: Set<string>
 }
 

@@ -47,6 +47,9 @@ const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   shaderpacks: ['shaderpack'],
 }
 
+/** Earlier readers passed over some of the mods that old jars for Forge hold. */
+const lacksMods = ({ forge }: StoredMetadata) => !!forge && !forge.modsToml?.length && !forge.modContainers
+
 /**
  * Whether a file could tell more than what is stored of it. Once per start, this is asked of those that no reader knew: the
  * readers may have learnt since, or only a market has told of the file so far.
@@ -59,7 +62,8 @@ export function isWorthReadingAgain(
   { contentsReadAgain }: ResourceContext,
 ): boolean {
   const kinds = readKinds[domain]
-  return !!kinds && !file.isDirectory && kinds.every((kind) => !known[kind]) && !contentsReadAgain.has(sha1)
+  const isIncomplete = kinds?.every((kind) => !known[kind]) || (domain === 'mods' && lacksMods(known))
+  return !!isIncomplete && !file.isDirectory && !contentsReadAgain.has(sha1)
 }
 
 /** Gives what is known of a content together with what the job brings, and reads the file where nothing is known yet. */
@@ -70,7 +74,8 @@ export async function getOrParseMetadata(
   context: ResourceContext,
   job: ResourceJob,
 ): Promise<StoredMetadata | undefined> {
-  const known = (await readMetadata([sha1], context)).get(sha1)
+  // What a damaged index no longer tells, the file still does.
+  const known = (await readMetadata([sha1], context).catch(() => new Map<string, StoredMetadata>())).get(sha1)
   if (known && file.isDirectory && isEmpty(known)) return undefined
 
   const parsed = !known || isWorthReadingAgain(sha1, known, file, domain, context) ? await parse() : undefined

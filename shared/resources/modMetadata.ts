@@ -3,6 +3,8 @@
 export interface ForgeModDependency {
   modId: string
   mandatory?: boolean
+  /** NeoForge's word in the place of `mandatory`: "required", "optional", "incompatible" or "discouraged". */
+  type?: string
   versionRange?: string
   ordering?: string
   side?: string
@@ -80,6 +82,12 @@ export interface ModAnnotationRecord {
   [member: string]: unknown
 }
 
+/** A mod that a class stands for, as those do that change the game at its start. */
+export interface ModContainerRecord {
+  modid: string
+  version: string
+}
+
 export interface ForgeModMetadata {
   modid: string
   name: string
@@ -101,6 +109,8 @@ export interface ForgeModMetadata {
   usedMinecraftPackage: boolean
   usedMinecraftClientPackage: boolean
   modAnnotations: ModAnnotationRecord[]
+  /** Missing where an earlier version of the launcher has read the mod. */
+  modContainers?: ModContainerRecord[]
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }

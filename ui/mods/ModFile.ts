@@ -22,6 +22,8 @@ export interface ModDependency {
   /** A requirement such as ">=0.14 <0.15", or several of which one must hold. */
   semanticVersion?: string | string[]
   optional?: boolean
+  /** The mod cannot run beside that one. */
+  isUnwanted?: boolean
 }
 
 /** A file in the mods folder of an instance. It is made once of what the index knows, and never changed. */

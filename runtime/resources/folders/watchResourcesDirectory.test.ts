@@ -127,3 +127,22 @@ test('a folder that is away and comes back is not read again', async () => {
   await write('b.jar', 'b')
   await expect.poll(show).toEqual({ 'a.jar': 'a', 'b.jar': 'b' })
 })
+
+test('mods of which an earlier version has left out something are read again, and all once the index is damaged', async () => {
+  const context = await createResourceContext()
+  const forge = { modid: 'addon', modsToml: [] } as any
+  const first = await watchFolder(context)
+  await first.write('a.jar', await createArchive({ 'mcmod.info': [{ modid: 'main' }] }))
+  const list = ({ watcher }: typeof first) => watcher.state.files.map(({ metadata }) => metadata.forge?.modid)
+  await expect.poll(() => list(first)).toEqual(['main'])
+  await first.watcher.dispose()
+  await context.db.updateTable('resources').set({ forge }).execute()
+  const second = await watchFolder({ ...context, contentsReadAgain: new Set() })
+  await expect.poll(() => list(second)).toEqual(['main'])
+  await second.watcher.dispose()
+  expect(context.parse).toHaveBeenCalledTimes(2)
+
+  await context.db.schema.dropTable('resources').execute()
+  const third = await watchFolder(context)
+  await expect.poll(() => list(third)).toEqual(['main'])
+})

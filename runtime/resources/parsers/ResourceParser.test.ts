@@ -19,6 +19,9 @@ const sources = {
     'public interface IFMLLoadingPlugin { @java.lang.annotation.Retention(java.lang.annotation.RetentionPolicy.RUNTIME) @interface MCVersion { String value(); } }',
   'annotated/Main':
     '@net.minecraftforge.fml.common.Mod(modid = "annotated", name = "Annotated", version = "1.2", acceptedMinecraftVersions = "[1.12,1.13)", clientSideOnly = true) public class Main {}',
+  'several/Addon': '@net.minecraftforge.fml.common.Mod(modid = "addon", name = "Addon", version = "1.0.0") public class Addon {}',
+  'several/Core': 'public class Core extends net.minecraftforge.fml.common.DummyModContainer { public Core() { modId = "several-core"; version = "2"; } }',
+  'several/Main': '@net.minecraftforge.fml.common.Mod(modid = "several", name = "Several", version = "4.1") public class Main {}',
   'oldest/Main': '@cpw.mods.fml.common.Mod(value = "oldest", version = "0.1") public class Main {}',
   'container/Main':
     'public class Main extends net.minecraftforge.fml.common.DummyModContainer { public Main() { modId = "container"; version = "3"; name = "Container"; } }',
@@ -76,6 +79,12 @@ test.each<[string, string, Files, object]>([
       uris: ['forge:annotated:', 'forge:annotated:1.2'],
       metadata: { forge: { acceptMinecraft: '[1.12,1.13)', description: 'twolines', modAnnotations: [{ clientSideOnly: true, useMetadata: true }] } },
     },
+  ],
+  [
+    'of which one class comes before the main one',
+    'several',
+    { 'mcmod.info': [{ modid: 'several', version: '${version}' }, { modid: 'addon' }] },
+    { name: 'Several-4.1', metadata: { forge: { modid: 'several', version: '4.1', modContainers: [{ modid: 'several-core', version: '2' }] } } },
   ],
   ['with its annotation alone', 'oldest', {}, { name: 'oldest-0.1', uris: ['forge:oldest:0.1'], metadata: { forge: { modid: 'oldest' } } }],
   ['whose list is no JSON', 'oldest', { 'mcmod.info': '[{', 'cccmod.info': '[{"modid":"other"}]' }, { uris: ['forge:oldest:0.1'] }],

@@ -10,6 +10,8 @@ export type Compatibility = boolean | 'maybe'
 export interface DependencyCheck {
   modId: string
   optional?: boolean
+  /** It is there, and the mod cannot run beside it. */
+  isUnwanted?: boolean
   compatible: Compatibility
   requirements: string | string[]
   /** What the instance has; empty when it lacks the mod. */
@@ -21,12 +23,26 @@ export const UNKNOWN_VERSION = '?'
 
 /** @param provided what the instance has, by the ids, with its versions */
 export function checkDependencies(dependencies: ModDependency[], provided: Record<string, string>): DependencyCheck[] {
-  return dependencies.map((dependency) => {
-    const { modId, optional, versionRange, semanticVersion } = dependency
+  return dependencies.flatMap((dependency) => {
+    const { modId, optional, isUnwanted, versionRange, semanticVersion } = dependency
     const version = provided[modId] ?? ''
     const requirements = versionRange || semanticVersion || '[*]'
-    return { modId, optional, compatible: isDependencyCompatible(dependency, version), requirements, version }
+    const compatible = isUnwanted ? canStandBeside(dependency, version) : isDependencyCompatible(dependency, version)
+    // Nobody wants to read of all the mods that are not there to disturb.
+    return isUnwanted && compatible === true ? [] : { modId, optional, isUnwanted, compatible, requirements, version }
   })
+}
+
+/** @param version what the instance has of a mod that is not wanted */
+function canStandBeside({ versionRange }: ModDependency, version: string): Compatibility {
+  if (!version) return true
+  if (!versionRange) return false
+  if (version === UNKNOWN_VERSION) return 'maybe'
+  try {
+    return !VersionRange.from(versionRange).containsVersion(parseVersion(version))
+  } catch {
+    return 'maybe'
+  }
 }
 
 export function combineCompatibility(checks: DependencyCheck[]): Compatibility {

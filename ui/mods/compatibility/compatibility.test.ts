@@ -3,7 +3,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { Resource } from '#shared/resources/Resource'
 import { getModFileFromResource } from '../getModFileFromResource.ts'
 import type { ModDependency } from '../ModFile.ts'
-import { checkDependencies, combineCompatibility, isDependencyCompatible } from './checkDependencies.ts'
+import { checkDependencies, combineCompatibility, isDependencyCompatible, type DependencyCheck } from './checkDependencies.ts'
 import { getAllowedLoaders, getProvidedRuntime } from './getProvidedRuntime.ts'
 
 const readMod = (metadata: object, runtime: Partial<RuntimeVersions> = {}) =>
@@ -35,6 +35,20 @@ test('only a mod that must be there is missed', () => {
   expect(judge({ modId: 'absent' })).toBe(false)
 })
 
+test.each([
+  ['required', 'absent: false, old: false, new: true'],
+  [undefined, 'absent: false, old: false, new: true'],
+  ['optional', 'optional absent: false, optional old: false, optional new: true'],
+  ['INCOMPATIBLE', 'unwanted new: false'],
+  ['discouraged', ''],
+])('a need of the type %s is judged "%s"', (type, expected) => {
+  const dependencies = ['absent', 'old', 'new'].map((modId) => ({ modId, type, versionRange: '[2,)' }))
+  const needs = readMod({ neoforge: { modid: 'a', dependencies } }).dependencies.neoforge!.filter(({ modId }) => modId !== 'neoforge')
+  const describe = ({ modId, optional, isUnwanted, compatible }: DependencyCheck) =>
+    `${optional ? 'optional ' : isUnwanted ? 'unwanted ' : ''}${modId}: ${compatible}`
+  expect(checkDependencies(needs, { old: '0.1', new: '2' }).map(describe).join(', ')).toBe(expected)
+})
+
 const legacyForge = (dependencies: string, mcversion = '') => ({
   forge: { modid: 'a', modsToml: [], modAnnotations: [{ modid: 'a', dependencies }], mcmodInfo: [{ modid: 'a', mcversion }] },
 })
@@ -48,6 +62,20 @@ test.each([
   ],
   ['forge', legacyForge('required-after:Forge@[14,);after:jei;required:b', '1.12.2'), ['forge [14,)', 'b ', 'minecraft ~1.12.2']],
   ['forge', legacyForge('', '${mcversion}'), ['forge [*]']],
+  [
+    'forge',
+    {
+      forge: {
+        modid: 'main',
+        mcmodInfo: [{ modid: 'main' }, { modid: 'listed' }],
+        modContainers: [{ modid: 'core', version: '1' }],
+        modAnnotations: [{ modid: 'part', dependencies: 'required:main;required:listed;required:core;required:b' }, { modid: 'main', dependencies: 'required:b' }],
+      },
+    },
+    ['b ', 'forge [*]'],
+  ],
+  // The first versions of NeoForge read Forge's list.
+  ['forge', { forge: { modsToml: [{ loaderVersion: '[1,)', dependencies: [{ modId: 'neoforge', type: 'required', versionRange: '[20.4,)' }] }] } }, ['neoforge [20.4,)']],
   [
     'neoforge',
     { neoforge: { modid: 'a', loaderVersion: '[2,)', children: [{ loaderVersion: '[4,)', dependencies: [{ modId: 'neoforge', mandatory: true, versionRange: '[3,)' }] }] } },

@@ -1,47 +1,60 @@
 import type { ForgeModDependency, ForgeModMetadata, ModsTomlEntry, QuiltModMetadata } from '#shared/resources/modMetadata'
 import type { Resource } from '#shared/resources/Resource'
 import type { ModDependency, ModFile } from '../ModFile.ts'
+import { getModProvidedRuntime, getQuiltModId } from './getModProvidedRuntime.ts'
 
 /** What a mod needs, by the loader for which it says so. */
-export function getModDependencies({ metadata }: Pick<Resource, 'metadata'>): ModFile['dependencies'] {
-  const { fabric, forge, neoforge, quilt } = metadata
+export function getModDependencies(resource: Pick<Resource, 'metadata'>): ModFile['dependencies'] {
+  const { fabric, forge, neoforge, quilt } = resource.metadata
+  const own = getModProvidedRuntime(resource)
   const dependencies: ModFile['dependencies'] = {}
   if (fabric) {
     const { depends } = Array.isArray(fabric) ? fabric[0] : fabric
     dependencies.fabric = Object.entries(depends ?? {}).map(([modId, semanticVersion]) => ({ modId, semanticVersion }))
   }
-  if (forge) dependencies.forge = getForgeDependencies(forge)
+  if (forge) dependencies.forge = uniteNeeds(getForgeDependencies(forge), own)
   if (neoforge) {
-    dependencies.neoforge = [neoforge, ...(neoforge.children ?? [])].flatMap((mod) => getTomlDependencies(mod, 'neoforge'))
+    const needs = [neoforge, ...(neoforge.children ?? [])].flatMap((mod) => getTomlDependencies(mod, 'neoforge'))
+    dependencies.neoforge = uniteNeeds(needs, own)
   }
   if (quilt) dependencies.quilt = getQuiltDependencies(quilt)
   return dependencies
 }
 
-function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loader: string): ModDependency[] {
-  return withLoader((dependencies ?? []).map(toModDependency), { modId: loader, versionRange: loaderVersion })
+/** The mods of one jar need each other, and often the same. */
+function uniteNeeds(needs: ModDependency[], own: Record<string, string>): ModDependency[] {
+  const others = needs.filter(({ modId }) => !(modId in own))
+  return [...new Map(others.map((need) => [JSON.stringify(need), need])).values()]
 }
 
-const toModDependency = ({ modId, versionRange, mandatory }: ForgeModDependency): ModDependency => ({
-  modId,
-  versionRange,
-  optional: !mandatory,
-})
+function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loader: string): ModDependency[] {
+  return withLoader((dependencies ?? []).flatMap(toModDependency), { modId: loader, versionRange: loaderVersion })
+}
 
-/** Whoever says nothing of the loader needs it all the same. */
+function toModDependency({ modId, versionRange, mandatory, type }: ForgeModDependency): ModDependency[] {
+  const kind = type?.toLowerCase() ?? (mandatory === false ? 'optional' : 'required')
+  // The game runs with it, although the author would rather not see it.
+  if (kind === 'discouraged') return []
+  if (kind === 'incompatible') return [{ modId, versionRange, isUnwanted: true }]
+  return [{ modId, versionRange, optional: kind !== 'required' }]
+}
+
+/** Whoever says nothing of the loader needs it all the same. NeoForge's first versions read the list that is meant for Forge. */
 const withLoader = (dependencies: ModDependency[], loader: ModDependency) =>
-  dependencies.some(({ modId }) => modId === loader.modId) ? dependencies : [...dependencies, loader]
+  dependencies.some(({ modId }) => modId === loader.modId || modId === 'neoforge') ? dependencies : [...dependencies, loader]
 
 function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModMetadata): ModDependency[] {
   if (modsToml?.length) return modsToml.flatMap((mod) => getTomlDependencies(mod, 'forge'))
-  return (modAnnotations ?? []).flatMap(({ modid, dependencies, acceptedMinecraftVersions }) => {
+  if (!modAnnotations?.length) return []
+  const needs = modAnnotations.flatMap(({ modid, dependencies, acceptedMinecraftVersions }) => {
     const needs = parseAnnotatedDependencies(dependencies)
     const mcversion = mcmodInfo?.find((info) => info.modid === modid)?.mcversion
     if (acceptedMinecraftVersions) needs.push({ modId: 'minecraft', versionRange: acceptedMinecraftVersions })
     // Many builds have forgotten to fill in "${mcversion}".
     else if (mcversion && /^\d/.test(mcversion)) needs.push({ modId: 'minecraft', semanticVersion: `~${mcversion}` })
-    return withLoader(needs, { modId: 'forge', versionRange: '[*]' })
+    return needs
   })
+  return withLoader(needs, { modId: 'forge', versionRange: '[*]' })
 }
 
 /** Reads a text such as "required-after:Forge@[14.23,);after:jei". */
@@ -71,9 +84,6 @@ function getQuiltDependencies({ quilt_loader }: QuiltModMetadata): ModDependency
     return { modId: getQuiltModId(id), semanticVersion, optional }
   })
 }
-
-/** An id may stand behind the group that publishes the mod. */
-export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)
 
 /** The game versions that a mod asks for, as it writes them. */
 export function getMinecraftDependencyRange({ dependencies }: Pick<ModFile, 'dependencies'>): string | undefined {

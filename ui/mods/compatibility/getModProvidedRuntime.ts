@@ -1,18 +1,20 @@
 import type { Resource } from '#shared/resources/Resource'
 import { createDictionary } from './createDictionary.ts'
-import { getQuiltModId } from './getModDependencies.ts'
 
 /** The ids that a mod answers to when others ask for them, each with its version. */
 export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>): Record<string, string> {
   const { forge, neoforge, fabric, liteloader, quilt } = metadata
   const provided = createDictionary<string>()
   if (forge) {
-    const { manifest = {}, modid, version, modsToml = [] } = forge
+    const { manifest = {}, modsToml = [], mcmodInfo = [], modAnnotations = [], modContainers = [] } = forge
     // This mod lets Forge load Fabric's mods.
     const isConnector = manifest['Automatic-Module-Name'] === 'org.sinytra.connector' || manifest['Implementation-Title'] === 'Connector'
     const loader = manifest['Fabric-Loader-Version']
     if (isConnector && loader) provided.fabricLoader = provided.fabricloader = loader
-    provided[modid] = version
+    for (const { modid, version } of [...modContainers, ...mcmodInfo, ...modAnnotations, forge]) {
+      // Many builds have forgotten to fill in "${version}" or "@VERSION@".
+      if (modid) provided[modid] = (!/[$@]/.test(version) && version) || provided[modid] || ''
+    }
     for (const mod of modsToml) {
       for (const id of [mod.modid, ...(mod.provides ?? [])]) provided[id] = mod.version ?? ''
     }
@@ -41,5 +43,8 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
   }
   return provided
 }
+
+/** An id may stand behind the group that publishes the mod. */
+export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)
 
 type QuiltProvision = string | { id: string; version?: string }

@@ -1,4 +1,5 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { filterForgeVersion } from '#shared/versions/loaderVersions'
 import type { ModFile, ModLoaderName } from '../ModFile.ts'
 import { UNKNOWN_VERSION } from './checkDependencies.ts'
 import { createDictionary } from './createDictionary.ts'
@@ -15,6 +16,9 @@ export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string
     neoforge: runtime.neoForged ?? '',
     fabricloader: runtime.fabricLoader ?? '',
   })
+  // For 1.20.1 it is still Forge, by name and number.
+  const neoForged = filterForgeVersion(runtime.neoForged)
+  if (neoForged.startsWith('47.')) provided.forge = neoForged
   if (runtime.quiltLoader) {
     provided.quilt_loader = runtime.quiltLoader
     // Quilt passes for one, and does not say for which version of it.
@@ -31,6 +35,7 @@ export function getAllowedLoaders({ forge, fabricLoader, neoForged, quiltLoader 
   // With it, Forge loads Fabric's mods.
   if (forge) return mods.some(({ modId }) => modId === 'fabric_api') ? ['forge', 'fabric'] : ['forge']
   if (fabricLoader) return ['fabric']
-  if (neoForged) return ['neoforge']
+  // Its first versions read the list that is meant for Forge.
+  if (neoForged) return ['neoforge', 'forge']
   return quiltLoader ? ['quilt', 'fabric'] : []
 }

@@ -5,10 +5,11 @@ import type { DependencyCheck } from './checkDependencies.ts'
 export function useCompatibilityTooltip() {
   const { t } = useI18n()
   return {
-    getTooltip({ compatible, requirements, version }: DependencyCheck): string {
+    getTooltip({ compatible, isUnwanted, requirements, version }: DependencyCheck): string {
       const judgement = t(compatible === 'maybe' ? 'mod.maybeCompatible' : compatible ? 'mod.compatible' : 'mod.incompatible')
       const accepted = t('mod.acceptVersion', { version: [requirements].flat().join(' || ') })
-      return `${judgement} ${accepted}, ${t('mod.currentVersion', { current: version || '–' })}.`
+      const current = t('mod.currentVersion', { current: version || '–' })
+      return isUnwanted ? `${judgement} ${current}.` : `${judgement} ${accepted}, ${current}.`
     },
   }
 }

@@ -6,10 +6,9 @@ const LIBRARIES = [421, 6945]
 
 /** Finds the mods that only serve others, and serve none that is installed. What is switched off does no harm. */
 export async function findUnusedLibraries(mods: ModFile[], allowLoaders: ModLoaderName[], hasCurseforge: boolean): Promise<ModFile[]> {
-  const byId = new Map(mods.flatMap((mod) => [mod.modId, ...Object.keys(mod.provideRuntime)].map((id) => [id, mod] as const)))
-  const needed = new Set(mods.flatMap(({ dependencies }) =>
-    allowLoaders.flatMap((loader) => (dependencies[loader] ?? []).map(({ modId }) => byId.get(modId)))))
-  const candidates = mods.filter((mod) => mod.enabled && !needed.has(mod))
+  const needs = mods.flatMap(({ dependencies }) => allowLoaders.flatMap((loader) => dependencies[loader] ?? []))
+  const needed = new Set(needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId))
+  const candidates = mods.filter(({ enabled, modId, provideRuntime }) => enabled && ![modId, ...Object.keys(provideRuntime)].some((id) => needed.has(id)))
 
   const modrinthIds = candidates.flatMap(({ modrinth }) => modrinth?.projectId ?? [])
   const curseforgeIds = hasCurseforge ? candidates.flatMap(({ modrinth, curseforge }) => (modrinth ? [] : (curseforge?.projectId ?? []))) : []

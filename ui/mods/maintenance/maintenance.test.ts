@@ -67,11 +67,12 @@ test('finds what is missing on both markets, once', async () => {
 
 test('only libraries that nobody needs can go', async () => {
   vi.spyOn(modrinthClient, 'getProjects').mockImplementation(async (ids) => ids.map((id) => ({ id, categories: id === 'game' ? [] : ['library'] })) as never)
-  const dependencies = { quilt: [{ modId: 'used' }], fabric: [{ modId: 'alias' }], forge: [{ modId: 'free' }] }
+  const dependencies = { quilt: [{ modId: 'used' }, { modId: 'free', isUnwanted: true }], fabric: [{ modId: 'alias' }], forge: [{ modId: 'free' }] }
   const mods = [
     createMod('game', 'm', { dependencies }),
     createMod('used', 'm'),
     createMod('aliased', 'm', { provideRuntime: { alias: '1' } }),
+    createMod('other', 'm', { provideRuntime: { alias: '2' } }),
     createMod('free', 'm'),
     createMod('off', 'm', { enabled: false }),
   ]

@@ -1,4 +1,4 @@
-import type { ModAnnotationRecord } from '#shared/resources/modMetadata'
+import type { ModAnnotationRecord, ModContainerRecord } from '#shared/resources/modMetadata'
 
 /** What the classes of a jar tell of its mods. */
 export interface ClassScanResult {
@@ -7,6 +7,7 @@ export interface ClassScanResult {
   usedMinecraftPackage: boolean
   usedMinecraftClientPackage: boolean
   modAnnotations: ModAnnotationRecord[]
+  modContainers: ModContainerRecord[]
   /** The class that changes the game at its start. */
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
@@ -25,6 +26,7 @@ export const createClassScanResult = (): ClassScanResult => ({
   usedMinecraftPackage: false,
   usedMinecraftClientPackage: false,
   modAnnotations: [],
+  modContainers: [],
 })
 
 export const createAnnotationRecord = (): ModAnnotationRecord => ({

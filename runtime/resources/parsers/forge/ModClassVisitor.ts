@@ -9,6 +9,7 @@ import { createAnnotationRecord, type ClassScanResult, type FieldGuesses } from 
 const PUTFIELD = 181
 
 const MOD_ANNOTATIONS = ['Lnet/minecraftforge/fml/common/Mod;', 'Lcpw/mods/fml/common/Mod;']
+const MOD_CONTAINERS = ['net/minecraftforge/fml/common/DummyModContainer', 'cpw/mods/fml/common/DummyModContainer']
 const MC_VERSION_ANNOTATION = 'Lnet/minecraftforge/fml/relauncher/IFMLLoadingPlugin$MCVersion;'
 const OPTIFINE_CONFIGS = ['Config', 'net/optifine/Config', 'notch/net/optifine/Config']
 
@@ -32,7 +33,8 @@ const containerFields = new Map<string, keyof FieldGuesses>([
 /** Looks in one class for what it tells of the mod. */
 export class ModClassVisitor extends ClassVisitor {
   #className = ''
-  #isModContainer = false
+  /** What its constructor says, if the class stands for a mod. */
+  #container?: FieldGuesses
   readonly #constants = new Map<string, Constant>()
 
   constructor(
@@ -44,7 +46,7 @@ export class ModClassVisitor extends ClassVisitor {
 
   override visit(_version: number, _access: number, name: string, _signature: string | undefined, superName: string, interfaces: string[]) {
     this.#className = name
-    this.#isModContainer = superName === 'net/minecraftforge/fml/common/DummyModContainer'
+    if (MOD_CONTAINERS.includes(superName)) this.#container = {}
     for (const type of [superName, ...interfaces]) this.#notePackages(type)
     if (interfaces.some((type) => type.includes('net/minecraftforge/fml/relauncher/IFMLLoadingPlugin'))) {
       this.result.fmlPluginClassName = name
@@ -67,13 +69,16 @@ export class ModClassVisitor extends ClassVisitor {
   }
 
   override visitMethod(_access: number, name: string, desc: string) {
-    if (this.#isModContainer && name === '<init>') return new DummyModConstructorVisitor(this.guesses)
+    if (this.#container && name === '<init>') return new DummyModConstructorVisitor(this.#container)
     this.#notePackages(desc)
     return undefined
   }
 
   override visitEnd() {
     if (OPTIFINE_CONFIGS.includes(this.#className) && this.#constants.get('OF_NAME')) this.#addOptiFine()
+    const { modid, version = '' } = this.#container ?? {}
+    if (modid) this.result.modContainers.push({ modid, version })
+    Object.assign(this.guesses, this.#container)
     for (const [name, value] of this.#constants) {
       const guess = tellingConstants.get(name.toUpperCase())
       if (guess && typeof value === 'string') this.guesses[guess] ||= value

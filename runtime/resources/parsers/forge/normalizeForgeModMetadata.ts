@@ -6,7 +6,7 @@ const only = (version: string) => `[${version}]`
 /** Makes one description of all that was found in a jar. The newest kind of file that it has tells most. */
 export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   const { modsToml, mcmodInfo, manifestMetadata } = raw
-  const annotation: ModAnnotationRecord | undefined = raw.modAnnotations[0]
+  const annotation = findMainAnnotation(raw)
   const metadata = createForgeModMetadata(raw)
   if (modsToml.length > 0) return { ...metadata, ...describeTomlEntry(modsToml[0], annotation) }
   if (mcmodInfo.length > 0) {
@@ -31,6 +31,10 @@ export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   const { modid, name, version, description, authors } = manifestMetadata
   return { ...metadata, modid, name, version, description, authors }
 }
+
+/** A jar can hold several mods, and its classes lie in any order. The first of its own list is the one that it is known for. */
+const findMainAnnotation = ({ mcmodInfo, modAnnotations }: RawForgeMod): ModAnnotationRecord | undefined =>
+  modAnnotations.find(({ modid }) => modid === mcmodInfo.at(0)?.modid) ?? modAnnotations[0]
 
 function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord | undefined): Partial<ForgeModMetadata> {
   const getRange = (modId: string) => entry.dependencies.find((dependency) => dependency.modId === modId)?.versionRange
