@@ -110,4 +110,9 @@ test('files for an instance go to the service that keeps them', async () => {
     path: '/games/a',
     files: [{ path: 'mods/lamp.jar', hashes: { sha1: lamp.sha1 }, downloads: [lamp.modrinthFile.url], size: 6, ...identity }],
   })
+
+  // No market may name files of this machine.
+  vi.spyOn(modrinth, 'getProjectVersionsById').mockResolvedValue([{ ...found, files: [{ ...found.files[0], url: 'file:///etc/passwd' }] }] as never)
+  await provider.installInstanceFile({ market: MarketType.Modrinth, version, instancePath: '/games/a', domain: 'mods' })
+  expect(installInstanceFiles.mock.lastCall![0].files[0].downloads).toEqual([])
 })
