@@ -12,10 +12,18 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   const result: ProjectEntry<File>[] = []
 
   const register = (entry: ProjectEntry<File>) => {
-    for (const key of [entry.id, entry.curseforgeProjectId, entry.modrinthProjectId]) if (key) index.set(String(key), entry)
+    for (const key of [entry.id, entry.curseforgeProjectId, entry.modrinthProjectId]) if (key && !index.has(String(key))) index.set(String(key), entry)
   }
   const find = ({ id, curseforgeProjectId, modrinthProjectId }: ProjectEntry<File>) =>
     index.get(id) ?? index.get(String(curseforgeProjectId ?? modrinthProjectId ?? ''))
+
+  /** Both markets may have found the project, and each of their rows says what is installed of it. */
+  const tellTwins = ({ curseforgeProjectId, modrinthProjectId, installed, files }: ProjectEntry<File>, told: ProjectEntry<File>) => {
+    for (const id of [curseforgeProjectId, modrinthProjectId]) {
+      const twin = id && index.get(String(id))
+      if (twin && twin !== told) Object.assign(twin, { installed: unite(twin.installed, installed), files: unite(twin.files, files) })
+    }
+  }
 
   for (const [entries, isShown] of [[shown, true], [known, false]] as const) {
     for (const entry of entries) {
@@ -23,6 +31,7 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
       // A copy, since the entries belong to whoever found them.
       const merged = existing ? addTo(existing, entry) : { ...entry }
       if (!existing && isShown) result.push(merged)
+      if (!isShown) tellTwins(entry, merged)
       register(merged)
     }
   }

@@ -21,6 +21,12 @@ test('what is installed shows in the result of a market', () => {
   expect(hit.title).toBe('Hit')
 })
 
+test('what is installed shows in the rows of both markets', () => {
+  const rows = [entry('M', { modrinthProjectId: 'M' }), entry('12', { curseforgeProjectId: 12 })]
+  const own = entry('M', { modrinthProjectId: 'M', curseforgeProjectId: 12, installed: [file('/a.jar')] })
+  expect(mergeProjectEntries(rows, [own]).map(({ id, installed }) => [id, names(installed)])).toEqual([['M', ['/a.jar']], ['12', ['/a.jar']]])
+})
+
 test('a project is known by its CurseForge id before its Modrinth id', () => {
   const inBoth = entry('x', { curseforgeProjectId: 12, modrinthProjectId: 'M' })
   expect(mergeProjectEntries([entry('12'), inBoth], [])).toHaveLength(1)

@@ -6,6 +6,7 @@ import { type CurseforgeFile, ModLoaderType } from '#shared/market/curseforge'
 const TYPES: Record<string, ModLoaderType | undefined> = {
   fabric: ModLoaderType.Fabric,
   forge: ModLoaderType.Forge,
+  liteloader: ModLoaderType.LiteLoader,
   quilt: ModLoaderType.Quilt,
   neoforge: ModLoaderType.NeoForge,
 }
@@ -16,14 +17,6 @@ export function getLoaderTypes(loader: string | string[] | undefined): ModLoader
   return [loader].flat().flatMap((name) => TYPES[name] ?? [])
 }
 
-/** The loader of an instance, by CurseForge's number. */
-export function getCurseforgeLoaderType({ forge, fabricLoader, quiltLoader, neoForged }: RuntimeVersions): ModLoaderType {
-  if (forge) return ModLoaderType.Forge
-  if (fabricLoader) return ModLoaderType.Fabric
-  if (quiltLoader) return ModLoaderType.Quilt
-  return neoForged ? ModLoaderType.NeoForge : ModLoaderType.Any
-}
-
 /** The loaders of an instance, by Modrinth's names. */
 export function getModrinthLoaders({ forge, fabricLoader, quiltLoader, liteloader, neoForged }: RuntimeVersions): string[] {
   const loaders = { forge, fabric: fabricLoader, quilt: quiltLoader, liteloader, neoforge: neoForged }
@@ -32,12 +25,6 @@ export function getModrinthLoaders({ forge, fabricLoader, quiltLoader, liteloade
 
 export const isRuntimeWithoutLoader = (runtime: RuntimeVersions) => getModrinthLoaders(runtime).length === 0
 
-/** The loaders that a file of CurseForge is for. */
-export function getCurseforgeFileLoaderTypes({ sortableGameVersions = [] }: CurseforgeFile): Set<ModLoaderType> {
-  const names = ['Forge', 'Fabric', 'Quilt', 'LiteLoader', 'NeoForge'] as const
-  return new Set(sortableGameVersions.flatMap(({ gameVersionName }) => names.filter((name) => name === gameVersionName).map((name) => ModLoaderType[name])))
-}
-
 // CurseForge mixes versions of the game, loaders and sides in one list.
 const isVersion = (name: string) => /^\d/.test(name)
 
@@ -45,3 +32,6 @@ export const getCurseforgeFileLoaders = ({ gameVersions }: CurseforgeFile) =>
   gameVersions.filter((name) => !isVersion(name)).map((name) => name.toLowerCase())
 
 export const getCurseforgeFileGameVersions = ({ gameVersions }: CurseforgeFile) => gameVersions.filter(isVersion)
+
+/** Without the sides and versions of Java that stand among them. */
+export const getCurseforgeFileModLoaders = (file: CurseforgeFile) => getCurseforgeFileLoaders(file).filter((name) => TYPES[name])

@@ -1,9 +1,11 @@
 import { computed, inject, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
-import type { CurseforgeFile, CurseforgeMod, CurseforgePage, ModLoaderType } from '#shared/market/curseforge'
+import type { CurseforgeFile, CurseforgeMod, ModLoaderType } from '#shared/market/curseforge'
 import type { ModrinthProject, ModrinthVersion } from '#shared/market/modrinth'
 import { type CachedFetch, getQueryKey, kFetchCacheConfig, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { curseforgeClient, modrinthClient } from './clients.ts'
+import { type GameFit, getStandIns } from './GameFit.ts'
 import { gatherRequests } from './gatherRequests.ts'
+import { getCurseforgeFileModLoaders, getLoaderTypes } from './loaders.ts'
 
 // What pages look up of single projects. Show it with `useCachedFetch`, or read it once with `getCached`.
 
@@ -24,18 +26,28 @@ export const useCurseforgeProject = (modId: MaybeRefOrGetter<number | undefined>
   fetcher: () => getMod(toValue(modId)!),
 })
 
-/** The files that run on a version of the game, the newest first. */
+/** The files of a project that suit a game, the newest first; all of them when no game is given. */
 export const useCurseforgeProjectFiles = (
   modId: MaybeRefOrGetter<number | undefined>,
-  gameVersion: MaybeRefOrGetter<string | undefined>,
-  loaderType: MaybeRefOrGetter<ModLoaderType | undefined>,
-): CachedFetch<CurseforgePage<CurseforgeFile>> => ({
-  key: () => (toValue(modId) ? getQueryKey(`/curseforge/${toValue(modId)}/files`, { gameVersion, modLoaderType: loaderType }) : undefined),
-  fetcher: (signal) =>
-    curseforgeClient.getModFiles(
-      { modId: toValue(modId)!, gameVersion: toValue(gameVersion), modLoaderType: toValue(loaderType) || undefined },
-      signal,
-    ),
+  fit?: MaybeRefOrGetter<GameFit>,
+): CachedFetch<CurseforgeFile[]> => ({
+  key: () => (toValue(modId) ? getQueryKey(`/curseforge/${toValue(modId)}/files`, describeFit(toValue(fit))) : undefined),
+  async fetcher(signal) {
+    const { minecraft: gameVersion, loaders } = toValue(fit) ?? ANY
+    const ask = async (modLoaderType?: ModLoaderType) =>
+      (await curseforgeClient.getModFiles({ modId: toValue(modId)!, gameVersion, modLoaderType }, signal)).data
+    return findFitting({ minecraft: gameVersion, loaders }, async (names) => {
+      const types = getLoaderTypes(names)
+      if (!types.length) return ask()
+      const own = types.length === 1 ? await ask(types[0]) : []
+      if (own.length) return own
+      // CurseForge filters by one loader at most, and old files name none.
+      return (await ask()).filter((file) => {
+        const runsOn = getCurseforgeFileModLoaders(file)
+        return !runsOn.length || names.some((name) => runsOn.includes(name))
+      })
+    })
+  },
 })
 
 /** @param projectId the project's id or its name in addresses */
@@ -44,22 +56,27 @@ export const useCachedModrinthProject = (projectId: MaybeRefOrGetter<string | un
   fetcher: () => getProject(toValue(projectId)!),
 })
 
-/** The versions of a project, the newest first; all of them when no filter is given. */
-export const useModrinthProjectVersions = (
-  projectId: MaybeRefOrGetter<string>,
-  featured?: MaybeRefOrGetter<boolean | undefined>,
-  loader?: MaybeRefOrGetter<string | string[] | undefined>,
-  gameVersions?: MaybeRefOrGetter<string[] | undefined>,
-): CachedFetch<ModrinthVersion[]> => ({
-  key: () =>
-    `/modrinth/versions/${toValue(projectId)}?featured=${toValue(featured) ?? ''}&loaders=${toValue(loader) ?? ''}` +
-    `&gameVersions=${toValue(gameVersions)?.join(',') ?? ''}`,
+/** The versions of a project that suit a game, the newest first; all of them when no game is given. */
+export const useModrinthProjectVersions = (projectId: MaybeRefOrGetter<string>, fit?: MaybeRefOrGetter<GameFit>): CachedFetch<ModrinthVersion[]> => ({
+  key: () => getQueryKey(`/modrinth/versions/${toValue(projectId)}`, describeFit(toValue(fit))),
   fetcher(signal) {
-    const loaders = [toValue(loader) ?? []].flat()
-    const filter = { featured: toValue(featured), loaders: loaders.length ? loaders : undefined, gameVersions: toValue(gameVersions) }
-    return modrinthClient.getProjectVersions(toValue(projectId), filter, signal)
+    const { minecraft, loaders } = toValue(fit) ?? ANY
+    const gameVersions = minecraft ? [minecraft] : undefined
+    return findFitting({ minecraft, loaders }, (names) =>
+      modrinthClient.getProjectVersions(toValue(projectId), { loaders: names.length ? names : undefined, gameVersions }, signal),
+    )
   },
 })
+
+const ANY: GameFit = { minecraft: '', loaders: [] }
+const describeFit = ({ minecraft, loaders } = ANY) => ({ gameVersion: minecraft, loaders: loaders.join() })
+
+/** @param find is asked for the files of some loaders */
+async function findFitting<File>(fit: GameFit, find: (loaders: string[]) => Promise<File[]>): Promise<File[]> {
+  const own = await find(fit.loaders)
+  const standIns = getStandIns(fit)
+  return own.length || !standIns.length ? own : find(standIns)
+}
 
 /** A project, kept up to date. */
 export function useModrinthProject(projectId: Ref<string>) {

@@ -1,6 +1,8 @@
 import { useI18n } from 'vue-i18n'
 import { BaseServiceKey, InstanceModsServiceKey } from '#shared/services/keys'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
+import { useInstallModRuntime } from '../market/installing/installModRuntime.ts'
+import { isRuntimeWithoutLoader } from '../market/loaders.ts'
 import { injection } from '../shell/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
@@ -13,11 +15,12 @@ const SEEN = 1500
 /** What can be done with the mods of the selected instance. What fails is told. */
 export function useModActions() {
   const { t } = useI18n()
-  const { path } = injection(kInstance)
+  const { path, runtime } = injection(kInstance)
   const { revalidate } = injection(kInstanceMods)
   const { install, uninstall, enable, disable } = useService(InstanceModsServiceKey)
   const { showItemInDirectory } = useService(BaseServiceKey)
   const watchAction = useFailureNotice()
+  const installRuntime = useInstallModRuntime()
 
   async function follow(files: ModFile[], change: () => Promise<unknown>) {
     await watchAction(files.length === 1 ? files[0].fileName : t('mod.mods', files.length), change())
@@ -26,13 +29,22 @@ export function useModActions() {
   }
   const toOptions = (files: ModFile[]) => ({ path: path.value, files: files.map((file) => file.path) })
 
+  /** Without one, the game would pass over the mod. */
+  async function giveLoader({ modLoaders }: ModFile) {
+    const versions = runtime.value
+    if (!isRuntimeWithoutLoader(versions) || (await installRuntime(path.value, versions, modLoaders))) return
+    throw new Error(t('mod.modloaderSelectNotSupported', { modloader: modLoaders.join(', '), minecraft: versions.minecraft }))
+  }
+
   return {
     /** Brings in a file from elsewhere, such as another instance, in the place of others. */
-    install: (file: ModFile, replaced: ModFile[]) =>
+    install: (file: ModFile, replaced: ModFile[] = []) =>
       follow([file], async () => {
-        await install(toOptions([file]))
-        // One of the same name is gone already.
-        await uninstall(toOptions(replaced.filter(({ fileName }) => fileName !== file.fileName)))
+        // One of the same name is gone by then.
+        const [added, removed] = [toOptions([file]), toOptions(replaced.filter(({ fileName }) => fileName !== file.fileName))]
+        await giveLoader(file)
+        await install(added)
+        await uninstall(removed)
       }),
     uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
     enable: (files: ModFile[]) => follow(files, () => enable(toOptions(files))),

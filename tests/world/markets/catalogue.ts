@@ -18,6 +18,8 @@ export interface ShopProject {
   category?: string
   clientSide?: 'required' | 'optional' | 'unsupported'
   serverSide?: 'required' | 'optional' | 'unsupported'
+  /** Others may still name it, but nobody is shown it. */
+  isWithheld?: boolean
   /** The newest first. */
   versions: ShopVersion[]
 }
@@ -92,6 +94,7 @@ export class Catalogue {
         category: 'utility',
         clientSide: 'required',
         serverSide: 'optional',
+        isWithheld: false,
         ...project,
         modrinthId: digest('sha1', project.slug).slice(0, 8),
         curseforgeId: 230000 + number,
@@ -109,7 +112,7 @@ export class Catalogue {
     const { name, content } = version.file
     const bytes = Buffer.from(content)
     const modrinthId = digest('sha1', `${project.slug} ${version.number}`).slice(0, 8)
-    const curseforgeId = 4_000_000 + project.curseforgeId * 10 - index
+    const curseforgeId = 4_000_000 + (project.curseforgeId - 230_000) * 100 - index
     const folder = `${Math.floor(curseforgeId / 1000)}/${curseforgeId % 1000}`
     return {
       gameVersions: ['1.20.1'],

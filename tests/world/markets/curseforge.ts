@@ -15,7 +15,8 @@ const RELATIONS: Record<Relation, number> = { embedded: 1, optional: 2, required
 
 /** CurseForge, as its documentation describes it. */
 export function serveCurseforge(world: World, catalogue: Catalogue) {
-  const findProject = (id: string) => found(catalogue.projects.find(({ curseforgeId }) => `${curseforgeId}` === id))
+  const projects = () => catalogue.projects.filter(({ isWithheld }) => !isWithheld)
+  const findProject = (id: string) => found(projects().find(({ curseforgeId }) => `${curseforgeId}` === id))
   const findFile = (project: string, id: string) => found(findProject(project).versions.find(({ curseforgeId }) => `${curseforgeId}` === id))
   const data = (value: unknown) => ({ data: value })
   const checkGame = (id: string | null | undefined) => {
@@ -52,12 +53,12 @@ export function serveCurseforge(world: World, catalogue: Catalogue) {
     },
     'GET /v1/mods/search': ({ query }) => {
       checkGame(query.get('gameId'))
-      return search(catalogue.projects, query)
+      return search(projects(), query)
     },
     'GET /v1/mods/*': ({ ids: [id] }) => data(describeMod(findProject(id!))),
     'POST /v1/mods': ({ body }) => {
       const ids = need<number[]>(body?.modIds, 'modIds')
-      return data(catalogue.projects.filter(({ curseforgeId }) => ids.includes(curseforgeId)).map(describeMod))
+      return data(projects().filter(({ curseforgeId }) => ids.includes(curseforgeId)).map(describeMod))
     },
     'GET /v1/mods/*/description': ({ ids: [id] }) => data(findProject(id!).description.html),
     'GET /v1/mods/*/files': ({ ids: [id], query }) => {
@@ -83,11 +84,11 @@ export function serveCurseforge(world: World, catalogue: Catalogue) {
   )
 }
 
-const namesOf = ({ gameVersions, loaders }: StockedVersion) => [...gameVersions, ...loaders.map((name) => LOADERS[name]![1])]
+const namesOf = ({ gameVersions, loaders }: StockedVersion) => [...gameVersions, ...loaders.flatMap((name) => LOADERS[name]?.[1] ?? [])]
 
 const fits = (version: StockedVersion, gameVersion: string | null, loaderType: string | null) =>
   (!gameVersion || version.gameVersions.includes(gameVersion)) &&
-  (!Number(loaderType) || version.loaders.some((name) => `${LOADERS[name]![0]}` === loaderType))
+  (!Number(loaderType) || version.loaders.some((name) => `${LOADERS[name]?.[0]}` === loaderType))
 
 function describeMod(project: StockedProject) {
   const picture = { id: 1, title: 'A picture', description: '', url: project.icon, thumbnailUrl: project.icon }

@@ -21,7 +21,7 @@ export function serveModrinth(world: World, catalogue: Catalogue) {
   const limit = { perMinute: 300, used: 0, startedAt: Date.now() }
   const codes = new Map<string, string>()
 
-  const projects = () => catalogue.projects.filter(({ kind }) => kind !== 'world')
+  const projects = () => catalogue.projects.filter(({ kind, isWithheld }) => kind !== 'world' && !isWithheld)
   const findProject = (id: string) => found(projects().find(({ modrinthId, slug }) => modrinthId === id || slug === id))
   const findByHash = (hash: string, algorithm: 'sha1' | 'sha512') => catalogue.versions.find((version) => version[algorithm] === hash)
   const readAlgorithm = (algorithm: string | null = 'sha512') => {

@@ -1,8 +1,11 @@
-import { computed, type Ref } from 'vue'
+import { computed, watch, type Ref } from 'vue'
 import type { ProjectFile } from '../ProjectFile.ts'
 import type { ProjectVersion } from './ProjectDetail.ts'
 
-/** Ties the version that the user looks at to the file of it that is installed. */
+/**
+ * Ties the version that the user looks at to the file of it that is installed.
+ * @param updating set while the file is being switched, which has ended once the files are others
+ */
 export function useInstalledVersionState<File extends ProjectFile>(
   version: Ref<ProjectVersion | undefined>,
   installed: Ref<File[]>,
@@ -17,6 +20,8 @@ export function useInstalledVersionState<File extends ProjectFile>(
       ({ path, modrinth, curseforge }) => modrinth?.versionId === id || curseforge?.fileId === Number(id) || path === id,
     )
   })
+
+  watch(installed, () => (updating.value = false))
 
   return {
     installed: computed(() => !!file.value),

@@ -1,7 +1,8 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
-import { type CurseforgeFile, type CurseforgeMod, FileRelationType, ModLoaderType } from '#shared/market/curseforge'
-import { type CachedFetch, type FetchCacheConfig, getCached } from '../../shell/cache/fetchCache.ts'
-import { getCurseforgeFileLoaderTypes } from '../loaders.ts'
+import { type CurseforgeFile, type CurseforgeMod, FileRelationType } from '#shared/market/curseforge'
+import { type CachedFetch, type FetchCacheConfig, getCached, getQueryKey } from '../../shell/cache/fetchCache.ts'
+import { type GameFit, narrowFit } from '../GameFit.ts'
+import { getCurseforgeFileGameVersions, getCurseforgeFileModLoaders } from '../loaders.ts'
 import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
 
 /** A project that a file of CurseForge has to do with. */
@@ -11,7 +12,7 @@ export interface CurseforgeDependency {
   /** What it is to the file that names it. */
   relativeType: FileRelationType
   project: CurseforgeMod
-  /** What is there for the game version and the loader, the newest first. */
+  /** What suits the game, the newest first. */
   files: CurseforgeFile[]
   /** The one to install. */
   file: CurseforgeFile
@@ -31,20 +32,18 @@ const LEFT_OUT = [FileRelationType.EmbeddedLibrary, FileRelationType.Include, Fi
  */
 export async function resolveCurseforgeDependencies(
   node: Node,
-  loaderType: ModLoaderType,
-  gameVersion: string,
+  fit: GameFit,
   visited: Set<number>,
   config: FetchCacheConfig,
 ): Promise<Node[]> {
   const { file, relativeType, project } = node
   if ((relativeType && LEFT_OUT.includes(relativeType)) || visited.has(file.modId)) return []
   visited.add(file.modId)
-  const suitable = getCurseforgeFileLoaderTypes(file).has(loaderType) ? loaderType : ModLoaderType.Any
 
   const resolve = async ({ modId, relationType }: CurseforgeFile['dependencies'][number]): Promise<Node[]> => {
-    const [dependency, { data: files }] = await Promise.all([
+    const [dependency, files] = await Promise.all([
       getCached(useCurseforgeProject(modId), config),
-      getCached(useCurseforgeProjectFiles(modId, gameVersion, suitable), config),
+      getCached(useCurseforgeProjectFiles(modId, fit), config),
     ])
     if (!files[0]) return []
     const child: CurseforgeDependency = {
@@ -55,31 +54,26 @@ export async function resolveCurseforgeDependencies(
       file: files[0],
       parent: project,
     }
-    return resolveCurseforgeDependencies(child, loaderType, gameVersion, visited, config)
+    return resolveCurseforgeDependencies(child, fit, visited, config)
   }
   const below = await Promise.all(file.dependencies.map((entry) => resolve(entry).catch(() => [])))
   return [node, ...below.flat()]
 }
 
-/** All that a file depends on. */
+/** All that a file depends on, in files that suit the game. */
 export const useCurseforgeFileDependencies = (
   file: MaybeRefOrGetter<CurseforgeFile | undefined>,
-  gameVersion: MaybeRefOrGetter<string>,
-  loaderType: MaybeRefOrGetter<ModLoaderType>,
+  fit: MaybeRefOrGetter<GameFit>,
   config: FetchCacheConfig,
 ): CachedFetch<CurseforgeDependency[]> => ({
   key() {
     const id = toValue(file)?.id
-    return id ? `/curseforge/file/${id}/dependencies?gameVersion=${toValue(gameVersion)}&modLoaderType=${toValue(loaderType)}` : undefined
+    return id ? getQueryKey(`/curseforge/file/${id}/dependencies`, { ...toValue(fit) }) : undefined
   },
   async fetcher() {
-    const [, ...dependencies] = await resolveCurseforgeDependencies(
-      { file: toValue(file)! },
-      toValue(loaderType),
-      toValue(gameVersion),
-      new Set(),
-      config,
-    )
+    const root = toValue(file)!
+    const needed = narrowFit(toValue(fit), { gameVersions: getCurseforgeFileGameVersions(root), loaders: getCurseforgeFileModLoaders(root) })
+    const [, ...dependencies] = await resolveCurseforgeDependencies({ file: root }, needed, new Set(), config)
     return dependencies as CurseforgeDependency[]
   },
 })

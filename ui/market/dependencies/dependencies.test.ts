@@ -32,8 +32,9 @@ const version = (slug: string) =>
     ],
   }) as unknown as ModrinthVersion
 const file = (slug: string) =>
-  ({ id: idOf(slug) * 10, modId: idOf(slug), dependencies: parse(slug).map((each) => ({ modId: idOf(each.slug), relationType: each.relation[1] })) }) as CurseforgeFile
+  ({ id: idOf(slug) * 10, modId: idOf(slug), gameVersions: ['1.20.1'], dependencies: parse(slug).map((each) => ({ modId: idOf(each.slug), relationType: each.relation[1] })) }) as CurseforgeFile
 
+const fit = { minecraft: '1.20.1', loaders: ['fabric'] }
 const config = { cache: { get: () => undefined, set: () => {} }, dedupingInterval: 0 } as unknown as FetchCacheConfig
 
 beforeEach(() => {
@@ -46,7 +47,7 @@ beforeEach(() => {
 })
 
 test('each project that a version on Modrinth depends on is listed once, whatever needs it first', async () => {
-  const found = await useModrinthVersionDependencies(version('start'), config).fetcher()
+  const found = await useModrinthVersionDependencies(version('start'), fit, config).fetcher()
   expect(found.map(({ project, type, parent }) => [project.id, type, parent?.id])).toEqual([
     ['a', 'optional', undefined],
     ['b', 'optional', 'a'],
@@ -56,7 +57,7 @@ test('each project that a version on Modrinth depends on is listed once, whateve
 })
 
 test('the same for a file of CurseForge, which looks at what the next one above says', async () => {
-  const found = await useCurseforgeFileDependencies(file('start'), '1.20.1', 4, config).fetcher()
+  const found = await useCurseforgeFileDependencies(file('start'), fit, config).fetcher()
   expect(found.map(({ project, type, parent }) => [project.name, type, parent?.name])).toEqual([
     ['a', 2, undefined],
     ['b', 2, 'a'],
@@ -68,7 +69,7 @@ test('the same for a file of CurseForge, which looks at what the next one above 
 test('a version that is named is taken, wherever it is for; without one that is required nothing can be installed', async () => {
   const named = { ...version('c'), dependencies: [{ project_id: 'b', version_id: 'b-0', dependency_type: 'required' as const }] }
   vi.spyOn(modrinthClient, 'getProjectVersion').mockResolvedValue({ ...version('b'), id: 'b-0', dependencies: [] })
-  expect(await useModrinthVersionDependencies(named, config).fetcher()).toMatchObject([{ recommendedVersion: { id: 'b-0' } }])
+  expect(await useModrinthVersionDependencies(named, fit, config).fetcher()).toMatchObject([{ recommendedVersion: { id: 'b-0' } }])
   const lacking = { ...named, dependencies: [{ project_id: 'missing', version_id: null, dependency_type: 'required' as const }] }
-  await expect(useModrinthVersionDependencies(lacking, config).fetcher()).rejects.toThrow('c needs missing')
+  await expect(useModrinthVersionDependencies(lacking, fit, config).fetcher()).rejects.toThrow('c needs missing')
 })

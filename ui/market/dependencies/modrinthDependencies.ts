@@ -1,7 +1,8 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import type { ModrinthProject, ModrinthVersion, ModrinthVersionDependency } from '#shared/market/modrinth'
-import { type CachedFetch, type FetchCacheConfig, getCached } from '../../shell/cache/fetchCache.ts'
+import { type CachedFetch, type FetchCacheConfig, getCached, getQueryKey } from '../../shell/cache/fetchCache.ts'
 import { modrinthClient } from '../clients.ts'
+import { type GameFit, getStandIns, narrowFit } from '../GameFit.ts'
 import { useCachedModrinthProject, useModrinthProjectVersions } from '../projects.ts'
 
 type Relation = ModrinthVersionDependency['dependency_type']
@@ -13,7 +14,7 @@ export interface ModrinthDependency {
   /** What it is to the version that names it. */
   relativeType: Relation
   project: ModrinthProject
-  /** What is there for the loaders and game versions of the version that names it, the newest first. */
+  /** What suits the game, the newest first. */
   versions: ModrinthVersion[]
   /** The one to install. */
   recommendedVersion: ModrinthVersion
@@ -27,9 +28,10 @@ type Node =
 
 /**
  * The node and all that it depends on, each project once, whatever needs it before it.
+ * What need not be there is left out with all below it when it cannot be found.
  * @param visited the ids of the projects that are listed already
  */
-export async function resolveModrinthDependencies(node: Node, visited: Set<string>, config: FetchCacheConfig): Promise<Node[]> {
+export async function resolveModrinthDependencies(node: Node, fit: GameFit, visited: Set<string>, config: FetchCacheConfig): Promise<Node[]> {
   const { recommendedVersion: version, type, relativeType, project } = node
   if (relativeType === 'incompatible' || type === 'embedded' || visited.has(version.project_id)) return []
   visited.add(version.project_id)
@@ -37,45 +39,58 @@ export async function resolveModrinthDependencies(node: Node, visited: Set<strin
   const resolve = async ({ project_id: id, version_id: versionId, dependency_type: relation }: ModrinthVersionDependency): Promise<Node[]> => {
     // A file that Modrinth does not offer.
     if (!id) return []
-    const [dependency, versions] = await Promise.all([
-      getCached(useCachedModrinthProject(id), config),
-      getCached(useModrinthProjectVersions(id, undefined, version.loaders, version.game_versions), config),
-    ])
-    const recommendedVersion = versionId ? await findVersion(versions, versionId) : versions[0]
     const childType = relation === 'required' ? (type ?? relation) : relation
-    if (!recommendedVersion) {
-      if (childType !== 'required') return []
-      throw new Error(`${version.name} needs ${dependency.title}, which has no version for ${version.loaders} and ${version.game_versions}.`)
+    try {
+      const [dependency, versions] = await Promise.all([
+        getCached(useCachedModrinthProject(id), config),
+        getCached(useModrinthProjectVersions(id, fit), config),
+      ])
+      const recommendedVersion = versionId ? await findVersion(versions, versionId, fit) : versions[0]
+      if (!recommendedVersion) {
+        throw new Error(`${version.name} needs ${dependency.title}, which has no version for Minecraft ${fit.minecraft} and ${fit.loaders.join()}.`)
+      }
+      const child: ModrinthDependency = {
+        type: childType,
+        relativeType: relation,
+        project: dependency,
+        versions,
+        recommendedVersion,
+        parent: project,
+      }
+      return await resolveModrinthDependencies(child, fit, visited, config)
+    } catch (error) {
+      if (childType === 'required') throw error
+      return []
     }
-    const child: ModrinthDependency = {
-      type: childType,
-      relativeType: relation,
-      project: dependency,
-      versions,
-      recommendedVersion,
-      parent: project,
-    }
-    return resolveModrinthDependencies(child, visited, config)
   }
   const below = await Promise.all(version.dependencies.map(resolve))
   return [node, ...below.flat()]
 }
 
-/** Authors may name a version that was published for another version of the game. */
-const findVersion = async (versions: ModrinthVersion[], id: string) =>
-  versions.find((version) => version.id === id) ?? (await modrinthClient.getProjectVersion(id))
+/** Authors may name a version that was published for another game, since theirs runs in several. */
+async function findVersion(versions: ModrinthVersion[], id: string, fit: GameFit) {
+  const listed = versions.find((version) => version.id === id)
+  if (listed) return listed
+  const named = await modrinthClient.getProjectVersion(id)
+  const loaders = [...fit.loaders, ...getStandIns(fit)]
+  const suits = named.game_versions.includes(fit.minecraft) && named.loaders.some((name) => loaders.includes(name))
+  return suits ? named : (versions[0] ?? named)
+}
 
-/** All that a version depends on. */
+/** All that a version depends on, in versions that suit the game. */
 export const useModrinthVersionDependencies = (
   version: MaybeRefOrGetter<ModrinthVersion | undefined>,
+  fit: MaybeRefOrGetter<GameFit>,
   config: FetchCacheConfig,
 ): CachedFetch<ModrinthDependency[]> => ({
   key() {
-    const { id, loaders, game_versions: gameVersions } = toValue(version) ?? {}
-    return id && `/modrinth/version/${id}/dependencies?${loaders}&${gameVersions}`
+    const id = toValue(version)?.id
+    return id && getQueryKey(`/modrinth/version/${id}/dependencies`, { ...toValue(fit) })
   },
   async fetcher() {
-    const [, ...dependencies] = await resolveModrinthDependencies({ recommendedVersion: toValue(version)! }, new Set(), config)
+    const root = toValue(version)!
+    const needed = narrowFit(toValue(fit), { gameVersions: root.game_versions, loaders: root.loaders })
+    const [, ...dependencies] = await resolveModrinthDependencies({ recommendedVersion: root }, needed, new Set(), config)
     return dependencies as ModrinthDependency[]
   },
 })

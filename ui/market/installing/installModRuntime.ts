@@ -12,13 +12,12 @@ import { getLatestVersion } from '../../instance/versionLists/versionOrder.ts'
 import { type FetchCacheConfig, getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
-import { getModrinthLoaders } from '../loaders.ts'
 
 /**
- * Gives an instance one of the mod loaders, if there is one for its version of the game. Answers whether it may have what
- * these loaders run.
+ * Gives an instance one of the mod loaders, if there is one for its version of the game. Answers with the one that it has
+ * now: with none when these files need none, and with nothing when the instance must not have them.
  */
-export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<boolean>
+export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>
 
 type FindVersion = (minecraft: string, config: FetchCacheConfig) => Promise<Partial<RuntimeVersions> | undefined>
 
@@ -43,16 +42,6 @@ const LOADERS: Record<string, FindVersion | undefined> = {
   },
 }
 
-/**
- * The loaders that a mod for an instance may be made for.
- * @param chosen the one that the user looks for, as long as the instance has none
- */
-export function getSuitableLoaders(runtime: RuntimeVersions, chosen?: string): string[] {
-  const own = getModrinthLoaders(runtime)
-  if (own.length) return own
-  return chosen ? [chosen] : Object.keys(LOADERS)
-}
-
 /** The first loader that can be installed decides. */
 export function useInstallModRuntime(): InstallModRuntime {
   const { editInstance } = useService(InstanceServiceKey)
@@ -61,10 +50,10 @@ export function useInstallModRuntime(): InstallModRuntime {
   return async (instancePath, runtime, loaders) => {
     const loader = loaders.find((name) => name === 'minecraft' || LOADERS[name])
     const findVersion = loader && LOADERS[loader]
-    if (!findVersion) return true
+    if (!findVersion) return []
     const found = await findVersion(runtime.minecraft, config)
     // Without a version of its own, the instance starts the one that its loaders make up.
     if (found) await editInstance({ instancePath, runtime: { ...runtime, ...found }, version: '' })
-    return !!found
+    return found && [loader]
   }
 }

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { createTemplate } from '#shared/instances/Instance'
+import type { CurseforgeFile } from '#shared/market/curseforge'
 import { MarketType } from '#shared/market/MarketType'
+import { getModFit } from '../GameFit.ts'
 import { useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
 import { useModLoaderWizard } from './useModLoaderWizard.ts'
 
@@ -15,40 +17,49 @@ vi.mock('../../shell/cache/fetchCache.ts', async (load) => ({
   getCached: async ({ key }: { key: string | (() => string) }) => versions.answers[typeof key === 'function' ? key() : key],
 }))
 
-const file = (name: string, projectId: string) => ({ path: `/a/mods/${name}`, enabled: true, version: '', mtime: 0, modrinth: { projectId, versionId: '' } })
+const file = (name: string, projectId: string, enabled = true) => ({ path: `/a/mods/${name}`, enabled, version: '', mtime: 0, modrinth: { projectId, versionId: '' } })
 
 function createTarget(runtime = { ...vanilla, fabricLoader: '0.15' }) {
   return {
     instancePath: ref('/a'),
     runtime: ref(runtime),
-    installed: ref([file('lamp.jar', 'lamp'), file('torch-1.jar', 'torch'), file('api.jar', 'api')]),
+    fit: ref(getModFit(runtime)),
+    installed: ref([file('lamp.jar', 'lamp'), file('lamp-1.jar', 'lamp'), file('torch.jar', 'torch'), file('api.jar', 'api'), file('off.jar', 'off', false)]),
+    enable: vi.fn(async () => {}),
     installFromMarket: vi.fn(async (_request: object) => ['/a/mods/lamp.jar']),
     uninstall: vi.fn(async () => {}),
-    installRuntime: vi.fn(async () => true),
+    installRuntime: vi.fn(async (): Promise<string[] | undefined> => []),
   }
 }
 
 test('a project comes with what it needs and does not have, and takes the place of its old files alone', async () => {
   const target = createTarget()
-  const need = (id: string, type = 'required') => ({ type, project: { id, icon_url: null }, recommendedVersion: { id: `${id}-1` } })
-  const dependencies = [need('api'), need('core'), need('extra', 'optional')] as never
-  const oldFiles = target.installed.value.slice(0, 2)
-  const installing = useModrinthInstaller(target).installWithDependencies({ id: 'lamp-2', loaders: ['fabric'], icon: 'icon', oldFiles, dependencies })
+  const need = (id: string, type = 'required') => ({ type, project: { id, icon_url: null }, recommendedVersion: { id: `${id}-1`, project_id: id } })
+  const lamp = { id: 'lamp-2', project_id: 'lamp', loaders: ['fabric', 'forge'] } as never
+  versions.answers = { '/modrinth/version/lamp-2/dependencies?minecraft=1.20.1&loaders=fabric': [need('api'), need('core'), need('off'), need('extra', 'optional')] }
+  const [, older, torch] = target.installed.value
+  const installing = useModrinthInstaller(target).installWithDependencies({ recommendedVersion: lamp, project: { icon_url: 'icon' } as never }, { oldFiles: [torch!] })
   // The user looks at another game.
   target.instancePath.value = '/b'
   expect(await installing).toBe(true)
   const version = [{ versionId: 'core-1', icon: undefined }, { versionId: 'lamp-2', icon: 'icon' }]
   expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.Modrinth, version, instancePath: '/a' })
-  expect(target.uninstall.mock.calls).toEqual([[[oldFiles[1]], '/a', '/a/mods/lamp.jar']])
+  expect(target.enable.mock.calls).toEqual([[[target.installed.value[4]], '/a']])
+  expect(target.uninstall.mock.calls).toEqual([[[older, torch], '/a', '/a/mods/lamp.jar']])
   expect(target.installRuntime).not.toHaveBeenCalled()
 })
 
-test('without the mod loader that it needs, nothing is installed', async () => {
+test('what a mod needs is for the mod loader that the user has chosen; without one, nothing is installed', async () => {
   const target = createTarget(vanilla)
-  target.installRuntime.mockResolvedValue(false)
-  const installation = { id: 1, loaders: ['forge'], oldFiles: [], dependencies: [] }
-  expect(await useCurseforgeInstaller(target).installWithDependencies(installation)).toBe(false)
+  target.installRuntime.mockResolvedValueOnce(undefined).mockResolvedValueOnce(['forge'])
+  const file = { id: 2, modId: 1, gameVersions: ['1.20.1', 'Fabric', 'Forge', 'Client', 'Java 17'] } as CurseforgeFile
+  versions.answers = { '/curseforge/file/2/dependencies?minecraft=1.20.1&loaders=forge': [{ type: 3, project: { id: 3 }, file: { id: 4, modId: 3 } }] }
+  const installer = useCurseforgeInstaller(target)
+  expect(await installer.installWithDependencies({ file })).toBe(false)
   expect(target.installFromMarket).not.toHaveBeenCalled()
+  expect(await installer.installWithDependencies({ file })).toBe(true)
+  expect(target.installRuntime).toHaveBeenCalledWith('/a', vanilla, ['fabric', 'forge'])
+  expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.CurseForge, file: [{ fileId: 4 }, { fileId: 2 }], instancePath: '/a' })
 })
 
 test('the user chooses among the loaders that run a mod until one fits', async () => {
@@ -59,12 +70,12 @@ test('the user chooses among the loaders that run a mod until one fits', async (
   await fabric!.onSelect()
   expect([wizardModel.value, wizardError.value]).toEqual([true, { loader: 'Fabric', minecraft: '1.20.1' }])
   await forge!.onSelect()
-  expect([wizardModel.value, await answer]).toEqual([false, true])
+  expect([wizardModel.value, await answer]).toEqual([false, ['forge']])
   expect(versions.editInstance).toHaveBeenCalledWith({ instancePath: '/a', runtime: { ...vanilla, forge: '47.1' }, version: '' })
 
   const refused = onInstallModRuntime('/a', vanilla, ['client'])
   expect(wizardModItems.value.map(({ title }) => title)).toEqual(['Forge', 'Fabric', 'Quilt', 'NeoForge'])
   wizardModel.value = false
-  expect(await refused).toBe(false)
-  expect(await onInstallModRuntime('/a', vanilla, ['liteloader'])).toBe(true)
+  expect(await refused).toBeUndefined()
+  expect(await onInstallModRuntime('/a', vanilla, ['liteloader'])).toEqual([])
 })

@@ -1,11 +1,12 @@
 import { computed, provide, type Ref } from 'vue'
-import type { InstanceContentServiceMethods } from '#shared/services/InstanceContentService'
+import type { InstanceContentServiceMethods, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import type { ProjectFile } from '../../content/ProjectFile.ts'
 import { kSearchModel } from '../../content/useSearchModel.ts'
 import { injection } from '../../shell/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
-import { kCurseforgeInstaller, kModrinthInstaller, useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
-import { getSuitableLoaders, type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
+import { getModFit } from '../GameFit.ts'
+import { type InstallTarget, kCurseforgeInstaller, kModrinthInstaller, useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
+import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
 import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 interface Options<File extends ProjectFile> {
@@ -16,22 +17,29 @@ interface Options<File extends ProjectFile> {
   onReplaced?(files: File[], successor: string): unknown
   /** Set for what needs a mod loader to run: it is asked when the instance has none. */
   installRuntime?: InstallModRuntime
+  /** Set for what the game passes over while it is switched off. */
+  enable?: InstanceModsServiceMethods['enable']
+  /** Brings in a file of another instance, when that takes more than a copy. */
+  installLocalFile?(file: File): Promise<unknown>
 }
 
 /** Lets the rows and the panels of a page install from both markets. Gives the action of the rows' install buttons. */
-export function useMarketInstalling<File extends ProjectFile>({ service, installed, installRuntime, onReplaced }: Options<File>) {
+export function useMarketInstalling<File extends ProjectFile>({ service, installed, installRuntime, enable, installLocalFile, onReplaced }: Options<File>) {
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
-  const target = {
+  const getPaths = (files: File[]) => files.map((file) => file.path)
+  const target: InstallTarget<File> = {
     instancePath: path,
     runtime,
+    fit: computed(() => (installRuntime ? getModFit(runtime.value, modLoader.value) : { minecraft: runtime.value.minecraft, loaders: [] })),
     installed,
     installFromMarket: service.installFromMarket,
-    async uninstall(files: File[], instancePath: string, successor: string) {
+    async uninstall(files, instancePath, successor) {
       // The page knows the choices for the selected instance only.
       if (instancePath === path.value) await onReplaced?.(files, successor)
-      await service.uninstall({ path: instancePath, files: files.map((file) => file.path) })
+      await service.uninstall({ path: instancePath, files: getPaths(files) })
     },
+    enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     installRuntime: installRuntime ?? useInstallModRuntime(),
   }
   const curseforge = useCurseforgeInstaller(target)
@@ -40,10 +48,8 @@ export function useMarketInstalling<File extends ProjectFile>({ service, install
   provide(kModrinthInstaller, modrinth)
 
   return useMarketQuickInstall<File>({
-    runtime,
-    loaders: computed(() => (installRuntime ? getSuitableLoaders(runtime.value, modLoader.value) : [])),
     curseforge,
     modrinth,
-    installLocalFile: (file) => service.install({ path: path.value, files: [file.path] }),
+    installLocalFile: installLocalFile ?? ((file) => service.install({ path: path.value, files: [file.path] })),
   })
 }

@@ -11,7 +11,8 @@ interface Question {
   loaders: string[]
   instance: string
   runtime: RuntimeVersions
-  answer(hasLoader: boolean): void
+  /** With the loader that was installed, or nothing. */
+  answer(loaders?: string[]): void
 }
 
 const CHOICES: Record<string, { title: string; icon: string; url: string } | undefined> = {
@@ -31,8 +32,8 @@ export function useModLoaderWizard() {
   const isInstalling = ref(false)
 
   /** Whoever waits goes on only once the dialog is closed: until then, another choice may fit. */
-  function close(hasLoader: boolean) {
-    question.value?.answer(hasLoader)
+  function close(loaders?: string[]) {
+    question.value?.answer(loaders)
     question.value = undefined
   }
 
@@ -42,9 +43,9 @@ export function useModLoaderWizard() {
     isInstalling.value = true
     wizardError.value = undefined
     try {
-      const isInstalled = await installRuntime(asked.instance, asked.runtime, [loader])
+      const installed = await installRuntime(asked.instance, asked.runtime, [loader])
       if (question.value !== asked) return
-      if (isInstalled) close(true)
+      if (installed) close(installed)
       else wizardError.value = { loader: title, minecraft: asked.runtime.minecraft }
     } catch (error) {
       wizardError.value = error
@@ -54,23 +55,23 @@ export function useModLoaderWizard() {
   }
 
   const ask = (instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) =>
-    new Promise<boolean>((answer) => {
-      close(false)
+    new Promise<string[] | undefined>((answer) => {
+      close()
       wizardError.value = undefined
       question.value = { loaders, instance, runtime: instanceRuntime, answer }
     })
 
   const onInstallModRuntime: InstallModRuntime = async (instancePath, instanceRuntime, loaders) => {
-    if (!isRuntimeWithoutLoader(instanceRuntime)) return true
+    if (!isRuntimeWithoutLoader(instanceRuntime)) return []
     // Old files on CurseForge say at most on which side they run.
     const named = loaders.filter((name) => name !== 'client' && name !== 'server')
     const choices = named.length ? named.filter((name) => CHOICES[name]) : Object.keys(CHOICES)
-    return choices.length === 0 || ask(instancePath, instanceRuntime, choices)
+    return choices.length ? ask(instancePath, instanceRuntime, choices) : []
   }
 
   return {
     /** Whether the dialog is open. Closing it refuses what was asked. */
-    wizardModel: computed({ get: () => !!question.value, set: (isOpen) => !isOpen && close(false) }),
+    wizardModel: computed({ get: () => !!question.value, set: (isOpen) => !isOpen && close() }),
     wizardModItems: computed(() =>
       (question.value?.loaders ?? []).flatMap((loader) => {
         const choice = CHOICES[loader]

@@ -1,3 +1,4 @@
+import { CurseforgeClassId } from '#shared/market/curseforge'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { useOpenProject } from '../../content/useOpenProject.ts'
 import { curseforgeClient } from '../clients.ts'
@@ -7,20 +8,27 @@ interface ProjectAddress {
   market: 'modrinth' | 'curseforge'
   /** The project's name in addresses. */
   slug: string
+  /** On CurseForge, another class may have a project of the same name. */
+  classId?: CurseforgeClassId
+}
+
+const CLASSES: Record<string, CurseforgeClassId | undefined> = {
+  'mc-mods': CurseforgeClassId.mod,
+  'texture-packs': CurseforgeClassId.resourcePack,
+  shaders: CurseforgeClassId.shaderPack,
 }
 
 /** Reads which project a page of a market is about. Modpacks are none that an instance could have. */
 export function readProjectAddress(address: string): ProjectAddress | undefined {
   const { hostname = '', pathname = '' } = tryParseUrl(address) ?? {}
-  const pages: [ProjectAddress['market'], RegExp, RegExp][] = [
-    ['modrinth', /^modrinth\.com$/, /^\/(?:mod|shaders?|resourcepacks?)\/([^/]+)/],
-    ['curseforge', /^(www\.)?curseforge\.com$/, /^\/minecraft\/(?:mc-mods|texture-packs)\/([^/]+)/],
-  ]
-  for (const [market, host, path] of pages) {
-    const slug = host.test(hostname) && path.exec(pathname)?.[1]
-    if (slug) return { market, slug }
+  if (hostname === 'modrinth.com') {
+    const slug = /^\/(?:mod|shaders?|resourcepacks?)\/([^/]+)/.exec(pathname)?.[1]
+    return slug ? { market: 'modrinth', slug } : undefined
   }
-  return undefined
+  if (!/^(www\.)?curseforge\.com$/.test(hostname)) return undefined
+  const [, name = '', slug] = /^\/minecraft\/([^/]+)\/([^/]+)/.exec(pathname) ?? []
+  const classId = CLASSES[name]
+  return classId && slug ? { market: 'curseforge', slug, classId } : undefined
 }
 
 /** Opens links between projects in the page, in place of the browser. Bind the result to the clicks on a description. */
@@ -38,7 +46,7 @@ export function useDescriptionLinks() {
       await open(`modrinth:${project.slug}`)
       return
     }
-    const found = await curseforgeClient.searchMods({ slug: project.slug, pageSize: 1 }).catch(() => undefined)
+    const found = await curseforgeClient.searchMods({ slug: project.slug, classId: project.classId, pageSize: 1 }).catch(() => undefined)
     if (found?.data[0]) await open(`curseforge:${found.data[0].id}`)
     else window.open(address, 'browser')
   }

@@ -4,8 +4,8 @@ import { FileRelationType } from '#shared/market/curseforge'
 import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryFile } from '#shared/market/marketFiles'
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
-import { getCurseforgeLoaderType, getModrinthLoaders } from '../../market/loaders.ts'
-import { useModrinthProjectVersions } from '../../market/projects.ts'
+import { getModFit } from '../../market/GameFit.ts'
+import { useCurseforgeProjectFiles, useModrinthProjectVersions } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import type { ModFile } from '../ModFile.ts'
 
@@ -22,7 +22,7 @@ interface Options {
 
 /** Finds what the mods need and nobody has installed. A market that does not answer is passed over. */
 export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeVersions, { hasCurseforge, cache }: Options): Promise<MissingDependency[]> {
-  const found = await settleAll([findOnModrinth(mods, runtime, cache), ...(hasCurseforge ? [findOnCurseforge(mods, runtime)] : [])])
+  const found = await settleAll([findOnModrinth(mods, runtime, cache), ...(hasCurseforge ? [findOnCurseforge(mods, runtime, cache)] : [])])
   // Both markets may have the same file.
   return [...new Map(found.toReversed().map((missing) => [missing.file.path, missing])).values()].reverse()
 }
@@ -58,14 +58,14 @@ async function findOnModrinth(mods: ModFile[], runtime: RuntimeVersions, cache: 
   const left = [...wanted.keys()].filter((id) => !named.some((version) => version.project_id === id))
   const newest = await settleAll(
     left.map(async (id) => {
-      const [version] = await getCached(useModrinthProjectVersions(id, false, getModrinthLoaders(runtime)[0], [runtime.minecraft]), cache)
+      const [version] = await getCached(useModrinthProjectVersions(id, getModFit(runtime)), cache)
       return describe(version)
     }),
   )
   return [...named.flatMap(describe), ...newest]
 }
 
-async function findOnCurseforge(mods: ModFile[], runtime: RuntimeVersions): Promise<MissingDependency[]> {
+async function findOnCurseforge(mods: ModFile[], runtime: RuntimeVersions, cache: FetchCacheConfig): Promise<MissingDependency[]> {
   const byProject = new Map(mods.filter(({ curseforge }) => curseforge).map((mod) => [mod.curseforge!.projectId, mod]))
   // The others were looked up on Modrinth.
   const fileIds = [...byProject.values()].filter(({ modrinth }) => !modrinth).map(({ curseforge }) => curseforge!.fileId)
@@ -81,9 +81,8 @@ async function findOnCurseforge(mods: ModFile[], runtime: RuntimeVersions): Prom
   }
   return settleAll(
     [...requiredBy].map(async ([modId, mod]) => {
-      const modLoaderType = getCurseforgeLoaderType(runtime)
-      const { data } = await curseforgeClient.getModFiles({ modId, modLoaderType, gameVersion: runtime.minecraft, pageSize: 1 })
-      return data.slice(0, 1).map((file) => ({ file: getCurseforgeInstanceFile(file, 'mods'), requiredBy: mod }))
+      const files = await getCached(useCurseforgeProjectFiles(modId, getModFit(runtime)), cache)
+      return files.slice(0, 1).map((file) => ({ file: getCurseforgeInstanceFile(file, 'mods'), requiredBy: mod }))
     }),
   )
 }

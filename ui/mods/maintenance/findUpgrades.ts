@@ -2,7 +2,8 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryFile } from '#shared/market/marketFiles'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
-import { getCurseforgeLoaderType, getModrinthLoaders } from '../../market/loaders.ts'
+import { type GameFit, getModFit, getStandIns, narrowFit } from '../../market/GameFit.ts'
+import { isRuntimeWithoutLoader } from '../../market/loaders.ts'
 import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { describeMod } from '../describeMod.ts'
@@ -36,18 +37,25 @@ interface Options {
 }
 
 type Newer = [mod: ModFile, file: InstanceFile]
+/** Tells what the next version of a mod must suit. */
+type GetFit = (mod: ModFile) => GameFit
 
 /** Looks for newer files that run in the instance. Gives them by the ids of the mods in the list. */
 export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options): Promise<Map<string, UpgradePlan>> {
   const plans = new Map<string, UpgradePlan>()
-  let pending = mods
+  const fit = getModFit(runtime)
+  // A game without a mod loader leaves it to each mod which one the next version is for.
+  const getFit: GetFit = ({ modLoaders }) => (isRuntimeWithoutLoader(runtime) ? narrowFit(fit, { gameVersions: [], loaders: modLoaders }) : fit)
+  // Who went back to an older version may have kept the other one, switched off.
+  const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
+  let pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
   for (const market of UPGRADE_POLICIES[options.policy]) {
     if (market === 'curseforge' && !options.hasCurseforge) continue
     const candidates = pending.filter((mod) => mod[market])
     pending = pending.filter((mod) => !mod[market])
     if (!candidates.length) continue
     const find = market === 'modrinth' ? findOnModrinth : findOnCurseforge
-    for (const [mod, file] of await find(candidates, runtime, options)) {
+    for (const [mod, file] of await find(candidates, getFit, options)) {
       // Who has switched a mod off wants the new one to stay so.
       const path = mod.enabled ? file.path : `${file.path}.disabled`
       plans.set(describeMod(mod).id, { mod, file: { ...file, path }, updating: false, filePath: mod.fileName })
@@ -56,36 +64,46 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
   return plans
 }
 
-async function findOnModrinth(mods: ModFile[], runtime: RuntimeVersions, { skipVersion }: Options): Promise<Newer[]> {
-  const hashes = mods.map(({ hash }) => hash)
-  const installed = skipVersion ? await modrinthClient.getProjectVersionsByHash(hashes, 'sha1') : {}
-  const isLeftAlone = ({ hash }: ModFile) => installed[hash] && !installed[hash].game_versions.includes(runtime.minecraft)
-  const byProject = new Map(mods.filter((mod) => !isLeftAlone(mod)).map((mod) => [mod.modrinth!.projectId, mod]))
+async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: Options): Promise<Newer[]> {
+  const installed = skipVersion ? await modrinthClient.getProjectVersionsByHash(mods.map(({ hash }) => hash), 'sha1') : {}
+  const isLeftAlone = (mod: ModFile) => installed[mod.hash] && !installed[mod.hash].game_versions.includes(getFit(mod).minecraft)
+  const candidates = mods.filter((mod) => !isLeftAlone(mod))
 
-  const latest = await modrinthClient.getLatestVersionsFromHashes(hashes, {
-    algorithm: 'sha1',
-    gameVersions: [runtime.minecraft],
-    loaders: getModrinthLoaders(runtime),
+  const fits = new Map(candidates.map((mod) => [getFit(mod).loaders.join(), getFit(mod)]))
+  const found = await Promise.all(
+    [...fits].map(([loaders, fit]) => findLatest(candidates.filter((mod) => getFit(mod).loaders.join() === loaders), fit)),
+  )
+  const latest = Object.assign({}, ...found) as Awaited<ReturnType<typeof findLatest>>
+  return candidates.flatMap((mod): Newer[] => {
+    const version = latest[mod.hash]
+    const file = version && getModrinthPrimaryFile(version)
+    return file && version.id !== mod.modrinth!.versionId ? [[mod, getModrinthInstanceFile(version, file, 'mods')]] : []
   })
-  return Object.values(latest).flatMap((version): Newer[] => {
-    const mod = byProject.get(version.project_id)
-    const file = getModrinthPrimaryFile(version)
-    return mod && file && version.id !== mod.modrinth!.versionId ? [[mod, getModrinthInstanceFile(version, file, 'mods')]] : []
-  })
+}
+
+/** By the digests of the mods. */
+async function findLatest(mods: ModFile[], fit: GameFit) {
+  const ask = (hashes: string[], loaders: string[]) =>
+    modrinthClient.getLatestVersionsFromHashes(hashes, { algorithm: 'sha1', gameVersions: [fit.minecraft], loaders })
+  const hashes = mods.map(({ hash }) => hash)
+  const latest = await ask(hashes, fit.loaders)
+  const left = hashes.filter((hash) => !latest[hash])
+  const standIns = getStandIns(fit)
+  return left.length && standIns.length ? { ...latest, ...(await ask(left, standIns)) } : latest
 }
 
 /** CurseForge is asked for each project alone, for so many at a time. */
 const AT_ONCE = 8
 
-async function findOnCurseforge(mods: ModFile[], runtime: RuntimeVersions, { skipVersion, cache }: Options): Promise<Newer[]> {
+async function findOnCurseforge(mods: ModFile[], getFit: GetFit, { skipVersion, cache }: Options): Promise<Newer[]> {
   const installed = skipVersion ? await curseforgeClient.getFiles(mods.map(({ curseforge }) => curseforge!.fileId)) : []
-  const leftAlone = new Set(installed.filter(({ gameVersions }) => !gameVersions.includes(runtime.minecraft)).map(({ id }) => id))
-  const candidates = mods.filter(({ curseforge }) => !leftAlone.has(curseforge!.fileId))
+  const gameVersions = new Map(installed.map((file) => [file.id, file.gameVersions]))
+  const candidates = mods.filter((mod) => gameVersions.get(mod.curseforge!.fileId)?.includes(getFit(mod).minecraft) ?? true)
 
   async function find(mod: ModFile): Promise<Newer[]> {
     const { projectId, fileId } = mod.curseforge!
-    const { data } = await getCached(useCurseforgeProjectFiles(projectId, runtime.minecraft, getCurseforgeLoaderType(runtime)), cache)
-    return data[0] && data[0].id !== fileId ? [[mod, getCurseforgeInstanceFile(data[0], 'mods')]] : []
+    const [newest] = await getCached(useCurseforgeProjectFiles(projectId, getFit(mod)), cache)
+    return newest && newest.id !== fileId ? [[mod, getCurseforgeInstanceFile(newest, 'mods')]] : []
   }
   const found: Newer[] = []
   for (let start = 0; start < candidates.length; start += AT_ONCE) {

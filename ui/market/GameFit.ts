@@ -1,0 +1,43 @@
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { getModrinthLoaders } from './loaders.ts'
+
+/** What suits a game: files for this version of it, and for one of these mod loaders. What is empty does not matter. */
+export interface GameFit {
+  minecraft: string
+  /** By Modrinth's names. */
+  loaders: string[]
+}
+
+/** The loaders that a game can be given, by Modrinth's names. */
+const KNOWN_LOADERS = ['fabric', 'quilt', 'forge', 'neoforge']
+
+/** @param chosen the loader that the user looks for, which counts for as long as the game has none */
+export function getModFit(runtime: RuntimeVersions, chosen?: string): GameFit {
+  const own = getModrinthLoaders(runtime)
+  return { minecraft: runtime.minecraft, loaders: own.length ? own : chosen ? [chosen] : KNOWN_LOADERS }
+}
+
+/** The loaders whose files a game runs too, where there are none for its own. */
+export function getStandIns({ minecraft, loaders }: GameFit): string[] {
+  if (loaders.length !== 1) return []
+  if (loaders[0] === 'quilt') return ['fabric']
+  // With the next version of the game the two went separate ways.
+  return loaders[0] === 'neoforge' && minecraft === '1.20.1' ? ['forge'] : []
+}
+
+/**
+ * What suits both a game and a file in it, such as all that the file needs. Only what the game leaves open is up to the
+ * file, or what the user has picked although the game cannot run it.
+ */
+export function narrowFit(fit: GameFit, file: { gameVersions: string[]; loaders: string[] }): GameFit {
+  const suits = !file.gameVersions.length || file.gameVersions.includes(fit.minecraft)
+  return {
+    minecraft: suits ? fit.minecraft : file.gameVersions.at(-1)!,
+    loaders: file.loaders.length ? (shareLoaders(fit.loaders, file) ?? shareLoaders(getStandIns(fit), file) ?? file.loaders) : fit.loaders,
+  }
+}
+
+function shareLoaders(loaders: string[], file: { loaders: string[] }): string[] | undefined {
+  const shared = loaders.filter((name) => file.loaders.includes(name))
+  return shared.length ? shared : undefined
+}

@@ -1,0 +1,91 @@
+import { computed } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { FileRelationType } from '#shared/market/curseforge'
+import type { ProjectDependency, ProjectVersion } from '../../content/detail/ProjectDetail.ts'
+import { kFetchCacheConfig, useCachedFetch } from '../../shell/cache/fetchCache.ts'
+import { useDateString } from '../../shell/dates.ts'
+import { injection } from '../../shell/injection.ts'
+import { useCurseforgeFileDependencies } from '../dependencies/curseforgeDependencies.ts'
+import { kCurseforgeInstaller } from '../installing/installers.ts'
+import { getCurseforgeFileGameVersions, getCurseforgeFileLoaders } from '../loaders.ts'
+import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
+import { useCurseforgeCategoryI18n } from '../useCurseforgeCategories.ts'
+import { useMarketKeys } from '../useMarketKeys.ts'
+import { getCurseforgeChangelogSWR, getCurseforgeDescriptionSWR } from './curseforgeTexts.ts'
+import { describeCurseforgeMod } from './describeCurseforgeMod.ts'
+import type { MarketSource, Wanted } from './MarketSource.ts'
+
+const TYPES = { 1: 'release', 2: 'beta', 3: 'alpha' } as Record<number, ProjectVersion['type']>
+const RELATIONS: Partial<Record<FileRelationType, ProjectDependency['type']>> = {
+  [FileRelationType.RequiredDependency]: 'required',
+  [FileRelationType.OptionalDependency]: 'optional',
+  [FileRelationType.Tool]: 'optional',
+  [FileRelationType.Incompatible]: 'incompatible',
+}
+
+export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSource {
+  const { t } = useI18n()
+  const { getDateString: write } = useDateString()
+  const translateCategory = useCurseforgeCategoryI18n()
+  const config = injection(kFetchCacheConfig)
+  const installer = injection(kCurseforgeInstaller)
+  const { hasCurseforge } = useMarketKeys()
+  /** Nothing is asked of CurseForge without its key. */
+  const modId = computed(() => (hasCurseforge.value ? Number(id.value) : undefined))
+
+  const { data: project, error, isValidating, mutate } = useCachedFetch(useCurseforgeProject(modId))
+  const { data: description } = useCachedFetch(getCurseforgeDescriptionSWR(modId))
+
+  const files = useCachedFetch(useCurseforgeProjectFiles(modId, fit))
+  const selected = computed(() => files.data.value?.find((file) => String(file.id) === selectedId.value))
+  const changelog = useCachedFetch(getCurseforgeChangelogSWR(() => Number(id.value), () => selected.value?.id))
+  const dependencies = useCachedFetch(useCurseforgeFileDependencies(selected, installer.fit, config))
+
+  return {
+    id,
+    detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.value ?? '' }),
+    error,
+    isLoading: isValidating,
+    refresh: mutate,
+    gameVersions: computed(() => project.value && [...new Set(project.value.latestFilesIndexes.map(({ gameVersion }) => gameVersion))]),
+
+    versions: computed(() =>
+      files.data.value?.map((file) => ({
+        id: String(file.id),
+        name: file.displayName,
+        version: file.fileName,
+        type: TYPES[file.releaseType] ?? 'release',
+        downloadCount: file.downloadCount,
+        loaders: getCurseforgeFileLoaders(file),
+        minecraftVersion: getCurseforgeFileGameVersions(file).join(', '),
+        createdDate: file.fileDate,
+      })),
+    ),
+    versionsError: files.error,
+    isLoadingVersions: files.isValidating,
+    changelog: changelog.data,
+    isLoadingChangelog: changelog.isValidating,
+    dependencies: computed(() =>
+      selected.value && dependencies.data.value?.map(({ project: needed, file, parent, type }) => ({
+        id: String(needed.id),
+        icon: needed.logo?.url ?? '',
+        title: needed.name,
+        versionId: String(file.id),
+        version: file.displayName,
+        description: file.fileName,
+        type: RELATIONS[type] ?? 'embedded',
+        parent: parent?.name ?? '',
+      })),
+    ),
+    isLoadingDependencies: dependencies.isValidating,
+
+    async install(fileId, oldFiles) {
+      const file = files.data.value?.find((each) => String(each.id) === fileId)
+      if (file) await installer.installWithDependencies({ file, project: project.value }, { oldFiles })
+    },
+    async installDependency(projectId) {
+      const needed = dependencies.data.value?.find((each) => String(each.project.id) === projectId)
+      if (needed) await installer.installWithDependencies(needed, { isAlone: true })
+    },
+  }
+}

@@ -1,0 +1,80 @@
+import { computed } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { kFetchCacheConfig, useCachedFetch } from '../../shell/cache/fetchCache.ts'
+import { injection } from '../../shell/injection.ts'
+import { modrinthClient } from '../clients.ts'
+import { useModrinthVersionDependencies } from '../dependencies/modrinthDependencies.ts'
+import { kModrinthInstaller } from '../installing/installers.ts'
+import { useModrinthProject, useModrinthProjectVersions } from '../projects.ts'
+import { useMarkdown } from '../text/useMarkdown.ts'
+import { useModrinthTags } from '../useModrinthTags.ts'
+import { describeModrinthProject } from './describeModrinthProject.ts'
+import type { MarketSource, Wanted } from './MarketSource.ts'
+
+export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource {
+  const { t } = useI18n()
+  const { render } = useMarkdown()
+  const config = injection(kFetchCacheConfig)
+  const installer = injection(kModrinthInstaller)
+  const { categories } = useModrinthTags()
+
+  const { project, error, isValidating, refresh } = useModrinthProject(id)
+  const description = computed(() => (project.value?.body ? render(project.value.body) : ''))
+
+  const versions = useCachedFetch(useModrinthProjectVersions(id, fit))
+  const selected = computed(() => versions.data.value?.find((version) => version.id === selectedId.value))
+  // Lists of versions come without their changelogs, which can take megabytes.
+  const changelog = useCachedFetch({
+    key: () => selected.value && `/modrinth/version/${selected.value.id}/changelog`,
+    fetcher: async (signal) => (await modrinthClient.getProjectVersion(selected.value!.id, signal)).changelog ?? '',
+  })
+  const dependencies = useCachedFetch(useModrinthVersionDependencies(selected, installer.fit, config))
+
+  return {
+    id: computed(() => project.value?.id ?? id.value),
+    detail: computed(() => project.value && { ...describeModrinthProject(project.value, categories.value, t), htmlContent: description.value }),
+    error,
+    isLoading: isValidating,
+    refresh,
+    gameVersions: computed(() => project.value?.game_versions),
+
+    versions: computed(() =>
+      versions.data.value?.map((version) => ({
+        id: version.id,
+        name: version.name,
+        version: version.version_number,
+        type: version.version_type,
+        downloadCount: version.downloads,
+        loaders: version.loaders,
+        minecraftVersion: version.game_versions.join(', '),
+        createdDate: version.date_published,
+      })),
+    ),
+    versionsError: versions.error,
+    isLoadingVersions: versions.isValidating,
+    changelog: computed(() => (changelog.data.value ? render(changelog.data.value) : undefined)),
+    isLoadingChangelog: changelog.isValidating,
+    dependencies: computed(() =>
+      selected.value && dependencies.data.value?.map(({ project: needed, recommendedVersion, parent, type }) => ({
+        id: needed.id,
+        icon: needed.icon_url ?? '',
+        title: needed.title,
+        versionId: recommendedVersion.id,
+        version: recommendedVersion.name,
+        description: recommendedVersion.files[0]?.filename ?? '',
+        type,
+        parent: parent?.title ?? '',
+      })),
+    ),
+    isLoadingDependencies: dependencies.isValidating,
+
+    async install(versionId, oldFiles) {
+      const recommendedVersion = versions.data.value?.find((version) => version.id === versionId)
+      if (recommendedVersion) await installer.installWithDependencies({ recommendedVersion, project: project.value }, { oldFiles })
+    },
+    async installDependency(projectId) {
+      const needed = dependencies.data.value?.find((each) => each.project.id === projectId)
+      if (needed) await installer.installWithDependencies(needed, { isAlone: true })
+    },
+  }
+}

@@ -1,0 +1,91 @@
+import { expect, test, vi } from 'vitest'
+import { computed, ref } from 'vue'
+import { findMarketAddress } from '#runtime/market/marketAddresses'
+import { createTemplate } from '#shared/instances/Instance'
+import type { MarketRequest } from '#shared/market/MarketRequest'
+import { MarketType } from '#shared/market/MarketType'
+import type { ShopVersion } from '#tests/world/markets/catalogue'
+import { MARKET_KEYS, serveMarkets } from '#tests/world/markets/serveMarkets'
+import type { World, WorldHandler } from '#tests/world/World'
+import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { getModFit } from '../GameFit.ts'
+import { useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
+import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
+
+const config = vi.hoisted(() => ({ cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 }) as unknown as FetchCacheConfig)
+const notices = vi.hoisted(() => [] as unknown[])
+vi.mock('../../shell/injection.ts', () => ({ injection: () => config }))
+vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action.catch((error) => notices.push(error.message)) }))
+vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
+
+const hosts = new Map<string, WorldHandler>()
+const world = { on: (host: string, handler: WorldHandler) => hosts.set(host, handler), offer: (url: string) => ({ url, sha1: '', size: 1 }) }
+vi.stubGlobal('fetch', async (address: string, { method = 'GET', headers, body }: RequestInit) => {
+  const { address: url } = findMarketAddress(new URL(address))!
+  const request = { method, url, headers: { ...(headers as object), 'x-api-key': MARKET_KEYS.CURSEFORGE_API_KEY }, body: Buffer.from((body as string) ?? '') }
+  const answer = (await hosts.get(url.hostname)!(request))!
+  return new Response(answer.body as string, { status: answer.status })
+})
+
+const GAMES = ['1.21.1', '1.20.4', '1.20.1']
+const LOADERS = ['neoforge', 'quilt', 'forge', 'fabric']
+const version = (name: string, gameVersions: string[], loaders: string[], rest: Partial<ShopVersion> = {}): ShopVersion => ({
+  ...{ number: name, gameVersions, loaders, file: { name, content: name } },
+  ...rest,
+})
+const forEachGame = (slug: string, loaders: string[], rest: Partial<ShopVersion> = {}) =>
+  GAMES.flatMap((game) => loaders.map((loader) => version(`${slug}-${game}-${loader}`, [game], [loader], rest)))
+const { catalogue } = serveMarkets(world as unknown as World, [
+  { slug: 'lamp', title: 'Lamp', versions: [version('lamp', GAMES, LOADERS, { dependencies: { api: 'required', gone: 'optional' } })] },
+  { slug: 'api', title: 'Api', versions: forEachGame('api', LOADERS, { dependencies: { base: 'required' } }) },
+  { slug: 'base', title: 'Base', versions: forEachGame('base', ['forge', 'fabric']) },
+  { slug: 'gone', title: 'Gone', isWithheld: true, versions: [] },
+])
+
+/** @param loader that of the game, or the one that the user chooses when the game has none */
+async function install(market: 'modrinth' | 'curseforge', minecraft: string, loader: string, hasLoader: boolean) {
+  const name = { fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }[loader] ?? loader
+  const runtime = { ...createTemplate().runtime, minecraft, ...(hasLoader && { [name]: '1' }) }
+  const files: string[] = []
+  const target = {
+    instancePath: ref('/game'),
+    runtime: ref(runtime),
+    fit: computed(() => getModFit(runtime)),
+    installed: ref([]),
+    async installFromMarket(request: MarketRequest) {
+      const ids: unknown[] = request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)
+      files.push(...ids.map((id) => catalogue.versions.find(({ modrinthId, curseforgeId }) => modrinthId === id || curseforgeId === id)!.number))
+      return ['/game/mods/lamp']
+    },
+    uninstall: vi.fn(),
+    installRuntime: async () => [loader],
+  }
+  const { modrinthId, curseforgeId } = catalogue.find('lamp')
+  const ids = market === 'modrinth' ? { modrinthProjectId: modrinthId } : { curseforgeProjectId: curseforgeId }
+  await useMarketQuickInstall({ curseforge: useCurseforgeInstaller(target), modrinth: useModrinthInstaller(target) })({ title: 'Lamp', installed: [], files: [], ...ids } as never)
+  return files
+}
+
+// The last library has nothing for Quilt, which runs Fabric's mods, nor for NeoForge, whose first version ran Forge's.
+test.each([
+  ['fabric', '1.21.1', 'fabric'],
+  ['fabric', '1.20.4', 'fabric'],
+  ['fabric', '1.20.1', 'fabric'],
+  ['quilt', '1.21.1', 'fabric'],
+  ['quilt', '1.20.4', 'fabric'],
+  ['quilt', '1.20.1', 'fabric'],
+  ['forge', '1.21.1', 'forge'],
+  ['forge', '1.20.4', 'forge'],
+  ['forge', '1.20.1', 'forge'],
+  ['neoforge', '1.20.1', 'forge'],
+])('a mod for all games comes with the libraries for %s and %s alone, also when the loader is only chosen then', async (loader, game, baseLoader) => {
+  const expected = [`api-${game}-${loader}`, `base-${game}-${baseLoader}`, 'lamp']
+  for (const market of ['modrinth', 'curseforge'] as const) {
+    for (const hasLoader of [true, false]) expect(await install(market, game, loader, hasLoader), market).toEqual(expected)
+  }
+})
+
+test('a mod whose library is not there for the game is not installed', async () => {
+  expect(await install('modrinth', '1.21.1', 'neoforge', true)).toEqual([])
+  expect(notices).toEqual([expect.stringContaining('needs Base, which has no version for Minecraft 1.21.1 and neoforge')])
+})
