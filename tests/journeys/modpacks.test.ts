@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
@@ -9,19 +9,23 @@ import { serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
+/** @param files what the pack's list says can be downloaded */
+async function createPack(versionId: string, overrides: Record<string, string | Buffer>, files: object[] = []) {
+  const dependencies = { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }
+  const entries = Object.entries(overrides).map(([name, content]) => [`overrides/${name}`, content])
+  return createArchive({ 'modrinth.index.json': { name: 'Sky', versionId, dependencies, files }, ...Object.fromEntries(entries) })
+}
+
 journey('a dropped modpack becomes a game, and its next version leaves what the player has made of it', async ({ home, start }) => {
   const world = await World.start()
   try {
     await serveMinecraft(world)
     await serveModLoaders(world)
-    const createPack = async (versionId: string, overrides: Record<string, string | Buffer>) => {
-      const dependencies = { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }
-      const files = Object.entries(overrides).map(([name, content]) => [`overrides/${name}`, content])
-      return createArchive({ 'modrinth.index.json': { name: 'Sky', versionId, dependencies, files: [] }, ...Object.fromEntries(files) })
-    }
     const both = { 'options.txt': 'fov:0.5', 'mods/bees.jar': await createFabricMod('bees') }
     const first = await createPack('1.0', { ...both, 'config/islands.txt': 'few', 'config/clouds.txt': 'white', 'mods/old.jar': await createFabricMod('old') })
-    const second = await createPack('2.0', { ...both, 'config/islands.txt': 'many', 'config/clouds.txt': 'grey', 'mods/new.jar': await createFabricMod('new') })
+    const second = await createPack('2.0', { ...both, 'config/islands.txt': 'many', 'config/clouds.txt': 'grey', 'mods/new.jar': await createFabricMod('new') }, [
+      { path: 'mods/gone.jar', hashes: { sha1: '0' }, downloads: ['https://mods.example/gone.jar'], fileSize: 1 },
+    ])
     const version = (number: string, content: Buffer) => ({ number, gameVersions: ['1.20.1'], loaders: ['fabric'], file: { name: `sky-${number}.mrpack`, content } })
     serveMarkets(world, [{ slug: 'sky', title: 'Sky', kind: 'modpack', versions: [version('2.0', second), version('1.0', first)] }])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
@@ -56,7 +60,10 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await launcher.see('Replace (Backup)')
     expect(await page.$eval('.v-dialog input[aria-label="options.txt"]', (box) => (box as HTMLInputElement).checked)).toBe(false)
     await page.locator('.v-dialog input[aria-label="config/clouds.txt"]').click()
+    // The host is there, but no longer has the mod.
+    world.offer('https://mods.example/', '')
     await launcher.click('Start Update')
+    await launcher.see('mods/gone.jar')
     await expect.poll(() => existsSync(join(path, 'mods/new.jar'))).toBe(true)
     expect(['options.txt', 'config/islands.txt', 'config/clouds.txt'].map(read)).toEqual(['fov:1.0', 'many', 'white'])
     expect(['mine', 'bees', 'old'].map((name) => existsSync(join(path, `mods/${name}.jar`)))).toEqual([true, true, false])
@@ -71,6 +78,45 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await launcher.see('Are you trying to import a modpack?')
     await expect.poll(() => existsSync(join(path, 'mods/late.jar'))).toBe(true)
     expect(existsSync(join(path, 'mods/Caves.zip'))).toBe(false)
+  } finally {
+    await world.close()
+  }
+})
+
+journey('a modpack that lacks a mod for now keeps the others, and no shortcut starts its game before all is there', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    const mods = Array.from({ length: 30 }, (_, index) => {
+      const { url, sha1, size } = world.offer(`https://mods.example/${index}.jar`, `mod ${index}`)
+      return { path: `mods/${index}.jar`, hashes: { sha1 }, downloads: [url], fileSize: size }
+    })
+    writeFileSync(home.path('Sky.mrpack'), await createPack('1.0', { 'sky.txt': 'blue' }, mods))
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const user = { id: 'me', username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles: {}, selectedProfile: '' }
+    writeFileSync(join(home.data, 'user.json'), JSON.stringify({ users: { me: user } }))
+    world.disturb(/\/7\.jar/, { status: 503 })
+    const first = await start({ world })
+    await first.see('Minecraft')
+    await first.drop(home.path('Sky.mrpack'))
+    await first.click('Yes')
+    await first.see('sky.txt')
+    await click(await first.page(), 'button', 'Create')
+    await first.see('mods/7.jar')
+    const { instances } = await first.call('InstanceService', 'getSharedInstancesState')
+    const { path } = instances.find((each: { name: string }) => each.name === 'Sky-1.0')
+    await first.kill()
+
+    const second = await start({ world, args: ['launch', 'me', path] })
+    await second.see('Installation not finished')
+    const page = await second.page()
+    await second.click('OK')
+    world.requests.length = 0
+    // Now it has gone for good.
+    world.calm().disturb(/\/7\.jar/, { status: 404 })
+    await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
+    await second.see('mods/7.jar')
+    await expect.poll(() => existsSync(join(path, 'sky.txt')) && readdirSync(join(path, 'mods')).length).toBe(29)
+    expect(world.requests.filter(({ url }) => url.host === 'mods.example').map(({ url }) => url.pathname)).toEqual(['/7.jar'])
   } finally {
     await world.close()
   }
