@@ -1,7 +1,5 @@
 import { defineConfig } from 'vitest/config'
-
-// What a test waits for comes late on a busy machine.
-const expectLater = { poll: { timeout: 10_000 } }
+import { LONGEST_WAIT } from './tests/support/longestWait.ts'
 
 export default defineConfig({
   test: {
@@ -12,11 +10,11 @@ export default defineConfig({
           include: ['**/*.test.ts'],
           exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**'],
           isolate: false,
-          setupFiles: 'tests/support/ownModules.ts',
+          setupFiles: 'tests/support/unitSetup.ts',
           testTimeout: 60_000,
           // Some compile Java for all tests of their file.
           hookTimeout: 60_000,
-          expect: expectLater,
+          expect: { poll: { timeout: LONGEST_WAIT } },
         },
       },
       {

@@ -62,9 +62,6 @@ async function open(options: Partial<WindowOptions> = {}): Promise<ChromiumWindo
   return window as ChromiumWindow
 }
 
-/** The machine may be busy with other browsers. */
-const eventually = <Value>(get: () => Value) => expect.poll(get, { timeout: 10_000 })
-
 const runOnDisplay = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' })
 
 /** The windows that the window manager knows. */
@@ -72,7 +69,7 @@ const countShownWindows = () => runOnDisplay('xprop', '-root', '_NET_CLIENT_LIST
 
 test('a window shows the page alone, at its place, and the desktop can change it', async () => {
   const window = await open({ x: 100, y: 150 })
-  await eventually(() => window.isFocused()).toBe(true)
+  await expect.poll(() => window.isFocused()).toBe(true)
   expect(await window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
   // An address bar or tabs would take a part of the height.
   expect(await window.evaluate('[innerWidth, innerHeight]')).toEqual([600, 400])
@@ -80,17 +77,17 @@ test('a window shows the page alone, at its place, and the desktop can change it
   const events: string[] = []
   for (const event of ['maximize', 'unmaximize', 'minimize', 'restore', 'closed'] as const) window.on(event, () => events.push(event))
   await window.maximize()
-  await eventually(() => window.isMaximized()).toBe(true)
+  await expect.poll(() => window.isMaximized()).toBe(true)
   await window.hide()
   expect(window.isVisible()).toBe(false)
   await window.show()
   expect([window.isVisible(), window.isMaximized()]).toEqual([true, true])
   await window.minimize()
-  await eventually(() => [window.isVisible(), window.isMinimized(), window.isMaximized()]).toEqual([false, true, true])
+  await expect.poll(() => [window.isVisible(), window.isMinimized(), window.isMaximized()]).toEqual([false, true, true])
   await window.restore()
-  await eventually(() => [window.isVisible(), window.isMaximized()]).toEqual([true, true])
+  await expect.poll(() => [window.isVisible(), window.isMaximized()]).toEqual([true, true])
   await window.unmaximize()
-  await eventually(() => window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
+  await expect.poll(() => window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
   await window.close()
   expect(events).toEqual(['maximize', 'minimize', 'restore', 'unmaximize', 'closed'])
 })
@@ -101,7 +98,7 @@ test('a window that is to stay hidden is not seen before it is shown', async () 
   expect(countShownWindows()).toBe(0)
   await window.show()
   expect(countShownWindows()).toBe(1)
-  await eventually(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
+  await expect.poll(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
 })
 
 test('calls and pushes carry copies of values, failures keep their fields, and pushes keep their order', async () => {
@@ -120,7 +117,7 @@ test('calls and pushes carry copies of values, failures keep their fields, and p
   await window.evaluate(`window.got = []; host.on('count', (number) => got.push(number))`)
   const numbers = Array.from({ length: 500 }, (_, index) => index)
   for (const number of numbers) window.send('count', number)
-  await eventually(() => window.evaluate('got')).toEqual(numbers)
+  await expect.poll(() => window.evaluate('got')).toEqual(numbers)
 })
 
 test.each(['/', '/strict'])('long messages reach %s whole and in their place among the short ones', async (path) => {
@@ -143,13 +140,13 @@ test('only the main page on its own origin reaches the launcher, and no frame wi
   pages['/attack'] = attack
   const onMessage = vi.fn()
   const window = await open({ url: `${ORIGIN}/frames`, onMessage })
-  await eventually(() => requested.filter((url) => url.endsWith('/attack')).length).toBe(2)
+  await expect.poll(() => requested.filter((url) => url.endsWith('/attack')).length).toBe(2)
   await window.evaluate(`host.invoke('honest', [])`)
   expect(onMessage.mock.calls.map(([channel]) => channel)).toEqual(['honest'])
 
   // The same holds for a page of another origin that takes the place of the first.
   await window.loadUrl('https://foreign.test/attack')
-  await eventually(() => window.evaluate('[location.host, typeof host]')).toEqual(['foreign.test', 'undefined'])
+  await expect.poll(() => window.evaluate('[location.host, typeof host]')).toEqual(['foreign.test', 'undefined'])
   window.send('secret', 1)
   expect(onMessage).toHaveBeenCalledOnce()
 })
@@ -160,10 +157,10 @@ test('the program decides which windows pages open and where they go', async () 
   pages['/links'] = '<a id="outside" target="_blank" href="https://outside.test/">1</a><a id="away" href="https://away.test/">2</a>'
   const window = await open({ url: `${ORIGIN}/links`, onNavigate, onWindowOpen })
   await window.evaluate(`outside.click(); away.click(); open('/second', 'app', 'width=300')`)
-  await eventually(() => host.getWindows().length).toBe(2)
+  await expect.poll(() => host.getWindows().length).toBe(2)
 
   const second = host.getWindows()[1]
-  await eventually(() => second.evaluate('location.pathname + typeof host')).toBe('/secondobject')
+  await expect.poll(() => second.evaluate('location.pathname + typeof host')).toBe('/secondobject')
   expect(onWindowOpen.mock.calls.map(([request]) => request)).toEqual([
     { url: 'https://outside.test/', frameName: '_blank', features: '' },
     { url: `${ORIGIN}/second`, frameName: 'app', features: 'width=300' },
@@ -178,7 +175,7 @@ test('a window that nobody asked for is closed before it loads anything', async 
   // What a second start of the browser with the same data does on its own.
   const rights = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   execFileSync(findBrowser(), [`--user-data-dir=${profile}`, ...rights, 'https://unasked.test/'], { stdio: 'ignore' })
-  await eventually(countShownWindows).toBe(1)
+  await expect.poll(countShownWindows).toBe(1)
   expect(host.getWindows()).toHaveLength(1)
   expect(requested).not.toContain('https://unasked.test/')
 })

@@ -24,5 +24,5 @@ test('the system opens the addresses of a scheme with this very program', async 
   expect(await registration.isSet()).toBe(true)
 
   execFileSync('gio', ['open', 'test-launcher://open/me?a=1&b=2'])
-  await expect.poll(() => readFileSync(record, 'utf8'), { timeout: 10_000 }).toBe('test-launcher://open/me?a=1&b=2')
+  await expect.poll(() => readFileSync(record, 'utf8')).toBe('test-launcher://open/me?a=1&b=2')
 })

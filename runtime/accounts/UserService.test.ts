@@ -219,7 +219,7 @@ test('a damaged file is set aside, and one that cannot be read stays', async () 
   const first = await start()
   await login(first.service)
   // Without the end of the program, too.
-  await vi.waitFor(() => expect(Object.values(readUsers())).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(Object.values(readUsers())).toHaveLength(1))
   const [copy] = readdirSync(root).filter((name) => name.startsWith('user.json.'))
   expect(readFileSync(join(root, copy!), 'utf8')).toBe('{ "users": { "alex')
   await first.quit()

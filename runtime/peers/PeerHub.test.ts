@@ -17,11 +17,11 @@ afterEach(endPeerSides)
 async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
   const id = await alice.hub.initiate()
-  await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'), 10_000)
+  await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'))
   const offer = alice.connection()!.localDescriptionSDP
   // Chats break long lines.
   expect(await bob.hub.setRemoteDescription({ type: 'answer', description: ` ${lead(offer, 0).replace(/.{60}/g, '$&\n')}` })).toBe(id)
-  await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''), 10_000)
+  await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''))
   const answer = bob.connection()!.localDescriptionSDP
   await expect(alice.hub.setRemoteDescription({ type: 'answer', description: offer })).rejects.toThrow('your own')
   await expect(bob.hub.setRemoteDescription({ type: 'answer', description: answer })).rejects.toThrow('waits')
@@ -30,7 +30,7 @@ async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   await vi.waitFor(() => {
     expect(alice.connection()!.userInfo.name).toBe('Bob')
     expect(bob.connection()!.userInfo.name).toBe('Alice')
-  }, 10_000)
+  })
   return { alice, bob, id }
 }
 
@@ -51,7 +51,7 @@ test('two players connect by two tokens, and learn no more of each other than th
   expect(selectedCandidate?.remote.port).toBeGreaterThan(0)
   expect(remoteId).toMatch(/^[0-9a-f]{40}$/)
   await bob.hub.end()
-  await vi.waitFor(() => expect(alice.connection()!.connectionState).toBe('closed'), 10_000)
+  await vi.waitFor(() => expect(alice.connection()!.connectionState).toBe('closed'))
 })
 
 test('a world that one opens to the local network, and a port that one forwards, are open on the other side', async () => {
@@ -67,7 +67,7 @@ test('a world that one opens to the local network, and a port that one forwards,
 
   const ask = (port: number) => text(openSocket(port, '127.0.0.1')).catch(() => 'refused')
   const answers = async () => Promise.all([...bob.openPorts].map(ask))
-  await vi.waitFor(async () => expect((await answers()).sort()).toEqual(['forwarded', 'world']), 10_000)
+  await vi.waitFor(async () => expect((await answers()).sort()).toEqual(['forwarded', 'world']))
   const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
   expect(await ask(announced[0]!)).toBe('world')
   expect([...bob.openPorts]).not.toContain(secret)
@@ -75,7 +75,7 @@ test('a world that one opens to the local network, and a port that one forwards,
   game.close()
 
   alice.hub.setExposedPorts([])
-  await vi.waitFor(async () => expect(await answers()).not.toContain('forwarded'), 10_000)
+  await vi.waitFor(async () => expect(await answers()).not.toContain('forwarded'))
 })
 
 test('a friend gets the files of the shared game as they were then, and nothing else', async () => {
@@ -93,7 +93,7 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   const manifest = { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files, vmOptions: ['-Xmx2G', '-javaagent:evil.jar'] }
   alice.hub.shareInstance({ instancePath, manifest: manifest as any })
 
-  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined(), 10_000)
+  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined())
   const { sharing, remoteId } = bob.connection()!
   const source = `peer://${remoteId}/config/a%23b%20%2523.txt`
   expect(sharing).toMatchObject({ name: 'Pack', vmOptions: ['-Xmx2G'], files: [{ path: 'config/a#b %23.txt', downloads: ['https://cdn.example/', source] }] })
@@ -109,7 +109,7 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   for (const path of ['instance.json', 'gone.txt', '%2E%2E/secret', 'config']) expect((await get(`peer://${remoteId}/${path}`)).status, path).toBe(404)
 
   alice.hub.shareInstance({ instancePath })
-  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined(), 10_000)
+  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined())
   expect((await get(source)).status).toBe(404)
 })
 
@@ -122,7 +122,7 @@ test('a game goes on while files flow over a slow way', async () => {
   await alice.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files } as any })
   const echo = createServer((socket) => socket.pipe(socket)).listen(0)
   alice.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
-  await vi.waitFor(() => expect([bob.openPorts.size, bob.connection()!.sharing?.files.length]).toEqual([1, 20]), 10_000)
+  await vi.waitFor(() => expect([bob.openPorts.size, bob.connection()!.sharing?.files.length]).toEqual([1, 20]))
 
   let answers = 0
   const game = openSocket([...bob.openPorts][0]!, '127.0.0.1').on('data', () => {

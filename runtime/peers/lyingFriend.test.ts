@@ -28,7 +28,7 @@ const REMOTE_ID = 'a'.repeat(40)
 async function createLiar(serve: (channel: PeerChannel, label: string) => void = () => {}) {
   const victim = await createPeerSide('Victim')
   const id = await victim.hub.initiate()
-  await vi.waitFor(() => expect(victim.connection()!.iceGatheringState).toBe('complete'), 10_000)
+  await vi.waitFor(() => expect(victim.connection()!.iceGatheringState).toBe('complete'))
   const offer = readToken(victim.connection()!.localDescriptionSDP).description
   const link = await kernels.createLink({ id, offer, iceServers: Promise.resolve([]), openPort: async () => undefined })
   links.push(link)
@@ -54,7 +54,7 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
 }
 
 const expectEnd = (victim: Awaited<ReturnType<typeof createPeerSide>>) =>
-  vi.waitFor(() => expect(victim.connection()!.connectionState).toBe('closed'), 20_000)
+  vi.waitFor(() => expect(victim.connection()!.connectionState).toBe('closed'))
 
 test.each([
   ['no JSON', 'hello'],
@@ -141,7 +141,7 @@ test('whoever asks for very much and takes nothing of it fills no memory', async
     channel.onMessage((message) => (received += Buffer.byteLength(message as Buffer)))
     held.push(channel)
   }
-  await vi.waitFor(() => expect(received).toBeGreaterThan(40_000_000), 20_000)
+  await vi.waitFor(() => expect(received).toBeGreaterThan(40_000_000))
   await setTimeout(1000)
   expect(received).toBeLessThan(150_000_000)
 })
@@ -166,7 +166,7 @@ test('a shared game names no files but those of a game, and a file ends where it
   })
   greet()
   say({ type: 'sharing', isSharing: true })
-  await vi.waitFor(() => expect(victim.connection()!.sharing).toBeDefined(), 10_000)
+  await vi.waitFor(() => expect(victim.connection()!.sharing).toBeDefined())
   const source = `peer://${REMOTE_ID}/mods/good.jar`
   expect(victim.connection()!.sharing).toEqual({
     name: 'Trap',

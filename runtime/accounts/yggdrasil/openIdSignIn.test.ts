@@ -26,9 +26,9 @@ test('a player signs in at a server with a code, though it wants to be asked les
 
   world.disturb(/\/token$/, json({ error: 'slow_down' }, 400), 1).disturb(/\/token$/, { cutAfter: 0 }, 1)
   const signingIn = first.service.login({ username: 'alex', authority: server.authority, properties: { mode: 'device' } })
-  await vi.waitFor(() => expect(first.openInBrowser).toHaveBeenCalled(), 10_000)
+  await vi.waitFor(() => expect(first.openInBrowser).toHaveBeenCalled())
   const countQuestions = () => world.requests.filter(({ url }) => url.pathname === '/token').length
-  await expect.poll(countQuestions, { timeout: 20_000 }).toBeGreaterThan(2)
+  await expect.poll(countQuestions).toBeGreaterThan(2)
   const page = new URL(first.openInBrowser.mock.lastCall![0])
   await server.enterCode(page.searchParams.get('user_code')!)
   const user = await signingIn

@@ -73,7 +73,7 @@ test('the parts of a game do not wait for each other, and stop together', async 
   const entry = entryOf('1.20.1')
   world.disturb(/client\.jar/, { delay: 600_000 }, 1)
   const install = service.installGame(entry)
-  await vi.waitFor(async () => expect(await diagnose(entry.id)).toMatchObject([{ role: 'minecraftJar' }]), 5000)
+  await vi.waitFor(async () => expect(await diagnose(entry.id)).toMatchObject([{ role: 'minecraftJar' }]))
   void tasks[0]!.cancel()
   await expect(install).rejects.toThrow(CancelledError)
   expect(versions.state.local).toMatchObject([{ id: entry.id }])
@@ -177,7 +177,7 @@ test('a server is installed without the files of the player', async () => {
 test('a version is not deleted while it is being installed', async () => {
   world.disturb(/client\.jar/, { delay: 200 }, 1)
   const install = service.installMinecraft(entryOf('1.20.1'))
-  await vi.waitFor(() => expect(existsSync(folder.getVersionJson('1.20.1'))).toBe(true), 5000)
+  await vi.waitFor(() => expect(existsSync(folder.getVersionJson('1.20.1'))).toBe(true))
   await Promise.all([install, versions.deleteVersion('1.20.1')])
   expect(warn).not.toHaveBeenCalled()
   expect(readdirSync(folder.versions)).toEqual([])

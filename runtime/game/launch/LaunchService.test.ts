@@ -219,7 +219,7 @@ test('a game that hangs is ended by force with what was put in front of it, and 
   expect(await service.getProcesses()).toEqual([pid])
   await service.kill(pid)
   await ended
-  await vi.waitFor(() => expect(() => process.kill(game, 0)).toThrow('ESRCH'), 10_000)
+  await vi.waitFor(() => expect(() => process.kill(game, 0)).toThrow('ESRCH'))
 })
 
 test('a server that is ready is asked to stop', async () => {

@@ -2,7 +2,6 @@ import { once } from 'node:events'
 import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { buildGameJar, buildNativesJar, readGameReport } from '#tests/world/game/buildGame'
 import { exists } from '../../files/presence.ts'
@@ -109,8 +108,12 @@ test('games at once keep their own encodings, and all of their output comes befo
 })
 
 test('a program that the game has started does not keep the game from ending', async () => {
-  const { ended } = await play(['start:sleep 5', 'fail:last words'])
-  const { exit, stderr } = await Promise.race([ended, sleep(4000).then(() => expect.fail('The end was not reported'))])
+  // It runs for as long as its own file is there.
+  const program = join(root, 'program.sh')
+  await writeFile(program, 'while [ -e "$0" ]; do sleep 0.1; done')
+  const { ended } = await play([`start:sh ${program}`, 'fail:last words'])
+  const { exit, stderr } = await ended
+  await rm(program)
   expect(exit.code).toBe(0)
   expect(stderr).toContain('last words')
 })

@@ -63,16 +63,16 @@ test('the list follows the folder through bursts and unfinished files', async ()
 
   const loaders = Array.from({ length: 30 }, (_, index) => `loader ${10 + index}`)
   for (const id of loaders) writeVersion(id, { inheritsFrom: '1.20.1' })
-  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith('Missing version json for loader 39'), 5000)
+  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith('Missing version json for loader 39'))
   const manifest = JSON.stringify({ id: '1.20.1', mainClass: 'Main' })
   write('versions/1.20.1/1.20.1.json', manifest.slice(0, 10))
   const problem = 'An error occurred during refresh local version loader 39'
-  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith(problem, expect.anything()), 5000)
+  await vi.waitFor(() => expect(testApp.logger.warn).toHaveBeenCalledWith(problem, expect.anything()))
   write('versions/1.20.1/1.20.1.json', manifest)
-  await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', '1.20.1', ...loaders, 'my 1.12']), 5000)
+  await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', '1.20.1', ...loaders, 'my 1.12']))
 
   rmSync(join(root, 'versions/1.20.1/1.20.1.json'))
-  await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']), 5000)
+  await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']))
 })
 
 test('what arrives or changes while versions are read is not forgotten', async () => {
@@ -143,7 +143,7 @@ test('an asset index gets the name of its digest, but only if it is the one that
   writeVersion('1.20.1', { assetIndex: { id: '5', sha1 } })
   writeVersion('1.20.2', { assetIndex: { id: '5', sha1: 'f'.repeat(40) } })
   await service.refreshVersions()
-  await vi.waitFor(() => expect(readFileSync(join(root, `assets/indexes/${sha1}.json`), 'utf8')).toBe(index), 5000)
+  await vi.waitFor(() => expect(readFileSync(join(root, `assets/indexes/${sha1}.json`), 'utf8')).toBe(index))
   expect(await exists(join(root, `assets/indexes/${'f'.repeat(40)}.json`))).toBe(false)
 })
 

@@ -85,7 +85,7 @@ test('pages follow a folder, but what an installation writes only after its end'
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(show()).toEqual([])
   release()
-  await vi.waitFor(() => expect(show()).toEqual(['a.jar', 'b.jar']), 3000)
+  await vi.waitFor(() => expect(show()).toEqual(['a.jar', 'b.jar']))
   expect((await mods.searchInstalled('A.jar')).map(({ path }) => path)).toEqual([join(path, 'mods/a.jar')])
   await instances.deleteInstance(path)
   expect(instances.state.instances).toEqual([])

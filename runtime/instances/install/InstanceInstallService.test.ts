@@ -274,7 +274,7 @@ test('what another instance has is neither downloaded nor stored again, and an a
   const mod = await createFabricMod('a')
   writeFiles(getPath(), { 'instances/other/mods/a.jar': mod })
   const watcher = resources.watch(getPath('instances/other/mods'), 'mods', (job) => job())
-  await vi.waitFor(() => expect(watcher.state.files).toHaveLength(1), 3000)
+  await vi.waitFor(() => expect(watcher.state.files).toHaveLength(1))
   await watcher.dispose()
   const files = [{ path: 'mods/b.jar', hashes: { sha1: digest(mod) } }, { path: 'config/b', hashes: { sha1: digest(mod) } }]
   await service.installInstanceFiles({ kind: 'market', path, files })
@@ -305,5 +305,5 @@ test('a resource pack from a market shows what it says of itself', async () => {
   const archive = await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: 'Bright' } } })
   const file = { ...offer('resourcepacks/a.zip', archive), modrinth: { projectId: 'p', versionId: 'v' } }
   await service.installInstanceFiles({ kind: 'market', path, files: [file] })
-  await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, resourcepack: { description: 'Bright' } }), 3000)
+  await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, resourcepack: { description: 'Bright' } }))
 })

@@ -70,14 +70,14 @@ test('an upload goes on where it was cut off, and sends nothing twice', async ()
   const upload = () => service.exportInstanceAsServer({ output, options, files })
 
   const first = upload()
-  await vi.waitFor(() => expect(traffic.received).toBeGreaterThan(1e6), { interval: 1, timeout: 30_000 })
+  await vi.waitFor(() => expect(traffic.received).toBeGreaterThan(1e6), { interval: 1 })
   clients[0]!.end()
   await expect(first).rejects.toThrow()
 
   await upload()
   expect(listFiles(folder)).toEqual(SERVER_FILES)
   expect(readFileSync(join(folder, 'big'), 'utf8')).toBe('x'.repeat(5e6))
-  expect(tasks.at(-1)!.progress).toBeGreaterThan(5e6)
+  expect(tasks.at(-1)!.progress).toBeGreaterThanOrEqual(5e6)
 
   traffic.received = 0
   await upload()

@@ -21,7 +21,7 @@ test('all who join a group are connected to each other, and stay so when they le
   const players = await Promise.all(names.map((name) => createPeerSide(name)))
   const [alice, bob, carol] = players
   await alice!.hub.joinGroup('')
-  await vi.waitFor(() => expect(alice!.state.groupState).toBe('connected'), 10_000)
+  await vi.waitFor(() => expect(alice!.state.groupState).toBe('connected'))
   const { group } = alice!.state
   expect(group.length).toBeGreaterThan(20)
   await bob!.hub.joinGroup(` ${group}\n`)
@@ -29,8 +29,8 @@ test('all who join a group are connected to each other, and stay so when they le
 
   const listFriends = () => players.map(({ state }) => state.connections.filter(({ connectionState }) => connectionState === 'connected').map(({ userInfo }) => userInfo.name).sort())
   const everybodyElse = names.map((name) => names.filter((other) => other !== name))
-  await vi.waitFor(() => expect(listFriends()).toEqual(everybodyElse), 20_000)
-  await vi.waitFor(() => expect(bob!.state.ping).toBeGreaterThan(0), 10_000)
+  await vi.waitFor(() => expect(listFriends()).toEqual(everybodyElse))
+  await vi.waitFor(() => expect(bob!.state.ping).toBeGreaterThan(0))
   await bob!.hub.leaveGroup()
   expect(bob!.state).toMatchObject({ group: '', groupState: 'closed', groupError: undefined })
   expect(listFriends()).toEqual(everybodyElse)
@@ -48,7 +48,7 @@ test('without a service, or with one that does not answer, players are told what
   for (const address of ['', 'ws://127.0.0.1:9']) {
     const { state, group } = createGroup(address)
     group.join('')
-    await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'closed', groupError: expect.stringContaining('Manually Connect') }), 10_000)
+    await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'closed', groupError: expect.stringContaining('Manually Connect') }))
   }
 })
 
@@ -62,15 +62,15 @@ test("a group is reached through the player's proxy, and comes back by itself wh
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
   const { state, group } = createGroup('ws://groups.example/', `http://me:secret@127.0.0.1:${(proxy.address() as AddressInfo).port}`)
   group.join('friends')
-  await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected' }), 10_000)
+  await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected' }))
 
   service.interrupt()
-  await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'connecting', groupError: expect.stringContaining('broke off') }), 10_000)
-  await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected', groupError: undefined }), 10_000)
+  await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'connecting', groupError: expect.stringContaining('broke off') }))
+  await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected', groupError: undefined }))
   expect(targets).toEqual(Array(2).fill(`groups.example:80 Basic ${btoa('me:secret')}`))
 
   service.interrupt()
-  await vi.waitFor(() => expect(state.groupState).toBe('connecting'), 10_000)
+  await vi.waitFor(() => expect(state.groupState).toBe('connecting'))
   group.leave()
   expect(state).toMatchObject({ group: '', groupState: 'closed', groupError: undefined })
   proxy.close()

@@ -28,9 +28,9 @@ test.each(['begins', 'answers'])('a launcher whose window carries its connection
   const [alice, bob] = await Promise.all([createPeerSide('Alice', carry), createPeerSide('Bob')])
   const [first, second] = role === 'begins' ? [alice, bob] : [bob, alice]
   await first.hub.initiate()
-  await vi.waitFor(() => expect(first.connection()!.iceGatheringState).toBe('complete'), 10_000)
+  await vi.waitFor(() => expect(first.connection()!.iceGatheringState).toBe('complete'))
   await second.hub.setRemoteDescription({ type: 'answer', description: first.connection()!.localDescriptionSDP })
-  await vi.waitFor(() => expect(second.connection()!.iceGatheringState).toBe('complete'), 10_000)
+  await vi.waitFor(() => expect(second.connection()!.iceGatheringState).toBe('complete'))
   await first.hub.setRemoteDescription({ type: 'answer', description: second.connection()!.localDescriptionSDP })
 
   // More than may be under way at once.
@@ -38,7 +38,7 @@ test.each(['begins', 'answers'])('a launcher whose window carries its connection
   const echo = createServer({ allowHalfOpen: true }, (socket) => socket.pipe(socket)).listen(0)
   await once(echo, 'listening')
   bob.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
-  await vi.waitFor(() => expect(alice.openPorts.size).toBe(1), 10_000)
+  await vi.waitFor(() => expect(alice.openPorts.size).toBe(1))
   const socket = connect([...alice.openPorts][0]!, '127.0.0.1')
   socket.end(bytes)
   expect((await buffer(socket)).equals(bytes)).toBe(true)
@@ -48,5 +48,5 @@ test.each(['begins', 'answers'])('a launcher whose window carries its connection
   await page.close()
   await vi.waitFor(() => {
     for (const { connection } of [alice, bob]) expect(connection()!.connectionState).toBe('closed')
-  }, 10_000)
+  })
 })

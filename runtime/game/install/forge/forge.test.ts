@@ -88,7 +88,7 @@ test('a pause ends the program at hand, and the next run goes on with it', async
   order('hold-patch')
   const install = service.installForge(FORGE)
   const reach = (count: number) =>
-    vi.waitFor(() => expect(readFileSync(join(steps, 'steps.txt'), 'utf8').match(/patch/g)).toHaveLength(count), 20_000)
+    vi.waitFor(() => expect(readFileSync(join(steps, 'steps.txt'), 'utf8').match(/patch/g)).toHaveLength(count))
   await reach(1)
   await tasks.at(-1)!.pause()
   await tasks.at(-1)!.resume()
