@@ -15,7 +15,8 @@ afterEach(async () => {
   vi.useRealTimers()
   app?.server.close()
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.removeAllListeners(signal)
-  await rm(folder, { recursive: true })
+  // The folder of the games is still being marked as known.
+  await rm(folder, { recursive: true, maxRetries: 5 })
 })
 
 const manifest = { name: 'Built-in', description: '', screenshots: [], url: 'http://builtin/index.html' }
