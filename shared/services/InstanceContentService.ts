@@ -13,6 +13,8 @@ export interface InstanceFilesOptions {
 
 /** Keeps one content folder of the instances: their mods, resource packs or shader packs. */
 export interface InstanceContentServiceMethods {
+  /** Those of the files and folders that the game could not read in this folder: they are damaged, or something else. */
+  findUnreadable(files: string[]): Promise<string[]>
   /** Puts files into the folder without using their space twice. Answers with their new paths. */
   install(options: InstanceFilesOptions): Promise<string[]>
   /** Deletes files of the folder. Fails with the names of those that could not be deleted. */

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
@@ -68,6 +68,18 @@ journey('the game gets its resource packs in the order that the player gives the
   // The game may change its mind too.
   writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Calm"]\n')
   await expect.poll(() => listRows(page)).toEqual(['Calm', 'Minecraft', 'Dark.zip'])
+
+  // A download that was cut off, in the folder and on its way there.
+  writeFileSync(home.path('Half.zip'), readFileSync(`${packs[0]}.zip`).subarray(0, -30))
+  await launcher.drop(home.path('Half.zip'))
+  await launcher.see('Not added. The game cannot read this')
+  expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
+  copyFileSync(home.path('Half.zip'), join(folder, 'resourcepacks/Half.zip'))
+  writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Half.zip"]\n')
+  await page.locator('[role=option][aria-label="Half.zip"]').click()
+  await press(page, 'Delete')
+  await expect.poll(() => listRows(page)).toEqual(['Minecraft', 'Calm', 'Dark.zip'])
+  expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
 })
 
 journey('the game gets the shader pack that the player chooses', async ({ home, start }) => {

@@ -37,6 +37,11 @@ test.each([
   const { packs, written } = openPacks(minecraft, options)
   await packs.enable(packs.disabled.value)
   expect(written).toEqual([added])
+  // What has gone or cannot be read can be let go, and its file deleted.
+  const [gone] = packs.enabled.value.filter(({ name }) => name.endsWith('gone.zip'))
+  expect(gone!.path).toBe('/one/resourcepacks/gone.zip')
+  await packs.disable([gone!])
+  expect(written[1]).toEqual(added.filter((option) => !option.endsWith('gone.zip')))
 })
 
 test('packs change their order at once, and the next change builds on it', async () => {
@@ -74,5 +79,10 @@ test.each([
   expect(packs.shaderMod.value?.id).toBe(shaderMod)
   await packs.select('b.zip')
   expect(Object.keys(settings)).toEqual(edited)
-  expect(packs.shaderPacks.value.filter(({ enabled }) => enabled).map(({ fileName }) => fileName)).toEqual(['b.zip'])
+  const listEnabled = () => packs.shaderPacks.value.filter(({ enabled }) => enabled).map(({ path }) => path)
+  expect(listEnabled()).toEqual(['/packs/b.zip'])
+  await packs.select('gone.zip')
+  expect(listEnabled()).toEqual(['/one/shaderpacks/gone.zip'])
+  await packs.select('OFF')
+  expect(listEnabled()).toEqual([])
 })

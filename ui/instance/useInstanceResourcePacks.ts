@@ -4,6 +4,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { InstanceOptionsServiceKey, InstanceResourcePacksServiceKey } from '#shared/services/keys'
 import { RawResourceState } from '../content/RawResourceState.ts'
 import { getResourcePackFileFromResource } from '../resourcePacks/ResourcePackFile.ts'
+import { SEPARATOR } from '../shell/basename.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
 import { listEnabledPacks, toOption, type PackReference } from './resourcePackOrder.ts'
@@ -40,7 +41,8 @@ export function useInstanceResourcePacks(
     const enabled = new Set(options.value)
     return state.value?.files.map((file) => getResourcePackFileFromResource(file, enabled)) ?? []
   })
-  const enabled = computed(() => listEnabledPacks(options.value, files.value, t('resourcepack.defaultDescription')))
+  const folder = computed(() => path.value + SEPARATOR + 'resourcepacks')
+  const enabled = computed(() => listEnabledPacks(options.value, files.value, folder.value, t('resourcepack.defaultDescription')))
 
   async function write(packs: PackReference[]) {
     const resourcePacks = packs.map((pack) => toOption(pack, runtime.value.minecraft)).toReversed()

@@ -86,6 +86,6 @@ const toFile = (save: InstanceSaveMetadata, enabled: boolean): SaveFile => ({
   ...save,
   icon: save.icon || BuiltinImages.unknownServer,
   version: '',
-  mtime: 0,
+  mtime: save.lastPlayed,
   enabled,
 })

@@ -6,6 +6,7 @@ import type { ProjectFile } from '../content/ProjectFile.ts'
 import { RawResourceState } from '../content/RawResourceState.ts'
 import { BuiltinImages } from '../kit/BuiltinImages.ts'
 import type { InstanceMods } from '../mods/useInstanceMods.ts'
+import { SEPARATOR } from '../shell/basename.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
 import { useAnswer } from '../shell/useAnswer.ts'
@@ -89,7 +90,7 @@ export function useInstanceShaderPacks(
     await selected.refresh()
   }
 
-  const shaderPacks = computed(
+  const readable = computed(
     () =>
       state.value?.files.map(
         ({ path, fileName, size, mtime, hash, metadata: { modrinth, curseforge } }): ShaderPackFile => ({
@@ -105,6 +106,15 @@ export function useInstanceShaderPacks(
         }),
       ) ?? [],
   )
+
+  /** With the one that is chosen, also when its file has gone or cannot be read: the player must be able to let it go. */
+  const shaderPacks = computed(() => {
+    const chosen = selected.answer.value
+    // Two names stand for the game's own pictures.
+    if (!state.value || !chosen || /^(OFF|\(internal\))$/.test(chosen) || readable.value.some(({ enabled }) => enabled)) return readable.value
+    const missing: ShaderPackFile = { path: [path.value, 'shaderpacks', chosen].join(SEPARATOR), fileName: chosen, size: 0, mtime: 0, hash: '', version: '', enabled: true }
+    return [missing, ...readable.value]
+  })
 
   return {
     shaderPacks,

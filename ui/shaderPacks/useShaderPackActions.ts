@@ -1,6 +1,7 @@
 import { BaseServiceKey, InstanceShaderPacksServiceKey } from '#shared/services/keys'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
+import { kInstanceShaderPacks } from '../instance/useInstanceShaderPacks.ts'
 import { injection } from '../shell/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
@@ -8,13 +9,20 @@ import { useService } from '../shell/services/useService.ts'
 /** What the user can do with the files of shader packs. What fails is told. */
 export function useShaderPackActions() {
   const { path } = injection(kInstance)
+  const { select } = injection(kInstanceShaderPacks)
   const { uninstall } = useService(InstanceShaderPacksServiceKey)
   const { showItemInDirectory } = useService(BaseServiceKey)
   const watchAction = useFailureNotice()
 
   return {
-    remove: ({ title, installed }: Pick<ProjectEntry, 'title' | 'installed'>) =>
-      watchAction(title, uninstall({ path: path.value, files: installed.map(({ path }) => path) })),
+    /** The game no longer looks for it then. */
+    remove({ title, installed }: Pick<ProjectEntry, 'title' | 'installed'>) {
+      const run = async () => {
+        if (installed.some(({ enabled }) => enabled)) await select()
+        await uninstall({ path: path.value, files: installed.map(({ path }) => path) })
+      }
+      return watchAction(title, run())
+    },
     show: ({ installed }: ProjectEntry) => showItemInDirectory(installed[0].path),
   }
 }

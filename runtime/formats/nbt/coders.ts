@@ -29,13 +29,24 @@ const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 /** Room is made ahead for so many elements. In a crafted file, thousands of lists in each other can claim to be long. */
 const MAX_RESERVED = 1024
 
-function readElements<Value>(buffer: ByteBuffer, type: TagType, read: () => Value): Value[] {
+/** What the kinds of arrays consist of. */
+const ARRAY_ELEMENTS: Partial<Record<TagType, TagType>> = {
+  [TagType.ByteArray]: TagType.Byte,
+  [TagType.IntArray]: TagType.Int,
+  [TagType.LongArray]: TagType.Long,
+}
+
+function readCount(buffer: ByteBuffer, type: TagType): number {
   const count = buffer.readInt32()
-  if (count === 0) return []
   const rest = buffer.capacity() - buffer.offset
-  if (count < 0 || count * MIN_SIZES[type] > rest) {
+  if (count !== 0 && (count < 0 || count * MIN_SIZES[type] > rest)) {
     throw new RangeError(`Illegal count: ${count} values of type ${TagType.getName(type)} in ${rest} bytes`)
   }
+  return count
+}
+
+function readElements<Value>(buffer: ByteBuffer, type: TagType, read: () => Value): Value[] {
+  const count = readCount(buffer, type)
   const values = new Array<Value>(Math.min(count, MAX_RESERVED))
   for (let index = 0; index < count; index++) values[index] = read()
   return values
@@ -61,8 +72,8 @@ function readCompound(buffer: ByteBuffer, context: ReadContext): object {
     assertTagType(type)
     const expected: Schema | undefined = Object.hasOwn(fields, name) ? fields[name] : undefined
     const isWanted = expected !== undefined && (typeof expected !== 'number' || expected === type)
-    const value = coders[type](buffer, context.fork(isWanted ? expected : type))
-    if (isWanted) Object.assign(record, { [name]: value })
+    if (isWanted) Object.assign(record, { [name]: coders[type](buffer, context.fork(expected)) })
+    else skipValue(buffer, type)
   }
   return record
 }
@@ -75,6 +86,25 @@ function readPlainCompound(buffer: ByteBuffer, context: ReadContext): object {
     record[name] = coders[type](buffer, context.fork(type))
   }
   return record
+}
+
+/** Passes over a value. Mods write a hundred thousand of them beside what is wanted, and to make records of them takes long. */
+function skipValue(buffer: ByteBuffer, type: TagType) {
+  if (type === TagType.Compound) {
+    for (let inner = readTagType(buffer); inner !== TagType.End; inner = readTagType(buffer)) {
+      buffer.skip(buffer.readUint16())
+      skipValue(buffer, inner)
+    }
+  } else if (type === TagType.List) {
+    const inner = readTagType(buffer)
+    const count = readCount(buffer, inner)
+    for (let index = 0; index < count; index++) skipValue(buffer, inner)
+  } else if (type === TagType.String) {
+    buffer.skip(buffer.readUint16())
+  } else {
+    const element = ARRAY_ELEMENTS[type]
+    buffer.skip(element ? readCount(buffer, element) * MIN_SIZES[element] : MIN_SIZES[type])
+  }
 }
 
 function readTagType(buffer: ByteBuffer): TagType {

@@ -1,6 +1,7 @@
 import type { FileSystem } from '../fileSystem/FileSystem.ts'
 import { openFileSystem, type FileSystemSource } from '../fileSystem/openFileSystem.ts'
 import { deserialize } from '../nbt/deserialize.ts'
+import { TagType } from '../nbt/TagType.ts'
 import type { ChunkRecord } from './RegionReader.ts'
 
 /** The `Data` of a world's `level.dat`. */
@@ -40,7 +41,8 @@ export class WorldReader {
   }
 
   async getLevelData(): Promise<LevelData> {
-    const { Data } = await this.#read('level.dat', true)
+    // Forge writes its registries beside it.
+    const { Data } = await deserialize(await this.fs.readFile('level.dat'), { compressed: true, type: { Data: TagType.Compound } })
     if (!Data) throw new Error('The file level.dat describes no world')
     return Data
   }

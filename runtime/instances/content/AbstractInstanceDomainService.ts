@@ -14,6 +14,8 @@ import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { getLinkTarget, isHardLinked, linkOrCopyDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
 import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
+import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
@@ -39,6 +41,20 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
   ) {
     super(app)
+  }
+
+  /** Whether the game can use this, by what lies in it. */
+  protected abstract canUse(files: FileSystem): Promise<boolean>
+
+  async findUnreadable(files: string[]) {
+    const unreadable: string[] = []
+    for (const file of files) {
+      requireString(file)
+      const view = await openFileSystem(file).catch(() => undefined)
+      if (!view || !(await this.canUse(view))) unreadable.push(file)
+      view?.close()
+    }
+    return unreadable
   }
 
   async install({ files, path }: InstanceFilesOptions) {

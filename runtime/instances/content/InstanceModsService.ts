@@ -10,6 +10,7 @@ import type { ResourceState } from '#shared/state/ResourceState'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 import { kResourceWorker } from '../../resources/ResourceWorker.ts'
@@ -23,6 +24,9 @@ const DISABLED = '.disabled'
 @ExposeServiceKey(InstanceModsServiceKey)
 export class InstanceModsService extends AbstractInstanceDomainService implements InstanceModsServiceMethods {
   readonly domain = 'mods'
+
+  /** Old mods say nothing of themselves, so any archive may be one. */
+  protected canUse = async ({ type }: FileSystem) => type === 'zip'
 
   async refreshMetadata(instancePath: string) {
     requireString(instancePath)

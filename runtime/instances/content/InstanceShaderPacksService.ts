@@ -1,9 +1,16 @@
 import { InstanceShaderPacksServiceKey } from '#shared/services/keys'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
 
 @ExposeServiceKey(InstanceShaderPacksServiceKey)
 export class InstanceShaderPacksService extends AbstractInstanceDomainService {
   readonly domain = 'shaderpacks'
   protected override readonly wasShared = true
+
+  /** Some have all that is theirs in one more folder. */
+  protected async canUse(files: FileSystem) {
+    const folders = ['', ...(await files.listFiles(''))].map((name) => files.join(name, 'shaders'))
+    return (await Promise.all(folders.map((folder) => files.existsFile(folder)))).includes(true)
+  }
 }

@@ -5,7 +5,7 @@ import { HashAlgo } from '#shared/market/curseforge'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
-import { createFabricMod } from '#tests/support/createArchive'
+import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { LockKey } from '../../game/versions/LockKey.ts'
@@ -13,6 +13,7 @@ import { kResourceContext } from '../../resources/ResourceContext.ts'
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
 import { InstanceModsService } from './InstanceModsService.ts'
 import { InstanceResourcePackService } from './InstanceResourcePackService.ts'
+import { InstanceShaderPacksService } from './InstanceShaderPacksService.ts'
 
 async function start(files: Record<string, string | Buffer> = {}) {
   const testApp = await createInstanceApp(files)
@@ -44,6 +45,24 @@ test('files are installed without taking their space twice, and an unpacked pack
   await packs.uninstall({ path, files: [...targets, join(path, 'resourcepacks/gone.zip')] })
   expect([list('resourcepacks'), readdirSync(folder)]).toEqual([[], ['pack.mcmeta']])
   await expect(packs.uninstall({ path, files: ['..', '/'] })).rejects.toMatchObject({ files: ['..', '/'] })
+})
+
+test('what the game could not read is told apart', async () => {
+  const { root, app, mods, packs } = await start()
+  const shaders = await app.registry.getOrCreate(InstanceShaderPacksService)
+  const pack = await createArchive({ 'pack.mcmeta': '' })
+  writeFiles(root, {
+    ...{ 'pack.zip': pack, 'half.zip': pack.subarray(0, -9), 'notes.pdf': '%PDF', 'folder/pack.mcmeta': '', 'old/a.jar': pack },
+    'shader.zip': await createArchive({ 'Deep/shaders/final.fsh': '' }),
+  })
+  const names = ['pack.zip', 'half.zip', 'notes.pdf', 'folder', 'old', 'shader.zip', 'gone.zip']
+  const findReadable = async (service: Pick<typeof mods, 'findUnreadable'>) => {
+    const unreadable = await service.findUnreadable(names.map((name) => join(root, name)))
+    return names.filter((name) => !unreadable.includes(join(root, name)))
+  }
+  expect(await findReadable(mods)).toEqual(['pack.zip', 'shader.zip'])
+  expect(await findReadable(packs)).toEqual(['pack.zip', 'folder'])
+  expect(await findReadable(shaders)).toEqual(['shader.zip'])
 })
 
 test('mods are switched off and on by their names, and none takes the place of another', async () => {

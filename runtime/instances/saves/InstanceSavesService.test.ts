@@ -35,7 +35,7 @@ async function start(files: Record<string, string | Buffer> = {}, shared: typeof
   const testApp = await createInstanceApp(files)
   const { app, path, getPath } = testApp
   writeFiles(getPath(), shared)
-  const games: { startTime: number }[] = []
+  const games: { startTime: number; options: { gameDirectory: string } }[] = []
   const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => games, isParked: async () => games.length > 0 })
   app.registry.register(LaunchService, launch as unknown as LaunchService)
   const service = await app.registry.getOrCreate(InstanceSavesService)
@@ -150,7 +150,7 @@ test('when not all worlds can be shared, the game keeps them', async () => {
 
 test('a world that is being played stays where it is', async () => {
   const { path: instancePath, service, games, list } = await start(worlds('saves/A', 'saves/B'))
-  games.push({ startTime: Date.now() + 1000 })
+  games.push({ startTime: Date.now() + 1000, options: { gameDirectory: instancePath } })
   utimesSync(join(instancePath, 'saves/A/session.lock'), new Date(), new Date(Date.now() + 5000))
   const played = { name: 'SaveInUseError' }
   await expect(service.deleteSave({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
@@ -159,6 +159,10 @@ test('a world that is being played stays where it is', async () => {
   await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
   await service.deleteSave({ instancePath, saveName: 'B' })
   expect(list()).toEqual(['A'])
+  // Another game has nothing to do with it.
+  games[0]!.options.gameDirectory = join(instancePath, '../Other')
+  await service.deleteSave({ instancePath, saveName: 'A' })
+  expect(list()).toEqual([])
 })
 
 test('pages follow the worlds of an instance; what a game writes is read after its end', async () => {
@@ -169,7 +173,7 @@ test('pages follow the worlds of an instance; what a game writes is read after i
   expect(state.saves[0]).toMatchObject({ instanceName: 'Pack', path: join(path, 'saves/A'), levelName: expect.any(String) })
   expect(new URL(state.saves[0]!.icon).searchParams.get('path')).toBe(join(path, 'saves/A/icon.png'))
 
-  games.push({ startTime: Date.now() })
+  games.push({ startTime: Date.now(), options: { gameDirectory: path } })
   writeFiles(path, { ...worlds('saves/New'), 'saves/A/.curseforge': '{ "fileId": 1 }', 'saves/A/level.dat': Buffer.concat([level, Buffer.alloc(1)]) })
   await vi.waitFor(() => expect(getNames()).toEqual(['A', 'New']))
   expect(state.saves.find(({ name }) => name === 'A')!.curseforge).toBeUndefined()

@@ -1,4 +1,4 @@
-import { lstat, mkdir, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
@@ -277,10 +277,18 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const games = await this.launch.getGameProcesses()
     for (const save of saves) {
       const lock = await stat(join(save, SESSION_LOCK)).catch(() => undefined)
-      if (!lock || !games.some(({ startTime }) => lock.mtimeMs >= startTime)) continue
+      const since = lock ? games.filter(({ startTime }) => lock.mtimeMs >= startTime) : []
+      const played = await Promise.all(since.map(({ options }) => listWorlds(options.gameDirectory)))
+      if (since.length === 0 || !played.flat().includes(await realpath(save))) continue
       throw new AnyError('SaveInUseError', `The world "${basename(save)}" is being played. End the game first.`)
     }
   }
+}
+
+/** Where the worlds lie that a game can play. Several games can have links to the same one. */
+async function listWorlds(gameDirectory: string): Promise<string[]> {
+  const worlds = [...(await getSaves(gameDirectory).list()), getServerWorld(gameDirectory)]
+  return Promise.all(worlds.map((world) => realpath(world).catch(() => world)))
 }
 
 const copySave = (from: string, to: string) => copyPassively(from, to, (path) => path !== join(from, SESSION_LOCK))

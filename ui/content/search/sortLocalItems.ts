@@ -14,14 +14,11 @@ type Sortable = Pick<Partial<ProjectEntry>, 'title' | 'installed'> & { name?: st
 /** Puts the list itself in order. Without a sort it stays as it is. */
 export function sortLocalItems<Item extends Sortable>(sort: string, items: Item[]): Item[] {
   const direction = sort.endsWith('asc') ? 1 : -1
-  const getTime = ({ mtime, installed }: Item) => mtime ?? installed?.[0]?.mtime
+  const getTime = ({ mtime, installed }: Item) => mtime ?? installed?.[0]?.mtime ?? 0
   const getName = ({ title, name }: Item) => title ?? name ?? ''
 
   if (sort.startsWith('time')) {
-    items.sort((one, other) => {
-      const [time, otherTime] = [getTime(one), getTime(other)]
-      return time && otherTime ? (time - otherTime) * direction : 0
-    })
+    items.sort((one, other) => (getTime(one) - getTime(other)) * direction)
   } else if (sort.startsWith('alpha')) {
     items.sort((one, other) => compareNames(getName(one), getName(other)) * direction)
   }
