@@ -86,6 +86,13 @@ export async function furnishHome(home: Home, settings: object) {
   const users = [createAccount('Alex', 'x://dev'), createAccount('Robin', 'https://accounts.example/api/yggdrasil', { invalidated: true, expiredAt: 1 })]
   await write(join(home.data, 'user.json'), JSON.stringify({ users: Object.fromEntries(users.map((user) => [user.id, user])) }))
   const manifest = { name: 'Sky Islands', versionId: '1.0', dependencies: { minecraft: '1.20.1' }, files: [] }
+  const profiles = {
+    latest: { type: 'latest-release', name: '', lastVersionId: 'latest-release' },
+    harbour: { type: 'custom', name: 'Harbour', lastVersionId: '1.20.1', gameDir: home.path('.minecraft/games/harbour') },
+  }
+  await write(home.path('.minecraft/launcher_profiles.json'), JSON.stringify({ profiles }))
+  for (const id of ['1.20.1', '1.12.2']) await write(home.path(`.minecraft/versions/${id}/${id}.json`), JSON.stringify({ id, mainClass: 'Main', libraries: [] }))
+  for (const name of ['options.txt', 'games/harbour/options.txt', 'libraries/a.jar', 'assets/indexes/5.json']) await write(home.path('.minecraft', name), '')
   await write(join(home.games, 'modpacks/sky.mrpack'), await createArchive({ 'modrinth.index.json': manifest }))
   await write(home.path('Deep Caves.mrpack'), await createArchive({ 'modrinth.index.json': { ...manifest, name: 'Deep Caves' }, 'overrides/options.txt': '' }))
 }
