@@ -98,6 +98,8 @@ export interface CurseforgeMod {
   mainFileId?: number
   /** The category that says what kind of content it is. */
   primaryCategoryId?: number
+  /** Some of the newest files, in no order. */
+  latestFiles?: CurseforgeFile[]
   /** The newest file for each game version and mod loader. */
   latestFilesIndexes: CurseforgeFileIndex[]
   dateCreated: string

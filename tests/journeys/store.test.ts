@@ -9,6 +9,37 @@ import { serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
+journey('a modpack whose versions do not come can be installed from what else is known, or asked for again', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    await serveMinecraft(world)
+    const content = await createArchive({ 'modrinth.index.json': {} })
+    const versions = ['2.0', '1.0'].map((number) => ({ number, gameVersions: ['1.20.1'], loaders: ['fabric'], file: { name: `${number}.mrpack`, content } }))
+    const { catalogue } = serveMarkets(world, ['Sky', 'Caves'].map((title) => ({ slug: title.toLowerCase(), title, kind: 'modpack', versions })))
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
+    const launcher = await start({ world, env: MARKET_KEYS })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+    world.disturb(/mods\/\d+\/files|project\/[^/]+\/version/, { status: 500, body: 'Out of order' })
+    const choose = async (title: string, route: string) => {
+      await page.evaluate((route) => void (location.hash = `#/store/${route}`), route)
+      await page.locator(`::-p-xpath(//*[@class="header"][contains(., "${title}")]//button[contains(., "Install")])`).click()
+    }
+    await choose('Sky', `curseforge/${catalogue.find('sky').curseforgeId}`)
+    await page.locator('.v-dialog .v-list-item ::-p-text(Sky 2.0)').wait()
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.v-dialog', { hidden: true })
+
+    await choose('Caves', `modrinth/${catalogue.find('caves').modrinthId}`)
+    const refresh = await page.locator('.v-dialog button ::-p-text(Refresh)').waitHandle()
+    world.calm()
+    await refresh.click()
+    await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').wait()
+  } finally {
+    await world.close()
+  }
+})
+
 journey('a modpack is found in the store, read about, and ready to play', async ({ home, start }) => {
   const world = await World.start()
   try {

@@ -46,6 +46,8 @@ export function serveCurseforge(world: World, catalogue: Catalogue) {
     fileFingerprint: version.fingerprint,
   })
 
+  const describeWhole = (project: StockedProject) => ({ ...describeMod(project), latestFiles: project.versions.slice(0, 2).reverse().map(describeFile) })
+
   const operations = createRouter({
     'GET /v1/categories': ({ query }) => {
       checkGame(query.get('gameId'))
@@ -55,10 +57,10 @@ export function serveCurseforge(world: World, catalogue: Catalogue) {
       checkGame(query.get('gameId'))
       return search(projects(), query)
     },
-    'GET /v1/mods/*': ({ ids: [id] }) => data(describeMod(findProject(id!))),
+    'GET /v1/mods/*': ({ ids: [id] }) => data(describeWhole(findProject(id!))),
     'POST /v1/mods': ({ body }) => {
       const ids = need<number[]>(body?.modIds, 'modIds')
-      return data(projects().filter(({ curseforgeId }) => ids.includes(curseforgeId)).map(describeMod))
+      return data(projects().filter(({ curseforgeId }) => ids.includes(curseforgeId)).map(describeWhole))
     },
     'GET /v1/mods/*/description': ({ ids: [id] }) => data(findProject(id!).description.html),
     'GET /v1/mods/*/files': ({ ids: [id], query }) => {
