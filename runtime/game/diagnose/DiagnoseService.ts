@@ -9,7 +9,7 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
-import { readInstallProfile } from '../install/forge/installedProfile.ts'
+import { readInstallProfile, readMadeDigests } from '../install/forge/installedProfile.ts'
 import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
@@ -66,12 +66,16 @@ export class DiagnoseService extends AbstractService implements DiagnoseServiceM
     // What OptiFine is put on is needed as well.
     const chain = await Version.resolveDependency(folder, versionId).catch(() => [])
     for (const id of [versionId, ...chain.map(({ inheritsFrom }) => inheritsFrom).filter((parent) => parent !== undefined)]) {
-      const found = await readInstallProfile(folder, id)
+      const found = await readInstallProfile(folder, id, side)
       if (!found) continue
       const { isFinished } = found
       const report = await diagnoseInstall(found.profile, folder, { side, isFinished, checksum: this.worker.checksum })
+      // Files of unknown content seem sound when they are only half there.
+      if (!isFinished) return report
+      // Another build of the loader may have made a shared file anew, and not with the same bytes.
+      const known = report.issues.length > 0 ? await readMadeDigests(folder) : undefined
       // Only the processors themselves need the names of the game's code.
-      const issues = report.issues.filter(({ role, file }) => role === 'library' || !file.endsWith('mappings.tsrg'))
+      const issues = report.issues.filter(({ file, receivedChecksum }) => !file.endsWith('mappings.tsrg') && !known?.has(receivedChecksum))
       if (issues.length > 0) return { ...report, issues }
     }
   }

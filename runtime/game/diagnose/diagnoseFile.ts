@@ -29,7 +29,8 @@ export async function diagnoseFile(
 
   // Most files are sound: only now is it worth looking whether this one is there at all.
   const stats = await stat(file).catch(handleOnlyNotFound)
-  const isSound = !expectedChecksum && !!stats?.size
+  // Some systems give a folder no size.
+  const isSound = !expectedChecksum && !!stats && (stats.size > 0 || stats.isDirectory())
   if (signal?.aborted || isSound) return undefined
   return { type: stats ? 'corrupted' : 'missing', role, file, expectedChecksum, receivedChecksum, hint }
 }

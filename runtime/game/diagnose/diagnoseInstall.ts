@@ -30,7 +30,7 @@ export async function diagnoseInstall(
   )
   const issues = await Promise.all([
     ...(isFinished ? [] : resolveLibraries(profile.libraries).map(diagnoseLibrary)),
-    ...outputs.filter(({ sha1 }) => sha1 || !isFinished).map(({ processor, file, sha1 }) => diagnoseOutput(processor, file, sha1)),
+    ...outputs.map(({ processor, file, sha1 }) => diagnoseOutput(processor, file, sha1)),
   ])
   return { minecraftLocation: { root: folder.root }, installProfile: profile, issues: issues.filter((issue) => issue !== undefined) }
 }

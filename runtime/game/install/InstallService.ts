@@ -45,6 +45,7 @@ import { VersionService } from '../versions/VersionService.ts'
 import { getLoaderOfProfile } from './forge/forgeVersions.ts'
 import { getForgeInstallOptions } from './forge/getForgeInstallOptions.ts'
 import { installByProfileTask } from './forge/installByProfile.ts'
+import { writeUnfinishedProfile } from './forge/installedProfile.ts'
 import { installForgeTask, installNeoForgedTask } from './forge/installForge.ts'
 import { installAssetsTask, installResolvedAssetsTask } from './installAssets.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
@@ -174,6 +175,8 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async installByProfile({ profile, version = profile.version, side, java }: InstallByProfileOptions) {
     const { minecraft } = profile
     const options = await this.#getForgeOptions(minecraft, side, java)
+    // A repair that is cut off leaves half a file as well.
+    await writeUnfinishedProfile(new MinecraftFolder(this.getPath()), profile, side ?? 'client')
     try {
       await this.#submit(installByProfileTask(profile, this.getPath(), options), 'installForge', version)
       await this.#refresh(profile.version, side)

@@ -84,6 +84,8 @@ async function createModernInstaller(
   const loaderVersion = version.replace(`${minecraft}-`, '')
   const gameArguments = ['--fml.mcVersion', minecraft, '--fml.forgeVersion', loaderVersion, '--fml.mcpVersion', MCP]
   if (!id.includes('forge-47')) gameArguments.push('--fml.neoForgeVersion', loaderVersion)
+  // Up to 1.20, the game starts with names of its own, in a jar of which no digest is published.
+  const isRenamed = minecraft === '1.20.1'
 
   const installProfile: InstallProfile & { spec: number } = {
     spec: 1,
@@ -98,6 +100,7 @@ async function createModernInstaller(
       MC_SLIM_SHA: digest(made.slim),
       MC_EXTRA: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}:extra]`),
       MC_EXTRA_SHA: digest(made.extra),
+      ...(isRenamed && { MC_SRG: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}:srg]`) }),
       PATCHED: forSide((side) => `[net.minecraft:${side}:${minecraft}-${MCP}-${loaderVersion}:patched]`),
       PATCHED_SHA: digest(made.patched),
     },
@@ -115,15 +118,24 @@ async function createModernInstaller(
         args: ['--input', '{MINECRAFT_JAR}', '--slim', '{MC_SLIM}', '--extra', '{MC_EXTRA}'],
         outputs: { '{MC_SLIM}': '{MC_SLIM_SHA}', '{MC_EXTRA}': '{MC_EXTRA_SHA}' },
       },
+      ...(isRenamed
+        ? [
+            {
+              jar: 'org.standin:renamer:1.0',
+              classpath: ['org.standin:archive:1.0'],
+              args: ['--input', '{MC_SLIM}', '--output', '{MC_SRG}', '--names', '{MOJMAPS}'],
+            },
+          ]
+        : []),
       {
         jar: 'org.standin:patcher:1.0',
         classpath: ['org.standin:archive:2.0'],
-        args: ['--clean', '{MC_SLIM}', '--output', '{PATCHED}', '--apply', '{BINPATCH}'],
+        args: ['--clean', isRenamed ? '{MC_SRG}' : '{MC_SLIM}', '--output', '{PATCHED}', '--apply', '{BINPATCH}'],
         outputs: { '{PATCHED}': '{PATCHED_SHA}' },
       },
     ],
     libraries: await Promise.all(
-      (['org.standin:console:1.0', 'org.standin:splitter:1.0', 'org.standin:patcher:1.0', 'org.standin:archive:1.0', 'org.standin:archive:2.0'] as const).map(offer),
+      (['org.standin:console:1.0', 'org.standin:splitter:1.0', 'org.standin:renamer:1.0', 'org.standin:patcher:1.0', 'org.standin:archive:1.0', 'org.standin:archive:2.0'] as const).map(offer),
     ),
   }
   const manifest: VersionManifest = {

@@ -16,6 +16,7 @@ export async function buildInstallerTools() {
   return {
     'org.standin:console:1.0': await program('Console'),
     'org.standin:splitter:1.0': await program('Splitter'),
+    'org.standin:renamer:1.0': await program('Renamer'),
     'org.standin:patcher:1.0': await program('Patcher'),
     'org.standin:archive:1.0': await archive('1.0'),
     'org.standin:archive:2.0': await archive('2.0'),

@@ -1,17 +1,21 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
-import type { InstallServiceMethods, MinecraftVersionEntry, OptifineVersion } from '#shared/services/InstallService'
+import type { DiagnoseServiceMethods } from '#shared/services/DiagnoseService'
+import type { InstallServiceMethods, MinecraftVersionEntry } from '#shared/services/InstallService'
 import type { JavaServiceMethods } from '#shared/services/JavaService'
 import type { VersionServiceMethods } from '#shared/services/VersionService'
-import { findMatchedVersion, getBareVersion, splitOptifineVersion } from '#shared/versions/loaderVersions'
+import { findMatchedVersion, getBareVersion } from '#shared/versions/loaderVersions'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { useForgeVersions, useLabyModManifest, useMinecraftVersions } from '../versionLists/versionLists.ts'
+import { sortLibraries } from './diagnoseVersion.ts'
 import { findVersionJava } from './findVersionJava.ts'
+import { formatOptifine, splitOptifine } from './splitOptifine.ts'
 
 export interface InstallerTools {
+  diagnoseService: Pick<DiagnoseServiceMethods, 'diagnoseProfile' | 'diagnoseLibraries'>
   installService: InstallServiceMethods
   versionService: Pick<VersionServiceMethods, 'resolveLocalVersion' | 'refreshVersion' | 'refreshServerVersion'>
   javaService: Pick<JavaServiceMethods, 'installJava' | 'refreshLocalJava'>
@@ -28,7 +32,7 @@ export type Installer = ReturnType<typeof createInstaller>
 
 /** Installs versions of the game together with their loaders, each on top of what it needs. Answers with their ids. */
 export function createInstaller(tools: InstallerTools) {
-  const { installService, versionService, javaService, read } = tools
+  const { diagnoseService, installService, versionService, javaService, read } = tools
 
   async function findGame(id: string, errorName: string): Promise<MinecraftVersionEntry> {
     const { versions } = await read(useMinecraftVersions)
@@ -71,6 +75,12 @@ export function createInstaller(tools: InstallerTools) {
     return { mcversion, version, installer: installer && { path: installer.path, sha1: installer.sha1 || undefined } }
   }
 
+  /** Has the installer of Forge or NeoForge do what it has left undone, or what has gone since. */
+  async function finishForge(id: string, java?: string) {
+    const report = await diagnoseService.diagnoseProfile(id, 'client')
+    if (report) await installService.installByProfile({ profile: report.installProfile, side: 'client', java })
+  }
+
   /**
    * Installs the loaders on a game that is there.
    * @param anew whether to install Forge or NeoForge again
@@ -78,7 +88,12 @@ export function createInstaller(tools: InstallerTools) {
   async function installLoaders(runtime: RuntimeVersions, java?: string, anew = false): Promise<string> {
     const { minecraft, forge, neoForged, optifine, fabricLoader, quiltLoader, labyMod } = runtime
     const withForge = { minecraft, forge, neoForged }
-    const base = forge || neoForged ? ((!anew && (await findInstalled(withForge))) || (await installForge(withForge, java))) : undefined
+    let base: string | undefined
+    if (forge || neoForged) {
+      base = anew ? undefined : await findInstalled(withForge)
+      if (base) await finishForge(base, java)
+      else base = await installForge(withForge, java)
+    }
     if (optifine) return installService.installOptifine({ ...splitOptifine(runtime), inheritFrom: base, java })
     if (base) return base
     if (fabricLoader) return installService.installFabric({ loader: fabricLoader, minecraft })
@@ -88,6 +103,16 @@ export function createInstaller(tools: InstallerTools) {
       return installService.installLabyModVersion({ manifest, minecraftVersion: minecraft })
     }
     return minecraft
+  }
+
+  /** Makes an installed version whole, whatever its loaders have to make for it. Answers with the one to start. */
+  async function repair(id: string, runtime: RuntimeVersions, java?: string): Promise<string> {
+    await finishForge(id, java)
+    const version = await versionService.resolveLocalVersion(id)
+    const { optifine, forge } = sortLibraries(await diagnoseService.diagnoseLibraries(version), runtime)
+    const whole = optifine || forge ? await installLoaders(runtime, java, !!forge) : id
+    await installService.installDependencies(whole, 'client')
+    return whole
   }
 
   /**
@@ -102,7 +127,9 @@ export function createInstaller(tools: InstallerTools) {
     await (isPlain ? installService.installGame(game) : installService.installMinecraft(game, 'client'))
     const java = await provideJava(await versionService.resolveLocalVersion(minecraft), instancePath)
     if (isPlain) return minecraft
-    const id = (await findInstalled(runtime)) ?? (await installLoaders(runtime, java))
+    const installed = await findInstalled(runtime)
+    if (installed) return repair(installed, runtime, java)
+    const id = await installLoaders(runtime, java)
     await installService.installDependencies(id, 'client')
     return id
   }
@@ -145,16 +172,5 @@ export function createInstaller(tools: InstallerTools) {
     return installService.installForge({ ...(await findForge(minecraft, forge)), side: 'server' })
   }
 
-  return { install, installServer, installLoaders, provideJava }
+  return { install, installServer, installLoaders, repair, provideJava }
 }
-
-/** The version of OptiFine without that of the game, which stands before it in some lists. */
-function formatOptifine({ minecraft, optifine = '' }: RuntimeVersions): string {
-  return optifine.startsWith(minecraft) ? optifine.slice(minecraft.length).replace(/^[-_]/, '') : optifine
-}
-
-/** What the installer of OptiFine asks for. */
-export const splitOptifine = (runtime: RuntimeVersions): OptifineVersion => ({
-  mcversion: runtime.minecraft,
-  ...splitOptifineVersion(formatOptifine(runtime)),
-})

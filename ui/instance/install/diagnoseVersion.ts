@@ -1,8 +1,8 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { DiagnoseServiceMethods, LibraryIssue } from '#shared/services/DiagnoseService'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
-import { splitOptifine } from './createInstaller.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
+import { splitOptifine } from './splitOptifine.ts'
 
 type Findings = Omit<InstallInstruction, 'instance' | 'runtime' | 'version' | 'java'>
 
@@ -35,7 +35,7 @@ export async function diagnoseVersion(
 }
 
 /** The libraries of these loaders cannot be downloaded: their installers make them. */
-function sortLibraries(issues: LibraryIssue[], runtime: RuntimeVersions): Findings {
+export function sortLibraries(issues: LibraryIssue[], runtime: RuntimeVersions): Findings {
   const { minecraft, forge = '' } = runtime
   const { type, patch } = splitOptifine(runtime)
   const optifineIssues = issues.filter(({ library }) => library.groupId === 'optifine')

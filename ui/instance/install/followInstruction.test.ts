@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
 import { EMPTY_VERSION } from '#shared/versions/VersionHeader'
+import { LibraryInfo } from '#runtime/game/versions/libraries'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
 import { followInstruction } from './followInstruction.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
@@ -10,11 +11,16 @@ const FORGE = { ...GAME, id: 'forge', forge: '47.2.0' }
 const BOTH = { ...FORGE, id: 'both', optifine: 'HD_U_I6' }
 const java17 = { path: '/java17', version: '17', majorVersion: 17, valid: true }
 
-function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [] as Partial<Instance>[] } = {}) {
+function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [] as Partial<Instance>[], unfinished = '', broken = [] as string[] } = {}) {
   const calls: unknown[][] = []
   const record = (name: string, result?: unknown) => vi.fn(async (...args: unknown[]) => (calls.push([name, ...args]), result))
   const tools = {
+    diagnoseService: {
+      diagnoseProfile: async (id: string) => (id === unfinished ? { installProfile: id } : undefined),
+      diagnoseLibraries: async () => broken.map((name) => ({ library: LibraryInfo.resolve(name) })),
+    },
     installService: {
+      installByProfile: record('rest of forge'),
       installGame: record('whole game'),
       installMinecraft: record('game'),
       installMinecraftJar: record('jar'),
@@ -63,6 +69,18 @@ test('puts OptiFine on the Forge that is there', async () => {
   expect(await installer.install(both)).toBe('both')
 })
 
+test('ends the install of Forge that was cut off, whatever else is to be done', async () => {
+  const forgeAlone = setUp({ versions: [GAME, FORGE], unfinished: 'forge' })
+  expect(await forgeAlone.installer.install(forge)).toBe('forge')
+  expect(forgeAlone.names()).toEqual(['game', 'rest of forge', 'dependencies'])
+  const { installer, names } = setUp({ versions: [GAME, FORGE], unfinished: 'forge' })
+  expect(await installer.install(both)).toBe('new optifine')
+  expect(names()).toEqual(['game', 'rest of forge', 'optifine', 'dependencies'])
+  const damaged = setUp({ unfinished: 'both', broken: ['optifine:Optifine:1.20.1_HD_U_I6'] })
+  await damaged.follow({ runtime: both, resolvedVersion: 'both', profile: {} as never })
+  expect(damaged.names()).toEqual(['rest of forge', 'optifine', 'dependencies'])
+})
+
 test('installs Java before the loader that needs it', async () => {
   const { calls, installer } = setUp({ versions: [GAME], javas: [] })
   expect(await installer.install(forge)).toBe('new forge')
@@ -87,12 +105,12 @@ test('runs the installers of loaders with the Java that the player has chosen', 
 })
 
 test('keeps Forge when OptiFine is broken, and OptiFine when Forge is', async () => {
-  const broken = { runtime: both, resolvedVersion: 'both' }
-  const optifine = setUp()
-  expect(await optifine.follow({ ...broken, optifine: {} as never, forge: {} as never })).toBe('new optifine')
+  const instruction = { runtime: both, resolvedVersion: 'both', optifine: {} as never }
+  const optifine = setUp({ broken: ['optifine:Optifine:1.20.1_HD_U_I6'] })
+  expect(await optifine.follow(instruction)).toBe('new optifine')
   expect(optifine.calls[0]).toMatchObject(['optifine', { inheritFrom: 'forge' }])
-  const forge = setUp()
-  expect(await forge.follow({ ...broken, forge: {} as never })).toBe('new optifine')
+  const forge = setUp({ broken: ['net.minecraftforge:forge:1.20.1-47.2.0'] })
+  expect(await forge.follow(instruction)).toBe('new optifine')
   expect(forge.calls).toMatchObject([['forge', {}], ['optifine', { inheritFrom: 'new forge' }], ['dependencies', 'new optifine', 'client']])
 })
 

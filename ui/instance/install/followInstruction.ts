@@ -12,7 +12,7 @@ const MANY = 15
  */
 export async function followInstruction(
   instruction: InstallInstruction,
-  { install, installLoaders, provideJava }: Installer,
+  { install, repair, provideJava }: Installer,
   { installService, versionService, read }: InstallerTools,
 ): Promise<string | undefined> {
   const { instance, runtime, resolvedVersion, jar, profile, optifine, forge, libriares, assetIndex } = instruction
@@ -23,17 +23,8 @@ export async function followInstruction(
   if (jar) await installService.installMinecraftJar(resolvedVersion, 'client')
   const java = await provideJava(await versionService.resolveLocalVersion(resolvedVersion), instance)
 
-  if (profile) {
-    await installService.installByProfile({ profile: profile.installProfile, side: 'client', java })
-    await installService.installDependencies(resolvedVersion, 'client')
-    return undefined
-  }
-  if (optifine || forge) {
-    // Both loaders end up in the new version, whichever of them was broken.
-    const id = await installLoaders(runtime, java, !optifine)
-    await installService.installDependencies(id, 'client')
-    return id
-  }
+  // One loader may hide what the other lacks.
+  if (profile || optifine || forge) return repair(resolvedVersion, runtime, java)
   if (libriares) {
     const libraries = libriares.map(({ library }) => library)
     await installService.installLibraries(libraries, minecraft, libraries.length > MANY)

@@ -36,6 +36,7 @@ export function useInstanceVersionInstall(
   const cache = injection(kFetchCacheConfig)
   const tellFailure = useInstallFailure()
   const tools: InstallerTools = {
+    diagnoseService,
     installService: useService(InstallServiceKey),
     versionService: useService(VersionServiceKey),
     javaService: useService(JavaServiceKey),

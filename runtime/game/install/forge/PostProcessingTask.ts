@@ -10,7 +10,8 @@ import { isFaultOfJava, tryJavas } from '../installerJavas.ts'
 import { findMainClass } from '../jarManifest.ts'
 import { runJava } from '../runJava.ts'
 import { MULTI_JAR_LAUNCHER_CLASS } from './java/multiJarLauncherClass.ts'
-import { checkOutputs, isAlreadyDone, type ResolvedProcessor } from './processors.ts'
+import { readMadeDigests } from './installedProfile.ts'
+import { checkOutputs, isAlreadyDone, removeOutputs, type ResolvedProcessor } from './processors.ts'
 
 /** Runs the processors of an install profile. After a pause, it goes on with the one that was interrupted. */
 export class PostProcessingTask extends SignalTask<void> {
@@ -34,8 +35,9 @@ export class PostProcessingTask extends SignalTask<void> {
 
   async #run(java: string, signal: AbortSignal): Promise<void> {
     const { handler, warn } = this.options
+    const known = await readMadeDigests(this.folder)
     for (const processor of this.#waiting) {
-      const isDone = (await isAlreadyDone(processor)) || (await handler?.(processor, java, signal).catch(() => false))
+      const isDone = (await isAlreadyDone(processor, known)) || (await handler?.(processor, java, signal).catch(() => false))
       if (isDone) this.#finish(processor)
     }
     if (this.#waiting.length === 0) return
@@ -58,6 +60,7 @@ export class PostProcessingTask extends SignalTask<void> {
       checked = checked.then(() => this.#check(processor))
       checked.catch(() => {})
     }
+    await Promise.all(running.map(removeOutputs))
     const classes = await mkdtemp(join(tmpdir(), 'installer-'))
     try {
       await writeFile(join(classes, 'MultiJarLauncher.class'), MULTI_JAR_LAUNCHER_CLASS)
@@ -74,6 +77,7 @@ export class PostProcessingTask extends SignalTask<void> {
   async #runAlone(processor: ResolvedProcessor, java: string, signal: AbortSignal): Promise<void> {
     const [classPath, mainClass, ...args] = await this.#getProgram(processor)
     const command = [...(this.options.javaArguments ?? []), '-cp', classPath!, mainClass!, ...args]
+    await removeOutputs(processor)
     try {
       await runJava(java, command, { signal })
     } catch (error) {

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -64,23 +64,44 @@ test.each([
   // A running game may have the files open.
   takeSteps()
   await service.reinstall(id)
-  expect(takeSteps().filter((step) => step !== 'DOWNLOAD_MOJMAPS')).toEqual([])
+  expect(takeSteps()).toEqual([])
 })
 
-test('what the processors made is missed when it goes, also below OptiFine, and made again', async () => {
+test.each([
+  ['patched game', 'client-1.20.1-20230612.114412-47.2.0', 'patched', 'patch'],
+  // Its digest is not published.
+  ['renamed game', 'client-1.20.1-20230612.114412', 'srg', 'rename'],
+])('the %s is missed when it is cut or gone, also below OptiFine, and made again', async (_what, version, kind, step) => {
   const { service, diagnosis, folder } = await setUp()
   const id = await service.installForge(FORGE)
   const above = JSON.stringify({ id: 'above', inheritsFrom: id })
   mkdirSync(folder.getVersionRoot('above'))
   writeFileSync(folder.getVersionJson('above'), above)
-  const patched = folder.getLibraryByPath('net/minecraft/client/1.20.1-20230612.114412-47.2.0/client-1.20.1-20230612.114412-47.2.0-patched.jar')
-  truncateSync(patched, 100)
-  const report = (await diagnosis.diagnoseProfile('above'))!
-  expect(report.issues).toMatchObject([{ type: 'corrupted', role: 'processor', file: patched }])
+  const file = folder.getLibraryByPath(`net/minecraft/client/${version.slice('client-'.length)}/${version}-${kind}.jar`)
   takeSteps()
-  await service.installByProfile({ profile: report.installProfile })
-  expect(takeSteps()).toEqual(['DOWNLOAD_MOJMAPS', 'patch'])
-  expect(await diagnosis.diagnoseProfile('above')).toBeUndefined()
+  for (const [type, damage] of [['corrupted', () => truncateSync(file, 100)], ['missing', () => rmSync(file)]] as const) {
+    damage()
+    const report = (await diagnosis.diagnoseProfile('above'))!
+    expect(report.issues).toMatchObject([{ type, role: 'processor', file }])
+    await service.installByProfile({ profile: report.installProfile })
+    expect(takeSteps()).toEqual([step])
+    expect(await diagnosis.diagnoseProfile('above')).toBeUndefined()
+  }
+})
+
+test('builds of a loader share what they have made, whoever made it last', async () => {
+  const { service, diagnosis, folder } = await setUp()
+  const ids = [await service.installForge(FORGE)]
+  const renamed = folder.getLibraryByPath('net/minecraft/client/1.20.1-20230612.114412/client-1.20.1-20230612.114412-srg.jar')
+  const { ino, mtimeMs } = statSync(renamed)
+  takeSteps()
+  ids.push(await service.installNeoForged({ minecraft: '1.20.1', version: '47.1.79' }))
+  expect(takeSteps()).toEqual(['patch'])
+  expect(statSync(renamed)).toMatchObject({ ino, mtimeMs })
+
+  rmSync(renamed)
+  await service.installByProfile({ profile: (await diagnosis.diagnoseProfile(ids[1]!))!.installProfile })
+  for (const id of ids) expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
 })
 
 test('a pause ends the program at hand, and the next run goes on with it', async () => {
@@ -93,7 +114,7 @@ test('a pause ends the program at hand, and the next run goes on with it', async
   await tasks.at(-1)!.pause()
   await tasks.at(-1)!.resume()
   await reach(2)
-  expect(takeSteps()).toEqual(['DOWNLOAD_MOJMAPS', 'split', 'patch', 'patch'])
+  expect(takeSteps()).toEqual(['DOWNLOAD_MOJMAPS', 'split', 'rename', 'patch', 'patch'])
   await Promise.all([expect(install).rejects.toThrow(CancelledError), tasks.at(-1)!.cancel()])
 
   const report = (await diagnosis.diagnoseProfile('1.20.1-forge-47.2.0'))!
@@ -138,7 +159,7 @@ test('a Java that is too old leaves the work to the next one', async () => {
   javas.unshift({ path: old, version: '17', majorVersion: 17, valid: true }, { path: '/gone/java', version: '17', majorVersion: 17, valid: true })
   expect(await service.installForge(FORGE)).toBe('1.20.1-forge-47.2.0')
   javas.splice(1)
-  await expect(service.installForge(FORGE)).rejects.toThrow('UnsupportedClassVersionError')
+  await expect(service.installNeoForged({ minecraft: '1.20.1', version: '47.1.79' })).rejects.toThrow('UnsupportedClassVersionError')
 })
 
 test('an installer sets up a server, beside the game of the player', async () => {

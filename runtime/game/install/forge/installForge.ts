@@ -55,7 +55,7 @@ async function runInstaller(
 ): Promise<string> {
   await this.yield(download)
   const installed = await withInstaller(download.options.destination, async (installer) => {
-    if (installer.entries['version.json']) return unpackInstaller(installer, folder, name, minecraft)
+    if (installer.entries['version.json']) return unpackInstaller(installer, folder, name, minecraft, options.side ?? 'client')
     if (options.side === 'server') throw noServer(name)
     return installFromVersionInfo(installer, folder, minecraft)
   })

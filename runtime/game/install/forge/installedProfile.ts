@@ -2,53 +2,65 @@ import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { InstallProcessor, InstallProfile } from '#shared/versions/InstallProfile'
-import { checksum } from '../../../files/checksum.ts'
-import { handleOnlyNotFound } from '../../../files/presence.ts'
+import { handleOnlyNotFound, readdirIfPresent } from '../../../files/presence.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
-import { createResolver, resolveDigest, selectProcessors } from './processors.ts'
+import { createResolver, listOutputs, readDigest, resolveDigest, selectProcessors } from './processors.ts'
 
-/** In the folder of a version whose installer has not done all of its work. */
-const UNFINISHED = 'install_profile.json'
+/** In the folder of a version whose installer has not done all of its work for one side. */
+const UNFINISHED = { client: 'install_profile.json', server: 'server_install_profile.json' }
 /** The same, once that work is done. */
 const INSTALLED = 'installed_profile.json'
 
-export const writeUnfinishedProfile = (folder: MinecraftFolder, profile: InstallProfile) =>
-  replaceFile(join(folder.getVersionRoot(profile.version), UNFINISHED), JSON.stringify(profile))
+export const writeUnfinishedProfile = (folder: MinecraftFolder, profile: InstallProfile, side: LaunchSide) =>
+  replaceFile(join(folder.getVersionRoot(profile.version), UNFINISHED[side]), JSON.stringify(profile))
 
 /** How a version was installed, or is to be installed further; nothing for versions without processors. */
-export async function readInstallProfile(folder: MinecraftFolder, version: string) {
-  const unfinished = await read(folder, version, UNFINISHED)
-  const profile = unfinished ?? (await read(folder, version, INSTALLED))
-  return profile && { profile, isFinished: !unfinished }
+export async function readInstallProfile(folder: MinecraftFolder, version: string, side: LaunchSide) {
+  const unfinished = await read(folder, version, UNFINISHED[side])
+  const installed = unfinished ? undefined : await read(folder, version, INSTALLED)
+  // Where only the other side was begun, this one has all of its work before it.
+  const profile = unfinished ?? installed ?? (await read(folder, version, UNFINISHED[getOther(side)]))
+  return profile && { profile, isFinished: !!installed }
+}
+
+/** The digests of all that finished installs have made. Those of one version of the game share many files. */
+export async function readMadeDigests(folder: MinecraftFolder): Promise<ReadonlySet<string>> {
+  const versions = await readdirIfPresent(folder.versions)
+  // One that cannot be read is only not of help.
+  const profiles = await Promise.all(versions.map((version) => read(folder, version, INSTALLED).catch(() => undefined)))
+  const digests = profiles.flatMap((profile) => profile?.processors ?? []).flatMap(({ outputs = {} }) => Object.values(outputs))
+  return new Set(digests.filter(Boolean))
 }
 
 /**
  * Marks the install of one side as done. The profile is kept, since most of what the processors made stands in no list of
- * libraries, with the digests of the files that are there now: those that were published hold for one build of Java only.
+ * libraries, with the digests of the files that are there now: those that were published hold for one build of Java only,
+ * and many are not published.
  */
 export async function finishProfile(folder: MinecraftFolder, profile: InstallProfile, side: LaunchSide, warn?: InstallerOptions['warn']) {
   const resolve = createResolver(side, profile, folder)
   const takeDigest = async ([name, published]: [string, string]) => {
     const file = resolve(name)
     const expected = resolveDigest(published, resolve)
-    const actual = expected && (await checksum(file, 'sha1'))
-    if (actual !== expected) warn?.(`${file} has the digest ${actual}, not ${expected}. Another Java may have packed it.`)
+    const actual = (await readDigest(file)) ?? ''
+    if (expected && actual !== expected) warn?.(`${file} has the digest ${actual}, not ${expected}. Another Java may have packed it.`)
     return [name, actual]
   }
   const own = await Promise.all(
     selectSide(side, profile).map(async (processor) => {
-      const outputs = await Promise.all(Object.entries(processor.outputs ?? {}).map(takeDigest))
+      const outputs = await Promise.all(Object.entries(listOutputs(processor)).map(takeDigest))
       return { ...processor, outputs: Object.fromEntries(outputs) }
     }),
   )
-  const otherSide = side === 'client' ? 'server' : 'client'
-  const others = selectSide(otherSide, (await read(folder, profile.version, INSTALLED)) ?? profile)
+  const others = selectSide(getOther(side), (await read(folder, profile.version, INSTALLED)) ?? profile)
   const root = folder.getVersionRoot(profile.version)
   await replaceFile(join(root, INSTALLED), JSON.stringify({ ...profile, processors: [...own, ...others] }))
-  await rm(join(root, UNFINISHED), { force: true })
+  await rm(join(root, UNFINISHED[side]), { force: true })
 }
+
+const getOther = (side: LaunchSide) => (side === 'client' ? 'server' : 'client')
 
 /** Each side has digests of its own. */
 const selectSide = (side: LaunchSide, profile: InstallProfile): InstallProcessor[] =>

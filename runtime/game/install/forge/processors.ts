@@ -1,8 +1,8 @@
-import { stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { InstallProcessor, InstallProfile } from '#shared/versions/InstallProfile'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { validateSha1 } from '../../../files/checksum.ts'
+import { checksum } from '../../../files/checksum.ts'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
 import { ZipValidator } from '../../../network/download/validators.ts'
 import { LibraryInfo } from '../../versions/libraries.ts'
@@ -16,7 +16,8 @@ export function resolveProcessors(side: LaunchSide, profile: InstallProfile, loc
   const resolve = createResolver(side, profile, MinecraftFolder.from(location))
   return selectProcessors(side, profile).map((processor) => {
     const args = processor.args.map(resolve)
-    return { ...processor, args, outputs: resolveOutputs(processor, args, resolve) }
+    const outputs = Object.entries(listOutputs(processor)).map(([name, sha1]) => [resolve(name), resolveDigest(sha1, resolve)])
+    return { ...processor, args, outputs: Object.fromEntries(outputs.filter(([file]) => !isFolder(file!))) }
   })
 }
 
@@ -43,23 +44,44 @@ export function createResolver(side: LaunchSide, { minecraft, data = {} }: Insta
   }
 }
 
-function resolveOutputs({ outputs = {} }: InstallProcessor, args: string[], resolve: (text: string) => string) {
-  const resolved = Object.fromEntries(Object.entries(outputs).map(([file, sha1]) => [resolve(file), resolveDigest(sha1, resolve)]))
+/** What a processor makes, by the names of the profile, with the published digests. */
+export function listOutputs({ args, outputs = {} }: InstallProcessor): Record<string, string> {
   // Many programs are told their output without anybody listing it.
   const option = ['--output', '--out-jar'].find((name) => args.includes(name))
-  const file = option && args[args.indexOf(option) + 1]
-  // One that ends so is a folder.
-  return file && !/[/\\]$/.test(file) ? { [file]: '', ...resolved } : resolved
+  const name = option && args[args.indexOf(option) + 1]
+  return name ? { [name]: '', ...outputs } : outputs
 }
+
+const isFolder = (path: string) => /[/\\]$/.test(path)
 
 /** The digest of an output may be written with quotes, too. */
 export const resolveDigest = (text: string, resolve: (text: string) => string) => resolve(text).replaceAll("'", '')
 
-/** Whether everything that a processor would make is there. Files of unknown content may be left from a run that was cut off. */
-export async function isAlreadyDone({ outputs }: ResolvedProcessor): Promise<boolean> {
+/** The digest of what a processor has made; nothing when that is missing, or a folder. */
+export async function readDigest(file: string): Promise<string | undefined> {
+  const stats = await stat(file).catch(handleOnlyNotFound)
+  return stats?.isFile() ? checksum(file, 'sha1') : undefined
+}
+
+/**
+ * Whether everything that a processor would make is there. Files of unknown content may be left from a run that was cut off.
+ * @param known the digests of what finished installs have made
+ */
+export async function isAlreadyDone({ outputs }: ResolvedProcessor, known: ReadonlySet<string>): Promise<boolean> {
   const files = Object.entries(outputs)
-  for (const [file, sha1] of files) if (!(await validateSha1(file, sha1, true))) return false
+  for (const [file, sha1] of files) {
+    const digest = await readDigest(file)
+    if (!digest || (digest !== sha1.toLowerCase() && !known.has(digest))) return false
+  }
   return files.length > 0
+}
+
+/** Makes room for what a processor will make: written over, a file would change under the game that has it open. */
+export async function removeOutputs({ outputs }: ResolvedProcessor): Promise<void> {
+  for (const file of Object.keys(outputs)) {
+    const stats = await stat(file).catch(handleOnlyNotFound)
+    if (stats?.isFile()) await rm(file, { force: true })
+  }
 }
 
 /**

@@ -14,7 +14,7 @@ import { createResolver, resolveProcessors, selectProcessors } from './processor
  * @param id the version of the server
  */
 export async function findServerJars(folder: MinecraftFolder, id: string, javaArguments: string[]): Promise<string[]> {
-  const installed = await readInstallProfile(folder, id)
+  const installed = await readInstallProfile(folder, id, 'server')
   if (!installed) return []
   const { profile } = installed
   const manifest: VersionManifest = JSON.parse(await readFile(folder.getVersionJson(id), 'utf8'))

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { posix } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { InstallProfile } from '#shared/versions/InstallProfile'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
@@ -54,8 +55,15 @@ export async function extractEntryTo({ zip }: OpenInstaller, entry: Entry, targe
  * complete, but for what the profile still has to do.
  * @param name the coordinate of the loader
  * @param inheritsFrom the version of the game
+ * @param side the one that is installed
  */
-export async function unpackInstaller(installer: OpenInstaller, folder: MinecraftFolder, name: string, inheritsFrom: string): Promise<InstallProfile> {
+export async function unpackInstaller(
+  installer: OpenInstaller,
+  folder: MinecraftFolder,
+  name: string,
+  inheritsFrom: string,
+  side: LaunchSide,
+): Promise<InstallProfile> {
   const { entries } = installer
   const manifest: VersionManifest = { ...(await readJsonEntry(installer, 'version.json')), inheritsFrom }
   const profile: InstallProfile = { data: {}, ...(await readJsonEntry(installer, 'install_profile.json')), version: manifest.id }
@@ -72,18 +80,18 @@ export async function unpackInstaller(installer: OpenInstaller, folder: Minecraf
     const entry = entries[`data/${script}`]
     if (entry) await extractEntryTo(installer, entry, folder.getLibraryByPath(installerPath.replace(/[^/]+$/, script)))
   }
-  for (const sides of Object.values(profile.data!)) {
-    for (const side of ['client', 'server'] as const) {
-      const entry = entries[sides[side]?.slice(1)]
-      if (!entry || !sides[side].startsWith('/')) continue
+  for (const values of Object.values(profile.data!)) {
+    for (const each of ['client', 'server'] as const) {
+      const entry = entries[values[each]?.slice(1)]
+      if (!entry || !values[each].startsWith('/')) continue
       // "/data/client.lzma" becomes a library with the classifier "clientdata".
       const { dir, name: file, ext } = posix.parse(entry.fileName)
       const coordinate = `${name}:${file}${dir.replaceAll('/', '')}@${ext.slice(1)}`
       await extractEntryTo(installer, entry, folder.getLibraryByPath(LibraryInfo.resolve(coordinate).path))
-      sides[side] = `[${coordinate}]`
+      values[each] = `[${coordinate}]`
     }
   }
-  await writeUnfinishedProfile(folder, profile)
+  await writeUnfinishedProfile(folder, profile, side)
   await replaceFile(folder.getVersionJson(manifest.id), JSON.stringify(manifest))
   return profile
 }

@@ -1,4 +1,4 @@
-import { copyFile } from 'node:fs/promises'
+import { copyFile, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { OptifineVersion } from '#shared/services/InstallService'
@@ -6,6 +6,8 @@ import { isFabricLoaderLibrary, isForgeLibrary } from '#shared/versions/loaderVe
 import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { SignalTask } from '../../../core/tasks/SignalTask.ts'
 import { task } from '../../../core/tasks/TaskRoutine.ts'
+import { checksum } from '../../../files/checksum.ts'
+import { readdirIfPresent } from '../../../files/presence.ts'
 import { replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
@@ -43,13 +45,36 @@ export function installOptifineTask({ version, url, inheritFrom }: OptifineInsta
     const manifest = generateOptifineVersion(release, minecraft, launchWrapper?.version)
     const [wrapper, optifine] = manifest.libraries!.map(({ name }) => folder.getLibraryByPath(LibraryInfo.resolve(name).path))
     if (launchWrapper?.jar) await replaceFile(wrapper!, launchWrapper.jar)
-    await this.yield(new PatchTask(installer, hasPatcher ? folder.getVersionJar(minecraft) : undefined, optifine!, options))
+    if (!(await isDescribed(optifine!, manifest.libraries![1]!.name, folder))) {
+      await this.yield(new PatchTask(installer, hasPatcher ? folder.getVersionJar(minecraft) : undefined, optifine!, options))
+    }
+    // No server has these files, and nobody else knows their digests.
+    const own = [launchWrapper?.jar && wrapper, optifine]
+    for (const [index, library] of manifest.libraries!.entries()) {
+      if (own[index]) library.sha1 = await checksum(own[index], 'sha1')
+    }
 
     // Last, so that a version which shows in a list can be started.
     const stacked = inheritFrom ? await putOn(inheritFrom, manifest, `${inheritFrom}-Optifine-${getOptifineFullVersion(version)}`, folder, options) : manifest
     await replaceFile(folder.getVersionJson(stacked.id), JSON.stringify(stacked, null, 4))
     return stacked.id
   })
+}
+
+/**
+ * Whether a library is as one of the installed versions describes it. All with this OptiFine share it, and it may get other
+ * bytes each time it is patched: then the others would take it for damaged.
+ */
+async function isDescribed(file: string, library: string, folder: MinecraftFolder): Promise<boolean> {
+  const sha1 = await checksum(file, 'sha1')
+  if (!sha1) return false
+  const describes = async (id: string) => {
+    const { libraries = [] }: VersionManifest = JSON.parse(await readFile(folder.getVersionJson(id), 'utf8'))
+    return libraries.some((entry) => entry.name === library && entry.sha1 === sha1)
+  }
+  const versions = await readdirIfPresent(folder.versions)
+  const answers = await Promise.all(versions.map((id) => describes(id).catch(() => false)))
+  return answers.includes(true)
 }
 
 /** OptiFine on top of another loader. */

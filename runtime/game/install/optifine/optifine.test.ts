@@ -54,6 +54,8 @@ test('OptiFine is put on Forge, and a repair keeps both', async () => {
   await check()
   const { libraries } = await versions.resolveLocalVersion(id)
   for (const { path } of libraries.filter(({ name }) => /forge|Optifine/.test(name))) writeFileSync(created.folder.getLibraryByPath(path), 'damaged')
+  const issues = await created.diagnosis.diagnoseLibraries(await versions.resolveLocalVersion(id))
+  expect(issues.map(({ library }) => library.artifactId).sort()).toEqual(['Optifine', 'forge'])
   await service.reinstall(id)
   await check()
 })

@@ -5,6 +5,7 @@ import java.net.URL;
 import java.net.URLClassLoader;
 import java.util.Arrays;
 import java.util.List;
+import java.util.zip.ZipFile;
 
 /** Starts the game that the installer has made. It finds its jar by the versions in the arguments, not by the class path. */
 public final class Bootstrap {
@@ -14,11 +15,18 @@ public final class Bootstrap {
     for (String path : System.getProperty("legacyClassPath", "").split(File.pathSeparator)) {
       if (!path.isEmpty() && !new File(path).exists()) throw new IllegalStateException("A library is missing: " + path);
     }
-    String version = find(words, "--fml.mcVersion") + "-" + find(words, "--fml.mcpVersion") + "-" + find(words, "--fml.forgeVersion");
-    File jar = new File(System.getProperty("libraryDirectory"), "net/minecraft/" + side + "/" + version + "/" + side + "-" + version + "-patched.jar");
-    if (!jar.exists()) throw new IllegalStateException("The patched game is missing: " + jar);
+    String names = find(words, "--fml.mcVersion") + "-" + find(words, "--fml.mcpVersion");
+    if (!words.contains("--fml.neoForgeVersion")) new ZipFile(findJar(side, names, "srg")).close();
+    File jar = findJar(side, names + "-" + find(words, "--fml.forgeVersion"), "patched");
     ClassLoader loader = new URLClassLoader(new URL[] {jar.toURI().toURL()}, ClassLoader.getSystemClassLoader().getParent());
     loader.loadClass("standin.StandInGame").getMethod("main", String[].class).invoke(null, (Object) arguments);
+  }
+
+  private static File findJar(String side, String version, String kind) {
+    String path = "net/minecraft/" + side + "/" + version + "/" + side + "-" + version + "-" + kind + ".jar";
+    File jar = new File(System.getProperty("libraryDirectory"), path);
+    if (!jar.exists()) throw new IllegalStateException("The " + kind + " game is missing: " + jar);
+    return jar;
   }
 
   private static String find(List<String> words, String option) {

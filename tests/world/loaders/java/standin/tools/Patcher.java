@@ -10,6 +10,8 @@ public final class Patcher {
     Step.begin("patch");
     Archive.expect("2.0");
     Map<String, byte[]> game = Archive.read(Archive.find(arguments, "--clean"));
+    // Whatever else the jar has is not the game's.
+    game.keySet().removeIf(name -> !name.endsWith(".class"));
     game.put("standin/brand.txt", Files.readAllBytes(Paths.get(Archive.find(arguments, "--apply"))));
     Archive.write(Archive.find(arguments, "--output"), game);
   }
