@@ -1,5 +1,9 @@
 // Checks the types of every part under the rules that hold for it.
 import { spawn } from 'node:child_process'
+import { resolve as resolvePath } from 'node:path'
+
+/** What each check has found out, so that the next one only looks at what has changed. */
+const memory = 'node_modules/.cache/types'
 
 const checks = [
   ['tsc', '-p', 'shared'],
@@ -11,7 +15,11 @@ const codes = await Promise.all(
   checks.map(
     ([program, ...args]) =>
       new Promise((resolve) =>
-        spawn(process.execPath, [`node_modules/.bin/${program}`, ...args, '--noEmit'], { stdio: 'inherit' }).on('exit', resolve),
+        spawn(
+          process.execPath,
+          [`node_modules/.bin/${program}`, ...args, '--noEmit', '--incremental', '--tsBuildInfoFile', resolvePath(memory, args[1], 'checked.json')],
+          { stdio: 'inherit' },
+        ).on('exit', resolve),
       ),
   ),
 )
