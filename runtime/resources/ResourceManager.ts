@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { Expression } from 'kysely'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
@@ -101,7 +102,7 @@ export class ResourceManager {
     return takeSnapshot(file, this.context)
   }
 
-  /** Every known file with the keyword in its name or path, and the prefix somewhere in its path. */
+  /** Every known file with the keyword in its name, or in that of its mod, and the prefix somewhere in its path. */
   async getResourcesByKeyword(keyword: string, prefix: string): Promise<Resource[]> {
     const rows = await this.#db
       .selectFrom('snapshots')
@@ -110,12 +111,13 @@ export class ResourceManager {
       .select(selectIcons)
       .select(['domainedPath', 'ino', 'mtime', 'fileType'])
       .where(({ eb, fn, val }) => {
-        const contains = (column: 'domainedPath' | 'resources.name', text: string) =>
-          eb(fn<number>('instr', [fn('lower', [column]), fn('lower', [val(text)])]), '>', 0)
-        return eb.and([
-          contains('domainedPath', prefix),
-          eb.or([contains('resources.name', keyword), contains('domainedPath', keyword)]),
-        ])
+        const contains = (where: Expression<string>, text: string) =>
+          eb(fn<number>('instr', [fn('lower', [where]), fn('lower', [val(text)])]), '>', 0)
+        const path = eb.ref('domainedPath')
+        // Every path has "mods" among its folders, so they do not count. Trimmed of all but "/", it ends behind the last of them.
+        const folder = fn<string>('rtrim', [path, fn('replace', [path, val('/'), val('')])])
+        const fileName = fn<string>('substr', [path, eb(fn<number>('length', [folder]), '+', 1)])
+        return eb.and([contains(path, prefix), eb.or([contains(eb.ref('resources.name'), keyword), contains(fileName, keyword)])])
       })
       .execute()
     const resources = await Promise.all(

@@ -17,10 +17,12 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   const { searchInstalled } = useService(InstanceModsServiceKey)
 
   const isOpen = ref(false)
+  /** A single letter is in the name of nearly every mod. */
+  const isTelling = computed(() => keyword.value.length > 1)
   const { answer, isPending } = useAnswer(
-    () => (isOpen.value && keyword.value && modLoader.value ? JSON.stringify([path.value, keyword.value, modLoader.value]) : ''),
+    () => (isOpen.value && isTelling.value && modLoader.value ? JSON.stringify([path.value, keyword.value, modLoader.value]) : ''),
     async () => {
-      if (!isOpen.value || !keyword.value || !modLoader.value) return []
+      if (!isOpen.value || !isTelling.value || !modLoader.value) return []
       const [instancePath, loader] = [path.value, modLoader.value]
       const found = await searchInstalled(keyword.value)
       return found

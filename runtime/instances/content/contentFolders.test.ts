@@ -106,6 +106,7 @@ test('pages follow a folder, but what an installation writes only after its end'
   release()
   await vi.waitFor(() => expect(show()).toEqual(['a.jar', 'b.jar']))
   expect((await mods.searchInstalled('A.jar')).map(({ path }) => path)).toEqual([join(path, 'mods/a.jar')])
+  expect(await mods.searchInstalled('mods')).toEqual([])
   await instances.deleteInstance(path)
   expect(instances.state.instances).toEqual([])
 })

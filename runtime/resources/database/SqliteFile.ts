@@ -51,7 +51,17 @@ export class SqliteFile implements SqliteDatabase {
   close() {
     if (this.#isClosed) return
     this.#isClosed = true
+    this.#emptyLog()
     this.#handle.close()
+  }
+
+  /** SQLite would do it at the end, but its connection stays open for as long as there are statements, and nobody can end those. */
+  #emptyLog() {
+    try {
+      this.#handle.exec('pragma wal_checkpoint(truncate)')
+    } catch {
+      // A damaged file is read anew from the folders.
+    }
   }
 
   prepare(sql: string): SqliteStatement {

@@ -1,3 +1,4 @@
+import { existsSync, statSync } from 'node:fs'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
@@ -9,8 +10,7 @@ import { kSettings } from '../../core/registry/keys.ts'
 import { gatherWrites } from './gatherWrites.ts'
 import { openResourceDatabase } from './openResourceDatabase.ts'
 
-async function start(prepare: (path: string) => unknown = () => {}) {
-  const appDataPath = createTestFolder()
+async function start(prepare: (path: string) => unknown = () => {}, appDataPath = createTestFolder()) {
   await prepare(join(appDataPath, 'resources.sqlite'))
   const { app, disposers, logger } = createTestApp()
   Object.assign(app, { appDataPath })
@@ -19,7 +19,7 @@ async function start(prepare: (path: string) => unknown = () => {}) {
   const db = await openResourceDatabase(app, logger)
   const quit = () => Promise.all(disposers.map((dispose) => dispose()))
   onTestFinished(() => void quit())
-  return { db, databaseReadySet, logger, quit, listFiles: () => readdir(appDataPath) }
+  return { appDataPath, db, databaseReadySet, logger, quit, listFiles: () => readdir(appDataPath) }
 }
 
 const oldTables = `
@@ -74,8 +74,8 @@ test('a database that cannot be used is set aside with all that belongs to it', 
   expect(await listFiles()).not.toContain('resources.sqlite.lock')
 })
 
-test('damage that only some statements meet is set aside at the end', async () => {
-  const { db, databaseReadySet, quit, listFiles } = await start(async (path) => {
+test('damage that only some statements meet is set aside at the next start', async () => {
+  const { appDataPath, db, databaseReadySet, quit, listFiles } = await start(async (path) => {
     const old = new DatabaseSync(path)
     old.exec(`${oldTables}
       with recursive numbers (n) as (select 1 union all select n + 1 from numbers where n < 9999)
@@ -88,8 +88,20 @@ test('damage that only some statements meet is set aside at the end', async () =
   await expect(db.selectFrom('uris').selectAll().execute()).rejects.toThrow('malformed')
   expect(databaseReadySet).toHaveBeenLastCalledWith(false)
   await quit()
-  expect(await listFiles()).toContainEqual(expect.stringMatching(/^resources\.sqlite\.\d+\.bk$/))
-  expect(await listFiles()).not.toContain('resources.sqlite')
+  for (const _start of [1, 2]) {
+    const next = await start(undefined, appDataPath)
+    expect(await next.db.selectFrom('uris').selectAll().execute()).toEqual([])
+    await next.quit()
+    expect((await listFiles()).filter((name) => /^resources\.sqlite\.\d+\.bk$/.test(name))).toHaveLength(1)
+  }
+})
+
+test('at the end, all lies in the file and nothing in its log', async () => {
+  const { appDataPath, db, quit } = await start()
+  await db.insertInto('uris').values({ sha1: 'a', uri: 'b' }).execute()
+  await quit()
+  const log = join(appDataPath, 'resources.sqlite-wal')
+  expect(existsSync(log) && statSync(log).size).toBeFalsy()
 })
 
 test('values come back as they were, however large they are', async () => {

@@ -13,7 +13,7 @@ export async function loadSqlite() {
     if (!options.readOnly) {
       // Every change would otherwise wait for the disk. What a crash of the system takes away is found in the folders again.
       database.exec('pragma journal_mode = wal; pragma synchronous = normal')
-      // What was written moves from the log to the file when the database is closed. In between, whoever happens to write next
+      // What was written moves from the log to the file when the database is closed (`SqliteFile`). In between, whoever happens to write next
       // would have to wait for the disk; so only a very long log (of 40 MB) is not left for then.
       database.exec('pragma wal_autocheckpoint = 10000')
     }

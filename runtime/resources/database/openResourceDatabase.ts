@@ -1,10 +1,10 @@
-import { rename } from 'node:fs/promises'
+import { rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { kFlights } from '../../core/registry/flights.ts'
 import { kSettings } from '../../core/registry/keys.ts'
-import { handleOnlyNotFound } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound } from '../../files/presence.ts'
 import { createDatabase } from './createDatabase.ts'
 import { loadDatabaseConfig } from './loadDatabaseConfig.ts'
 import { migrate } from './migrations.ts'
@@ -20,7 +20,12 @@ const MAX_ATTEMPTS = 3
 export async function openResourceDatabase(app: LauncherApp, logger: Logger): Promise<ResourceDatabase> {
   const [settings, flights] = await Promise.all([app.registry.get(kSettings), app.registry.get(kFlights)])
   const path = join(app.appDataPath, 'resources.sqlite')
+  const damageMark = `${path}.damaged`
   let isBroken = false
+  if (await exists(damageMark)) {
+    await setAside(path).catch(logger.warn)
+    await rm(damageMark)
+  }
 
   function onError(error: SqliteError) {
     isBroken ||= hasSqliteCode(error, SQLITE_CORRUPT, SQLITE_NOTADB)
@@ -37,8 +42,9 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
       settings.databaseReadySet(isReady)
       app.registryDisposer(async () => {
         await db.destroy()
-        // Damage can lie where only some statements meet it. The next start begins anew.
-        if (isBroken) await setAside(path)
+        // Damage can lie where only some statements meet it. The next start begins anew: on Windows, a file that was open
+        // cannot be moved before the program has ended.
+        if (isBroken) await writeFile(damageMark, '')
       })
       return db
     }
