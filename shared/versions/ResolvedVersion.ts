@@ -46,6 +46,8 @@ export interface ResolvedLibrary extends LibraryCoordinate {
   clientreq?: boolean
   /** Beginnings of entry names that unpacking leaves out. */
   extractExclude?: string[]
+  /** The game's own library, which takes this one's place when nobody has this one. */
+  substitute?: ResolvedLibrary
 }
 
 /** The official Java runtime that a version asks for. */

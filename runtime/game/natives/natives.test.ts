@@ -1,10 +1,11 @@
 import { basename } from 'node:path'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
 import { createInstallService } from '#tests/support/createInstallService'
 import { offerLibrary } from '#tests/world/libraries'
 import { World } from '#tests/world/World'
+import { checksum } from '../../files/checksum.ts'
 import { generateArguments } from '../launch/generateArguments.ts'
 import { LibraryInfo, resolveLibrary } from '../versions/libraries.ts'
 import { pluginNativeReplacer } from './pluginNativeReplacer.ts'
@@ -75,4 +76,29 @@ test('an install for another processor fetches what its start names', async () =
   const [, ...classPath] = words[words.indexOf('-cp') + 1]!.split(':').map((path) => basename(path)).reverse()
   expect(new Set(fetched)).toEqual(new Set(classPath))
   expect(classPath).toContain('lwjgl-3.3.2-natives-linux-arm64.jar')
+})
+
+test("a replacement that nobody has leaves its place to the game's own library", async () => {
+  const world = await World.start()
+  onTestFinished(() => world.close())
+  const { app, service, versions, diagnosis, folder } = await createInstallService(world)
+  Object.assign(app, { platform: { os: 'osx', arch: 'arm64', osRelease: '' } })
+  await pluginNativeReplacer(app)
+  await offerLibrary(world, 'another:library:1', 'https://repo1.maven.org/maven2/')
+  const artifact = await offerLibrary(world, 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1:natives-linux')
+  const library = { name: 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1', natives: { linux: 'natives-linux' }, downloads: { classifiers: { 'natives-linux': artifact } } }
+  mkdirSync(folder.getVersionRoot('1.7.10'), { recursive: true })
+  writeFileSync(folder.getVersionJson('1.7.10'), JSON.stringify({ id: '1.7.10', mainClass: 'Main', libraries: [library] }))
+  const version = await versions.resolveLocalVersion('1.7.10')
+  const { path } = version.libraries[0]!.download
+  expect(path).toContain('lwjgl2-natives')
+
+  // Whoever has trouble may have it later.
+  world.disturb(/lwjgl2-natives/, { status: 503 })
+  await expect(service.installDependencies('1.7.10')).rejects.toThrow()
+  expect(existsSync(folder.getLibraryByPath(path))).toBe(false)
+  world.calm()
+  await service.installDependencies('1.7.10')
+  expect(await checksum(folder.getLibraryByPath(path), 'sha1')).toBe(artifact.sha1)
+  expect(await diagnosis.diagnoseLibraries(version)).toEqual([])
 })

@@ -23,8 +23,12 @@ export function chooseNativesTable(minecraftVersion: string, { name, arch }: Pla
 
 export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: NativesTable, platform: Platform) {
   version.libraries = version.libraries.map((library) => {
-    const replacement = table[getKey(library)]
-    return (replacement && resolveLibrary(replacement, platform)) || library
+    const entry = table[getKey(library)]
+    const replacement = entry && resolveLibrary(entry, platform)
+    if (!replacement) return library
+    // Other systems than Linux also run programs for the usual processors. With a published digest, a file is surely to be had.
+    const canSubstitute = platform.name !== 'linux' && !replacement.download.sha1
+    return canSubstitute ? { ...replacement, substitute: library } : replacement
   })
 }
 

@@ -3,14 +3,12 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { DownloadFileOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
+import { isGone } from '../../network/download/isGone.ts'
 
 export interface DownloadJob {
   file: InstanceFile
   options: DownloadFileOptions
 }
-
-/** "Not found" and "gone": it makes no sense to ask again. */
-const GONE = [404, 410]
 
 export class InstanceFileDownloadTask extends DownloadMultipleTask {
   /**
@@ -33,8 +31,8 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
   override canLack(index: number, error: unknown): boolean {
     const { file } = this.jobs[index]!
     // A friend who is away may come back.
-    const isGone = !file.downloads?.some((url) => url.startsWith('peer:')) && flattenErrors([error]).every((each) => GONE.includes((each as { statusCode: number }).statusCode))
-    if (isGone) this.gone?.add(file)
-    return isGone && !!this.gone
+    const hasGone = !file.downloads?.some((url) => url.startsWith('peer:')) && flattenErrors([error]).every(isGone)
+    if (hasGone) this.gone?.add(file)
+    return hasGone && !!this.gone
   }
 }
