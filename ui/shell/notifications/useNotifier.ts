@@ -24,7 +24,7 @@ export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('Notif
 
 export const useNotificationQueue = (): NotificationQueue => shallowReactive([])
 
-/** Tells the user in a line at the top of the window how something went. */
+/** Tells the user in a line at the edge of the window how something went. */
 export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   if (!queue) throw new Error('Cannot init notifier hook!')
 
