@@ -9,6 +9,8 @@ import {
   type ModLoaderType,
   type ModsSearchSortField,
 } from './curseforge.ts'
+import { CATEGORY, FILE, FILES_PAGE, MOD, MODS_PAGE } from './curseforgeBlanks.ts'
+import { type Blank, fillAnswer } from './fillAnswer.ts'
 import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type ClientRequest, jsonBody } from './MarketClient.ts'
 
 export interface CurseforgeSearchOptions {
@@ -54,22 +56,22 @@ export class CurseforgeV1Client extends MarketClient {
   }
 
   getCategories(signal?: AbortSignal) {
-    return this.readData<CurseforgeCategory[]>('/categories', { query: [['gameId', `${CURSEFORGE_GAME_ID}`]], signal })
+    return this.readData<CurseforgeCategory[]>('/categories', [CATEGORY], { query: [['gameId', `${CURSEFORGE_GAME_ID}`]], signal })
   }
 
   getMod(modId: number, signal?: AbortSignal) {
-    return this.readData<CurseforgeMod>(`/mods/${encodeURIComponent(modId)}`, { signal })
+    return this.readData<CurseforgeMod>(`/mods/${encodeURIComponent(modId)}`, MOD, { signal })
   }
 
   /** In HTML. */
   getModDescription(modId: number, signal?: AbortSignal) {
-    return this.readData<string>(`/mods/${encodeURIComponent(modId)}/description`, { signal })
+    return this.readData<string>(`/mods/${encodeURIComponent(modId)}/description`, '', { signal })
   }
 
   /** The newest file first. */
   getModFiles(options: CurseforgeFilesOptions, signal?: AbortSignal) {
     const { modId, gameVersion = '', modLoaderType, gameVersionTypeId = '', index = '', pageSize = '' } = options
-    return this.read<CurseforgePage<CurseforgeFile>>(`/v1/curseforge/mods/${encodeURIComponent(modId)}/files`, {
+    return this.read<CurseforgePage<CurseforgeFile>>(`/v1/curseforge/mods/${encodeURIComponent(modId)}/files`, FILES_PAGE, {
       query: [
         ['gameVersion', gameVersion],
         ...(modLoaderType === undefined ? [] : [['modLoaderType', `${modLoaderType}`] as [string, string]]),
@@ -82,21 +84,21 @@ export class CurseforgeV1Client extends MarketClient {
   }
 
   getModFile(modId: number, fileId: number, signal?: AbortSignal) {
-    return this.readData<CurseforgeFile>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}`, { signal })
+    return this.readData<CurseforgeFile>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}`, FILE, { signal })
   }
 
   getMods(modIds: number[], signal?: AbortSignal) {
-    return this.readData<CurseforgeMod[]>('/mods', { method: 'POST', ...jsonBody({ modIds }), signal })
+    return this.readData<CurseforgeMod[]>('/mods', [MOD], { method: 'POST', ...jsonBody({ modIds }), signal })
   }
 
   getFiles(fileIds: number[], signal?: AbortSignal) {
-    return this.readData<CurseforgeFile[]>('/mods/files', { method: 'POST', ...jsonBody({ fileIds }), signal })
+    return this.readData<CurseforgeFile[]>('/mods/files', [FILE], { method: 'POST', ...jsonBody({ fileIds }), signal })
   }
 
   searchMods(options: CurseforgeSearchOptions, signal?: AbortSignal) {
     const { sortOrder = 'desc', modLoaderTypes, index = 0, pageSize = 25 } = options
     const given = (name: keyof CurseforgeSearchOptions): [string, string][] => (options[name] ? [[name, `${options[name]}`]] : [])
-    return this.read<CurseforgePage<CurseforgeMod>>('/v1/curseforge/mods/search', {
+    return this.read<CurseforgePage<CurseforgeMod>>('/v1/curseforge/mods/search', MODS_PAGE, {
       query: [
         ['gameId', `${CURSEFORGE_GAME_ID}`],
         ...given('classId'),
@@ -118,22 +120,26 @@ export class CurseforgeV1Client extends MarketClient {
 
   /** In HTML. */
   getModFileChangelog(modId: number, fileId: number, signal?: AbortSignal) {
-    return this.readData<string>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}/changelog`, { signal })
+    return this.readData<string>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}/changelog`, '', { signal })
   }
 
   /** Which files have these contents exactly. */
   async getFingerprintsMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
     const request: ClientRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
-    return (await this.read<{ data: CurseforgeFingerprintMatches }>(`/v1/fingerprints/${encodeURIComponent(gameId)}`, request)).data
+    return (await this.read<{ data: CurseforgeFingerprintMatches }>(
+      `/v1/fingerprints/${encodeURIComponent(gameId)}`,
+      { data: { exactMatches: [{ file: FILE }] } },
+      request,
+    )).data
   }
 
   async getFingerprintsFuzzyMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
     const request: ClientRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
     const path = `/v1/fingerprints/fuzzy/${encodeURIComponent(gameId)}`
-    return (await this.read<{ data: CurseforgeFingerprintFuzzyMatches }>(path, request)).data
+    return (await this.read<{ data: CurseforgeFingerprintFuzzyMatches }>(path, { data: { fuzzyMatches: [{ file: FILE }] } }, request)).data
   }
 
-  private async readData<Data>(path: string, request: ClientRequest): Promise<Data> {
-    return (await this.read<{ data: Data }>(`/v1/curseforge${path}`, request)).data
+  private async readData<Data>(path: string, blank: Blank<Data>, request: ClientRequest): Promise<Data> {
+    return fillAnswer<Data>((await this.read<{ data: unknown }>(`/v1/curseforge${path}`, {}, request)).data, blank)
   }
 }

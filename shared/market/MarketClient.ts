@@ -1,3 +1,5 @@
+import { type Blank, fillAnswer } from './fillAnswer.ts'
+
 /** Where the launcher answers for the markets. It knows their addresses and adds the keys and tokens they want. */
 export const MARKET_RELAY = 'http://launcher'
 
@@ -19,11 +21,19 @@ export interface ClientRequest {
   acceptsAnySuccess?: boolean
 }
 
-/** A market has refused a request. */
+/** Some answer with a whole page, which would fill a log. In characters. */
+const LONG = 200
+
+/** A market has refused a request, or something else has answered in its place. */
 export abstract class MarketApiError extends Error {
   constructor(market: string, readonly url: string, readonly status: number, readonly body: string) {
-    super(`Fail to fetch ${market} api ${url}. Status=${status}. ${body}`)
+    super(`Fail to fetch ${market} api ${url}. Status=${status}. ${body.slice(0, LONG)}`)
   }
+}
+
+/** Recognises the error also when it comes from another process, where it is no longer an instance of its class. */
+export function isMarketApiError(error: unknown): error is Pick<MarketApiError, 'name' | 'status' | 'url' | 'body'> {
+  return /^(Moderinth|Curseforge)ApiError$/.test((error as Error | undefined)?.name ?? '')
 }
 
 /** What the clients of all markets have in common. */
@@ -52,8 +62,20 @@ export abstract class MarketClient {
     throw new this.ErrorClass(url, response.status, await response.text())
   }
 
-  protected async read<Answer>(path: string, request?: ClientRequest): Promise<Answer> {
-    return (await this.send(path, request)).json() as Promise<Answer>
+  /** @param blank what the answer is without what the market leaves out */
+  protected async read<Answer>(path: string, blank: Blank<Answer>, request?: ClientRequest): Promise<Answer> {
+    const response = await this.send(path, request)
+    const text = await response.text()
+    return fillAnswer(this.parse(text, this.baseUrl + path, response.status), blank)
+  }
+
+  private parse(text: string, url: string, status: number): unknown {
+    try {
+      return JSON.parse(text)
+    } catch {
+      // Networks that want a sign-in answer for everybody, with a page of their own.
+      throw new this.ErrorClass(url, status, text)
+    }
   }
 }
 

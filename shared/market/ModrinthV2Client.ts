@@ -1,4 +1,5 @@
-import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, jsonBody } from './MarketClient.ts'
+import { fillAnswer } from './fillAnswer.ts'
+import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type ClientRequest, jsonBody } from './MarketClient.ts'
 import type {
   ModrinthCategoryTag,
   ModrinthCollection,
@@ -11,6 +12,18 @@ import type {
   ModrinthUser,
   ModrinthVersion,
 } from './modrinth.ts'
+import {
+  CATEGORY_TAG,
+  COLLECTION,
+  GAME_VERSION_TAG,
+  LICENSE_TAG,
+  LOADER_TAG,
+  MEMBER,
+  PROJECT,
+  SEARCH_RESULT,
+  USER,
+  VERSION,
+} from './modrinthBlanks.ts'
 
 export interface ModrinthSearchOptions {
   query?: string
@@ -48,7 +61,7 @@ export class ModrinthV2Client extends MarketClient {
 
   searchProjects(options: ModrinthSearchOptions, signal?: AbortSignal) {
     const { query = '', filter = '', index = query ? 'relevance' : 'downloads', offset = 0, limit = 10, facets } = options
-    return this.read<ModrinthSearchResult>('/search', {
+    return this.read<ModrinthSearchResult>('/search', SEARCH_RESULT, {
       query: [
         ['query', query],
         ['filter', filter],
@@ -63,11 +76,11 @@ export class ModrinthV2Client extends MarketClient {
 
   /** @param projectId the project's id or its name in addresses */
   getProject(projectId: string, signal?: AbortSignal) {
-    return this.read<ModrinthProject>(`/project/${encodeURIComponent(projectId.replace(/^local-/, ''))}`, { signal })
+    return this.read<ModrinthProject>(`/project/${encodeURIComponent(projectId.replace(/^local-/, ''))}`, PROJECT, { signal })
   }
 
   getProjects(projectIds: string[], signal?: AbortSignal) {
-    return this.read<ModrinthProject[]>('/projects', { query: [['ids', JSON.stringify(projectIds)]], signal })
+    return this.read<ModrinthProject[]>('/projects', [PROJECT], { query: [['ids', JSON.stringify(projectIds)]], signal })
   }
 
   /** The newest version first. */
@@ -76,7 +89,7 @@ export class ModrinthV2Client extends MarketClient {
     { loaders, gameVersions, featured }: ModrinthVersionFilter & { featured?: boolean } = {},
     signal?: AbortSignal,
   ) {
-    return this.read<ModrinthVersion[]>(`/project/${encodeURIComponent(projectId)}/versions`, {
+    return this.read<ModrinthVersion[]>(`/project/${encodeURIComponent(projectId)}/versions`, [VERSION], {
       query: [
         ...optional('loaders', loaders && JSON.stringify(loaders)),
         ...optional('game_versions', gameVersions && JSON.stringify(gameVersions)),
@@ -87,16 +100,16 @@ export class ModrinthV2Client extends MarketClient {
   }
 
   getProjectVersion(versionId: string, signal?: AbortSignal) {
-    return this.read<ModrinthVersion>(`/version/${encodeURIComponent(versionId)}`, { signal })
+    return this.read<ModrinthVersion>(`/version/${encodeURIComponent(versionId)}`, VERSION, { signal })
   }
 
   getProjectVersionsById(ids: string[], signal?: AbortSignal) {
-    return this.read<ModrinthVersion[]>('/versions', { query: [['ids', JSON.stringify(ids)]], signal })
+    return this.read<ModrinthVersion[]>('/versions', [VERSION], { query: [['ids', JSON.stringify(ids)]], signal })
   }
 
   /** The versions that files belong to, by the files' digests. Files that Modrinth does not know are left out. */
   getProjectVersionsByHash(hashes: string[], algorithm: 'sha1' | 'sha512' = 'sha1', signal?: AbortSignal) {
-    return this.read<Record<string, ModrinthVersion>>('/version_files', {
+    return this.readByHash('/version_files', {
       method: 'POST',
       ...jsonBody({ hashes, algorithm }),
       signal,
@@ -109,11 +122,16 @@ export class ModrinthV2Client extends MarketClient {
     { algorithm, loaders = [], gameVersions = [] }: ModrinthHashFilter = {},
     signal?: AbortSignal,
   ) {
-    return this.read<Record<string, ModrinthVersion>>('/version_files/update', {
+    return this.readByHash('/version_files/update', {
       method: 'POST',
       ...jsonBody({ hashes, algorithm, loaders, game_versions: gameVersions }),
       signal,
     })
+  }
+
+  private async readByHash(path: string, request: ClientRequest): Promise<Record<string, ModrinthVersion>> {
+    const versions = await this.read<Record<string, ModrinthVersion>>(path, {}, request)
+    return Object.fromEntries(Object.entries(versions).map(([hash, version]) => [hash, fillAnswer<ModrinthVersion>(version, VERSION)]))
   }
 
   getLatestProjectVersion(
@@ -121,7 +139,7 @@ export class ModrinthV2Client extends MarketClient {
     { algorithm = 'sha1', loaders = [], gameVersions = [] }: ModrinthHashFilter = {},
     signal?: AbortSignal,
   ) {
-    return this.read<ModrinthVersion>(`/version_file/${encodeURIComponent(sha1)}/update`, {
+    return this.read<ModrinthVersion>(`/version_file/${encodeURIComponent(sha1)}/update`, VERSION, {
       method: 'POST',
       query: [['algorithm', algorithm]],
       ...jsonBody({ loaders, game_versions: gameVersions }),
@@ -130,23 +148,23 @@ export class ModrinthV2Client extends MarketClient {
   }
 
   getLicenseTags(signal?: AbortSignal) {
-    return this.read<ModrinthLicenseTag[]>('/tag/license', { signal })
+    return this.read<ModrinthLicenseTag[]>('/tag/license', [LICENSE_TAG], { signal })
   }
 
   getCategoryTags(signal?: AbortSignal) {
-    return this.read<ModrinthCategoryTag[]>('/tag/category', { signal })
+    return this.read<ModrinthCategoryTag[]>('/tag/category', [CATEGORY_TAG], { signal })
   }
 
   getGameVersionTags(signal?: AbortSignal) {
-    return this.read<ModrinthGameVersionTag[]>('/tag/game_version', { signal })
+    return this.read<ModrinthGameVersionTag[]>('/tag/game_version', [GAME_VERSION_TAG], { signal })
   }
 
   getLoaderTags(signal?: AbortSignal) {
-    return this.read<ModrinthLoaderTag[]>('/tag/loader', { signal })
+    return this.read<ModrinthLoaderTag[]>('/tag/loader', [LOADER_TAG], { signal })
   }
 
   getCollections(userId: string, signal?: AbortSignal) {
-    return this.read<ModrinthCollection[]>(`/v3/user/${encodeURIComponent(userId)}/collections`, { signal })
+    return this.read<ModrinthCollection[]>(`/v3/user/${encodeURIComponent(userId)}/collections`, [COLLECTION], { signal })
   }
 
   async uppdateCollectionIcon(collectionId: string, icon: ArrayBuffer, mimeType: string, signal?: AbortSignal) {
@@ -160,7 +178,7 @@ export class ModrinthV2Client extends MarketClient {
   }
 
   createCollection(name: string, description: string, projectIds: string[], signal?: AbortSignal) {
-    return this.read<ModrinthCollection>('/v3/collection', {
+    return this.read<ModrinthCollection>('/v3/collection', COLLECTION, {
       method: 'POST',
       ...jsonBody({ name: name || undefined, description: description || undefined, projects: projectIds }),
       acceptsAnySuccess: true,
@@ -180,7 +198,7 @@ export class ModrinthV2Client extends MarketClient {
 
   /** Whoever is signed in. */
   getAuthenticatedUser(signal?: AbortSignal) {
-    return this.read<ModrinthUser>('/user', { signal })
+    return this.read<ModrinthUser>('/user', USER, { signal })
   }
 
   async followProject(projectId: string, signal?: AbortSignal) {
@@ -192,19 +210,19 @@ export class ModrinthV2Client extends MarketClient {
   }
 
   getUserFollowedProjects(userId: string, signal?: AbortSignal) {
-    return this.read<ModrinthProject[]>(`/user/${encodeURIComponent(userId)}/follows`, { signal })
+    return this.read<ModrinthProject[]>(`/user/${encodeURIComponent(userId)}/follows`, [PROJECT], { signal })
   }
 
   getProjectTeamMembers(projectId: string, signal?: AbortSignal) {
-    return this.read<ModrinthTeamMember[]>(`/project/${encodeURIComponent(projectId)}/members`, { signal })
+    return this.read<ModrinthTeamMember[]>(`/project/${encodeURIComponent(projectId)}/members`, [MEMBER], { signal })
   }
 
   getUser(userId: string, signal?: AbortSignal) {
-    return this.read<ModrinthUser>(`/user/${encodeURIComponent(userId)}`, { signal })
+    return this.read<ModrinthUser>(`/user/${encodeURIComponent(userId)}`, USER, { signal })
   }
 
   getUserProjects(userId: string, signal?: AbortSignal) {
-    return this.read<ModrinthProject[]>(`/user/${encodeURIComponent(userId)}/projects`, { signal })
+    return this.read<ModrinthProject[]>(`/user/${encodeURIComponent(userId)}/projects`, [PROJECT], { signal })
   }
 }
 

@@ -97,3 +97,19 @@ test('what a market refuses is an error with all that it said', async () => {
   expect(refusal.message).toBe(`Fail to fetch modrinth api ${url}. Status=201. "later"`)
   await expect(curseforge.getMod(1)).rejects.toBeInstanceOf(CurseforgeApiError)
 })
+
+test('what a market leaves out costs one field, and a page in its place is an error', async () => {
+  const gaps = { id: 'a', title: null, gallery: null, categories: [null, 'magic'], loaders: 'none', license: null }
+  const project = await createMarket(200, gaps).modrinth.getProject('a')
+  expect(project).toMatchObject({ id: 'a', title: '', gallery: [], categories: ['magic'], loaders: [], license: null })
+  expect(await createMarket(200, { a: { id: 'b', files: [null, { hashes: null }] } }).modrinth.getProjectVersionsByHash(['a'])).toMatchObject({
+    a: { id: 'b', files: [{ filename: '', hashes: {} }], game_versions: [] },
+  })
+  const { data, pagination } = await createMarket(200, { data: [null, { id: 1, authors: null, links: null }] }).curseforge.searchMods({})
+  expect(data).toMatchObject([{ id: 1, authors: [], links: {}, latestFilesIndexes: [] }])
+  expect(pagination.totalCount).toBe(0)
+
+  const signIn = vi.fn(async () => new Response('<!DOCTYPE html>'))
+  const asked = new ModrinthV2Client({ fetch: signIn as typeof globalThis.fetch }).getProjects(['a'])
+  await expect(asked).rejects.toMatchObject({ name: 'ModerinthApiError', status: 200, body: '<!DOCTYPE html>' })
+})

@@ -1,3 +1,4 @@
+import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useLocaleError } from '../shell/notifications/useLocaleError.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 
@@ -11,7 +12,9 @@ export function useFailureNotice() {
     try {
       await action
     } catch (error) {
-      notify({ level: 'error', title: name, body: describe(error) })
+      const page = error instanceof ExplainedFailure ? error.page : undefined
+      const operations = page ? [{ text: new URL(page).hostname, icon: 'open_in_new', handler: () => window.open(page, 'browser') }] : []
+      notify({ level: 'error', title: name, body: describe(error), operations })
     }
   }
 }

@@ -82,7 +82,8 @@ export class FeedTheBeastClient {
       try {
         const response = await fetch(`${endpoint}/public/modpack${path}`)
         if (response.ok) return await response.json()
-        failure ??= new Error(`Fail to search modpacks: ${response.status} ${response.statusText}`)
+        const { url, status: statusCode, statusText } = response
+        failure ??= Object.assign(new Error(`Fail to search modpacks: ${statusCode} ${statusText}`), { url, statusCode })
       } catch (error) {
         failure ??= error
       }

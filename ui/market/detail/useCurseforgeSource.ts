@@ -34,7 +34,7 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
   const modId = computed(() => (hasCurseforge.value ? Number(id.value) : undefined))
 
   const { data: project, error, isValidating, mutate } = useCachedFetch(useCurseforgeProject(modId))
-  const { data: description } = useCachedFetch(getCurseforgeDescriptionSWR(modId))
+  const description = useCachedFetch(getCurseforgeDescriptionSWR(modId))
 
   const files = useCachedFetch(useCurseforgeProjectFiles(modId, fit))
   const selected = computed(() => files.data.value?.find((file) => String(file.id) === selectedId.value))
@@ -43,10 +43,10 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
 
   return {
     id,
-    detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.value ?? '' }),
+    detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.data.value ?? '' }),
     error,
     isLoading: isValidating,
-    refresh: mutate,
+    refresh: () => Promise.all([mutate(), ...[description, files, changelog, dependencies].map((each) => each.mutate())]),
     gameVersions: computed(() => project.value && [...new Set(project.value.latestFilesIndexes.map(({ gameVersion }) => gameVersion))]),
 
     versions: computed(() =>

@@ -35,7 +35,7 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
     detail: computed(() => project.value && { ...describeModrinthProject(project.value, categories.value, t), htmlContent: description.value }),
     error,
     isLoading: isValidating,
-    refresh,
+    refresh: () => Promise.all([refresh(), ...[versions, changelog, dependencies].map((each) => each.mutate())]),
     gameVersions: computed(() => project.value?.game_versions),
 
     versions: computed(() =>

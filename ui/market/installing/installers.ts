@@ -10,6 +10,7 @@ import { type CurseforgeDependency, useCurseforgeFileDependencies } from '../dep
 import { type ModrinthDependency, useModrinthVersionDependencies } from '../dependencies/modrinthDependencies.ts'
 import type { GameFit } from '../GameFit.ts'
 import { getCurseforgeFileModLoaders, isRuntimeWithoutLoader } from '../loaders.ts'
+import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
 
 /** Where a page's files go, and how. */
@@ -66,6 +67,7 @@ export function useCurseforgeInstaller<File extends ProjectFile>(target: Install
     },
     createRequest: ({ file, project }) => ({ fileId: file.id, icon: project?.logo?.url }),
     createMarketRequest: (file) => ({ market: MarketType.CurseForge, file }),
+    explain: explainWithheldFile,
   })
 }
 
@@ -94,6 +96,8 @@ interface Market<Request, Version> {
   findRequired(version: Version, fit: GameFit): Promise<Version[]>
   createRequest(version: Version): Request
   createMarketRequest(requests: Request | Request[]): MarketRequest
+  /** Makes more of the error when these could not be installed. */
+  explain?(versions: Version[], error: unknown): unknown
 }
 
 function createInstaller<Request, Version, File extends ProjectFile>(target: InstallTarget<File>, market: Market<Request, Version>): Installer<Request, Version> {
@@ -111,8 +115,11 @@ function createInstaller<Request, Version, File extends ProjectFile>(target: Ins
       const required = isAlone ? [] : await market.findRequired(version, given.length ? { ...game, loaders: given } : game)
 
       const missing = required.filter((each) => !filesOf(each).length)
-      const requests = [...missing, version].map(market.createRequest)
-      const paths = await installFromMarket({ ...market.createMarketRequest(requests), instancePath: path })
+      const wanted = [...missing, version]
+      const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path }
+      const paths = await installFromMarket(request).catch((error) => {
+        throw market.explain?.(wanted, error) ?? error
+      })
 
       const unused = required.map(filesOf).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
       if (unused.length) await enable?.(unused, path)

@@ -1,9 +1,7 @@
-import { isExceptionOf, NetworkException, type NetworkExceptions } from '#shared/exceptions/Exception'
+import { isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
-import { MarketApiError } from '#shared/market/MarketClient'
-import { tryParseUrl } from '#shared/util/tryParseUrl'
-
-type Translate = (key: string) => string
+import { ExplainedFailure } from './ExplainedFailure.ts'
+import { describeRefusal, readRefusal, type Translate } from './refusals.ts'
 
 const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
   [NetworkExceptionCode.CONNECTION_TIMED_OUT]: 'errors.ConnectTimeoutError',
@@ -13,11 +11,11 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
   [NetworkExceptionCode.SOCKET_NOT_CONNECTED]: 'errors.SocketError',
 }
 
+/** All that browsers tell of a request without an answer, and the main process of many. */
+const SILENCE = /^(Failed to fetch|fetch failed|signal timed out|The operation was aborted due to timeout)$/
+
 /** So many reasons are enough to understand. */
 const MANY = 3
-
-/** Some servers answer with a whole page, which would fill the window. In characters. */
-const LONG = 200
 
 /** Says what went wrong, in the user's language where there is a message for it. */
 export function describeError(error: unknown, translate: Translate): string {
@@ -26,33 +24,13 @@ export function describeError(error: unknown, translate: Translate): string {
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
   const { files, reason } = Object(error) as { files?: string[]; reason?: unknown }
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
-  const description = isExceptionOf(NetworkException, error)
-    ? describeNetworkException(error.exception, translate)
-    : describeRequestFailure(error, translate)
-  if (description) return description
+  if (error instanceof ExplainedFailure) return translate(error.key, error.values)
+  const refusal = readRefusal(error)
+  if (refusal) return describeRefusal(refusal, translate)
+  if (isExceptionOf(NetworkException, error)) return translate(MESSAGES[error.exception.code] ?? 'errors.NoNetwork')
   if (typeof error === 'object' && 'message' in error && error.message) {
-    // All that browsers tell of a request without an answer, and the main process of many.
-    return /^(Failed to fetch|fetch failed)$/.test(`${error.message}`) ? translate('errors.NoNetwork') : describeMessage(error)
+    return SILENCE.test(`${error.message}`) ? translate('errors.NoNetwork') : `${error.message}`
   }
   const text = JSON.stringify(error, null, 4)
   return text === '{}' ? String(error) : text
-}
-
-/** What happened to a request that the page has sent itself. */
-function describeRequestFailure(error: unknown, translate: Translate): string | undefined {
-  if (!(error instanceof MarketApiError)) return undefined
-  const key = ({ 404: 'errors.NotFoundError', 429: 'errors.TooManyRequests' } as Record<number, string>)[error.status]
-  return key && translate(key)
-}
-
-/** Downloads tell apart from their message how the server answered, and which one it was. */
-const describeMessage = ({ message, statusCode, url = '' }: { message?: unknown; statusCode?: number; url?: string }) =>
-  [message, statusCode, tryParseUrl(url)?.hostname].filter(Boolean).join(' ')
-
-function describeNetworkException(exception: NetworkExceptions, translate: Translate): string | undefined {
-  const key = MESSAGES[exception.code]
-  if (key) return translate(key)
-  if (exception.type !== 'httpException') return undefined
-  if (exception.statusCode === 404) return translate('errors.NotFoundError')
-  return `${exception.code ?? ''} ${exception.statusCode} ${JSON.stringify(exception.body).slice(0, LONG)}`
 }

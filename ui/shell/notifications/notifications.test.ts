@@ -1,24 +1,34 @@
 import { expect, test, vi } from 'vitest'
 import { LaunchException, NetworkException } from '#shared/exceptions/Exception'
+import { CurseforgeApiError } from '#shared/market/CurseforgeV1Client'
+import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
 import { describeError } from './describeError.ts'
 import { handleRejection, type ExceptionHandlers } from './useExceptionHandlers.ts'
 
 const network = (exception: object) => ({ name: 'NetworkException', message: 'fetch failed', exception })
-const http = (statusCode: number) => network({ type: 'httpException', code: 'HTTP_STATUS', statusCode, body: 'busy' })
+const http = (statusCode: number) => network({ type: 'httpException', code: 'HTTP_STATUS', statusCode, url: 'http://a.org/b', body: 'busy' })
+// The page of a host's front, as large as a window.
+const fromMarket = (status: number) => new ModerinthApiError('http://launcher/v1', status, '<!DOCTYPE html>'.repeat(400))
 
 test.each([
   [undefined, ''],
-  [network({ type: 'networkException', code: 'CONNECTION_TIMED_OUT' }), '[errors.ConnectTimeoutError]'],
-  [network({ type: 'networkException', code: 'NAME_NOT_RESOLVED' }), '[errors.DNSNotFoundError]'],
-  [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), '[errors.NoNetwork]'],
-  [http(404), '[errors.NotFoundError]'],
-  [http(503), 'HTTP_STATUS 503 "busy"'],
+  [network({ type: 'networkException', code: 'CONNECTION_TIMED_OUT' }), 'ConnectTimeoutError'],
+  [network({ type: 'networkException', code: 'NAME_NOT_RESOLVED' }), 'DNSNotFoundError'],
+  [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), 'NoNetwork'],
+  [new DOMException('signal timed out', 'TimeoutError'), 'NoNetwork'],
+  [http(404), 'NotFoundError'],
+  [http(503), 'ServerTrouble a.org 503'],
+  [fromMarket(502), 'ServerTrouble Modrinth 502'],
+  [fromMarket(429), 'TooManyRequests'],
+  [fromMarket(200), 'NotTheServer Modrinth'],
+  [{ ...fromMarket(410), message: 'As it comes from a service' }, 'ServerRefusal Modrinth 410'],
+  [new CurseforgeApiError('', 403, ''), 'MarketKeyMissing'],
   [new Error('The disk is gone'), 'The disk is gone'],
-  [[{ message: 'Failed', statusCode: 500, url: 'http://a/b' }, new Error('Late'), new Error('Late')], 'Failed 500 a\nLate'],
-  [{ files: ['a', 'b', 'c', 'd'], reason: http(503) }, 'a\nb\nc\n…\nHTTP_STATUS 503 "busy"'],
+  [[{ message: 'Failed', statusCode: 403, url: 'http://a.org/b' }, new Error('Late'), new Error('Late')], 'ServerRefusal a.org 403\nLate'],
+  [{ files: ['a', 'b', 'c', 'd'], reason: http(503) }, 'a\nb\nc\n…\nServerTrouble a.org 503'],
   [{ reason: 7 }, '{\n    "reason": 7\n}'],
 ])('%j reads as %j', (error, text) => {
-  expect(describeError(error, (key) => `[${key}]`)).toBe(text)
+  expect(describeError(error, (key, values = {}) => [key.replace('errors.', ''), ...Object.values(values)].join(' '))).toBe(text)
 })
 
 test('an unhandled failure goes to the handlers of its kind, and only what none of them takes to the general ones', () => {

@@ -1,0 +1,33 @@
+import { isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
+import { isMarketApiError } from '#shared/market/MarketClient'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+
+export type Translate = (key: string, values?: Record<string, unknown>) => string
+
+/** How a server has answered a request that came to nothing. */
+export interface Refusal {
+  status: number
+  /** Its name to people. */
+  server: string
+  isMarket?: boolean
+}
+
+/** Requests of pages, of services and of downloads each tell it in their own way. */
+export function readRefusal(error: unknown): Refusal | undefined {
+  if (isMarketApiError(error)) {
+    return { status: error.status, server: error.name === 'CurseforgeApiError' ? 'CurseForge' : 'Modrinth', isMarket: true }
+  }
+  const { statusCode, url } = (isExceptionOf(NetworkException, error) ? error.exception : error) as { statusCode?: number; url?: string }
+  const server = tryParseUrl(url ?? '')?.hostname
+  return statusCode && server ? { status: statusCode, server } : undefined
+}
+
+/** Never with what the server wrote: it may be a whole page, and is for programs. */
+export function describeRefusal({ status, server, isMarket }: Refusal, translate: Translate): string {
+  if (status === 404) return translate('errors.NotFoundError')
+  if (status === 429 && isMarket) return translate('errors.TooManyRequests')
+  // CurseForge answers so for one reason only.
+  if (status === 403 && server === 'CurseForge') return translate('errors.MarketKeyMissing')
+  if (status < 300) return translate('errors.NotTheServer', { server })
+  return translate(status >= 500 || status === 429 ? 'errors.ServerTrouble' : 'errors.ServerRefusal', { server, status })
+}
