@@ -29,6 +29,7 @@ import {
   MODRINTH_CLIENT_ID,
   MODRINTH_CLIENT_SECRET,
   RESOURCE_TELEMETRY_CLIENT_STRING,
+  TRANSLATION_API,
   UPDATE_BASE_URL,
 } from '../network/services.ts'
 import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
@@ -60,7 +61,8 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
       telemetry: !!(APP_INSIGHT_KEY || RESOURCE_TELEMETRY_CLIENT_STRING),
       discord: !!DISCORD_APPLICATION_ID,
     }
-    return { ...platform, env, version, build, gfw, keys, services: { feedback: FEEDBACK_API, communities: COMMUNITIES } }
+    const services = { feedback: FEEDBACK_API, translation: TRANSLATION_API, communities: COMMUNITIES }
+    return { ...platform, env, version, build, gfw, keys, services }
   }
 
   getSessionId() {

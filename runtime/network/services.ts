@@ -112,6 +112,12 @@ export const DISCORD_APPLICATION_ID = process.env.DISCORD_APPLICATION_ID ?? ''
 /** Takes what users write to the maker. Without it, they are offered no form for that. */
 export const FEEDBACK_API = process.env.FEEDBACK_API ?? ''
 
+/**
+ * Answers with translations of what authors write about their mods and packs: `/v1/translation?type=modrinth&id=…` below it,
+ * in the language that the request accepts, as the market has the text. Empty: their own words are shown.
+ */
+export const TRANSLATION_API = process.env.TRANSLATION_API ?? ''
+
 /** Where users meet. A place without an address is not shown. */
 export const COMMUNITIES = {
   discord: process.env.COMMUNITY_DISCORD ?? '',

@@ -47,6 +47,3 @@ export const HOME_PAGES = {
  * Empty: no statistics are sent.
  */
 export const APP_INSIGHT_KEY = ''
-
-/** Answers with translations of what authors write about their mods and packs. Empty: their own words are shown. */
-export const TRANSLATION_API = ''

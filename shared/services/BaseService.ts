@@ -34,6 +34,8 @@ export interface Environment {
   services: {
     /** Takes what users write to the maker. */
     feedback: string
+    /** Translates what authors write about their projects. */
+    translation: string
     /** Where users meet, by the name of the place. */
     communities: Record<'discord' | 'telegram' | 'reddit', string>
   }

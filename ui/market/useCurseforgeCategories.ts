@@ -1,8 +1,8 @@
 import { createSharedComposable } from '@vueuse/core'
-import { useI18n } from 'vue-i18n'
 import type { CurseforgeCategory } from '#shared/market/curseforge'
 import { useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { curseforgeClient } from './clients.ts'
+import { useCategoryTexts } from './useCategoryTexts.ts'
 import { useMarketKeys } from './useMarketKeys.ts'
 
 /** By what CurseForge sorts its projects. Without the key for CurseForge there are none, and no error. */
@@ -21,11 +21,4 @@ export function listCategoriesOf(slug: string | undefined, categories: Curseforg
   return parent ? categories.filter(({ parentCategoryId }) => parentCategoryId === parent.id) : []
 }
 
-/** Translates the names of categories, as far as there are translations. */
-export function useCurseforgeCategoryI18n() {
-  const { t, te } = useI18n()
-  return (name: string) => {
-    const key = `curseforgeCategory.${name}`
-    return te(key) || te(key, 'en') ? t(key) : name
-  }
-}
+export const useCurseforgeCategoryI18n = () => useCategoryTexts('curseforgeCategory')

@@ -2,6 +2,7 @@ import { createSharedComposable } from '@vueuse/core'
 import { computed } from 'vue'
 import { type CachedFetch, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { modrinthClient } from './clients.ts'
+import { useCategoryTexts } from './useCategoryTexts.ts'
 
 /** By what Modrinth sorts its projects. Nothing is fetched before a page asks, and each list is empty until it is there. */
 export const useModrinthTags = createSharedComposable(() => {
@@ -21,6 +22,8 @@ export const useModrinthTags = createSharedComposable(() => {
     error: computed(() => errors.find(({ value }) => value)?.value),
   }
 })
+
+export const useModrinthCategoryI18n = () => useCategoryTexts('modrinth.categories')
 
 function useList<Tag>(name: string, fetcher: CachedFetch<Tag[]>['fetcher']) {
   const { data, isValidating, error } = useCachedFetch({ key: `/modrinth/tags/${name}`, fetcher })

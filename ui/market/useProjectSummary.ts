@@ -1,6 +1,6 @@
-import { inject, shallowRef, watch } from 'vue'
+import { inject, shallowRef, toValue, watch } from 'vue'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
-import { type FetchCacheConfig, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
+import { type CachedFetch, type FetchCacheConfig, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
 import { useCachedModrinthProject, useCurseforgeProject } from './projects.ts'
 import { useMarketKeys } from './useMarketKeys.ts'
 
@@ -35,10 +35,20 @@ async function fetchSummary(
   config: FetchCacheConfig,
 ): Promise<Summary | undefined> {
   if (modrinthProjectId) {
-    const { icon_url: icon, title, description, downloads, followers } = await getCached(useCachedModrinthProject(modrinthProjectId), config)
-    return { icon: icon ?? '', title, description, downloadCount: downloads, followerCount: followers }
+    const summary = summarize(useCachedModrinthProject(modrinthProjectId), ({ icon_url: icon, title, description, downloads, followers }) => ({
+      ...{ icon: icon ?? '', title, description, downloadCount: downloads, followerCount: followers },
+    }))
+    return getCached(summary, config)
   }
   if (!curseforgeProjectId || !hasCurseforge) return undefined
-  const { logo, name, summary, downloadCount, thumbsUpCount = 0 } = await getCached(useCurseforgeProject(curseforgeProjectId), config)
-  return { icon: logo?.url ?? '', title: name, description: summary, downloadCount, followerCount: thumbsUpCount }
+  const summary = summarize(useCurseforgeProject(curseforgeProjectId), ({ logo, name, summary: description, downloadCount, thumbsUpCount = 0 }) => ({
+    ...{ icon: logo?.url ?? '', title: name, description, downloadCount, followerCount: thumbsUpCount },
+  }))
+  return getCached(summary, config)
 }
+
+/** A project comes with its long description: those of a few hundred rows would leave no room in the cache for anything else. */
+const summarize = <Project>({ key, fetcher }: CachedFetch<Project>, pick: (project: Project) => Summary): CachedFetch<Summary> => ({
+  key: () => `${toValue(key)}/summary`,
+  fetcher: async (signal) => pick(await fetcher(signal)),
+})

@@ -1,7 +1,8 @@
 import { useKeyModifier, useLocalStorage } from '@vueuse/core'
-import { computed, inject, type InjectionKey } from 'vue'
+import { computed, inject, toValue, type InjectionKey, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { TRANSLATION_API } from '#shared/network/services'
+import { injection } from './injection.ts'
+import { kEnvironment } from './models/useEnvironment.ts'
 
 type LocalizedContentSwitch = ReturnType<typeof createLocalizedContentSwitch>
 export const kLocalizedContent: InjectionKey<LocalizedContentSwitch> = Symbol('localizedContent')
@@ -16,19 +17,22 @@ function createLocalizedContentSwitch() {
 }
 
 /** @param languages those in which there are translations */
-export function useTranslatedContent(languages: string[] = []) {
+export function useTranslatedContent(languages: MaybeRefOrGetter<string[]> = []) {
   const { locale } = useI18n()
+  const environment = injection(kEnvironment)
+  /** Nobody is asked where there is none. */
+  const service = computed(() => (toValue(languages).includes(locale.value) && environment.value?.services.translation) || '')
 
   /** The translated description of a project, or nothing when there is none. */
   async function getContent(type: 'curseforge' | 'modrinth', id: string | number): Promise<string> {
-    if (!TRANSLATION_API || !languages.includes(locale.value)) return ''
+    if (!service.value) return ''
     const query = new URLSearchParams({ type, id: String(id) })
-    const response = await fetch(`${TRANSLATION_API}/v1/translation?${query}`, {
+    const response = await fetch(`${service.value}/v1/translation?${query}`, {
       headers: { 'Accept-Language': locale.value },
       cache: 'force-cache',
     })
     if (!response.ok) throw new Error(`Fail to get translation for ${type} ${id}`)
     return response.text()
   }
-  return { getContent }
+  return { service, getContent }
 }

@@ -27,8 +27,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     try {
       await loginModrinth()
       userData.value = await modrinthClient.getAuthenticatedUser().catch(async (error) => {
-        // The user may have withdrawn what the launcher was allowed.
-        if (!(error instanceof ModerinthApiError && error.status === 401)) throw error
+        if (!isWithdrawn(error)) throw error
         await loginModrinth(true)
         return modrinthClient.getAuthenticatedUser()
       })
@@ -72,6 +71,19 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     return userData.value!
   }
 
+  /** Asks once more whom Modrinth no longer knows. */
+  async function actAsUser<Answer>(act: (user: ModrinthUser) => Promise<Answer>): Promise<Answer> {
+    const user = await signIn()
+    try {
+      return await act(user)
+    } catch (error) {
+      if (!isWithdrawn(error)) throw error
+      // Others may have asked already.
+      if (userData.value === user) userData.value = undefined
+      return act(await signIn())
+    }
+  }
+
   const follows = useUserList<ModrinthProject>((id) => modrinthClient.getUserFollowedProjects(id))
   const collections = useUserList<ModrinthCollection>((id) => modrinthClient.getCollections(id))
   const followedIds = computed(() => new Set(follows.items.value?.map(({ id }) => id)))
@@ -82,7 +94,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     async function load() {
       isValidating.value = true
       try {
-        items.value = await fetchOf((await signIn()).id)
+        items.value = await actAsUser(({ id }) => fetchOf(id))
       } finally {
         isValidating.value = false
       }
@@ -118,13 +130,11 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     },
     isFollowed: (projectId: string) => followedIds.value.has(projectId),
     async followProject(projectId: string) {
-      await signIn()
-      await modrinthClient.followProject(projectId)
+      await actAsUser(() => modrinthClient.followProject(projectId))
       await follows.load()
     },
     async unfollowProject(projectId: string) {
-      await signIn()
-      await modrinthClient.unfollowProject(projectId)
+      await actAsUser(() => modrinthClient.unfollowProject(projectId))
       await follows.load()
     },
     async addToCollection(collectionId: string, projectId: string) {
@@ -136,9 +146,11 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
       if (projectId && collectionId) await editCollection(collectionId, (projects) => projects.filter((id) => id !== projectId))
     },
     async createCollection(name: string, description: string, projects: string[]) {
-      await signIn()
-      await modrinthClient.createCollection(name, description, projects)
+      await actAsUser(() => modrinthClient.createCollection(name, description, projects))
       await collections.load()
     },
   }
 }
+
+/** The user has withdrawn what the launcher was allowed, or its token has ended. */
+const isWithdrawn = (error: unknown) => error instanceof ModerinthApiError && error.status === 401

@@ -1,5 +1,4 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
-import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { curseforgeClient } from '../clients.ts'
 
@@ -15,13 +14,18 @@ export const getCurseforgeChangelogSWR = (modId: MaybeRefOrGetter<number>, fileI
   fetcher: async (signal) => unwrapLinks(await curseforgeClient.getModFileChangelog(toValue(modId), toValue(fileId)!, signal)),
 })
 
-/** CurseForge leads links to other sites through a page of its own. */
+const SITE = 'https://www.curseforge.com'
+
+/** Addresses are written for CurseForge's own pages, which lead links to other sites through one of them. */
 function unwrapLinks(html: string): string {
   // Nothing in such a document runs or is fetched.
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  for (const link of body.querySelectorAll('a[href*=remoteUrl]')) {
-    const target = tryParseUrl(new URL(link.getAttribute('href')!, 'https://www.curseforge.com').href)?.searchParams.get('remoteUrl')
-    if (target) link.setAttribute('href', decode(target))
+  for (const name of ['href', 'src']) {
+    for (const element of body.querySelectorAll(`[${name}]`)) {
+      const address = URL.parse(element.getAttribute(name)!, SITE)
+      const target = address?.searchParams.get('remoteUrl')
+      if (address) element.setAttribute(name, target ? decode(target) : address.href)
+    }
   }
   return body.innerHTML
 }

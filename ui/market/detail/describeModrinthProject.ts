@@ -4,7 +4,10 @@ import type { ProjectDetail } from '../../content/detail/ProjectDetail.ts'
 type Translate = (key: string) => string
 
 /** What the panel shows of a project on Modrinth, apart from its long description. */
-export function describeModrinthProject(project: ModrinthProject, tags: ModrinthCategoryTag[], t: Translate): Omit<ProjectDetail, 'htmlContent'> {
+export function describeModrinthProject(
+  project: ModrinthProject,
+  { t, translateCategory, tags }: { t: Translate; translateCategory: Translate; tags: ModrinthCategoryTag[] },
+): Omit<ProjectDetail, 'htmlContent'> {
   const link = (name: string, url?: string | null) => (url ? [{ icon: 'open_in_new', name, url }] : [])
   const info = (icon: string, name: string, value?: string, url?: string | null) => (value ? [{ icon, name, value, url: url ?? undefined }] : [])
   const describeSide = (side: string) => (['required', 'optional', 'unsupported'].includes(side) ? t(`modrinth.environments.${side}`) : side)
@@ -21,7 +24,7 @@ export function describeModrinthProject(project: ModrinthProject, tags: Modrinth
     archived: project.status === 'archived',
     categories: project.categories.flatMap((name) => {
       const tag = tags.find((each) => each.name === name)
-      return tag ? [{ id: name, name: t(`modrinth.categories.${name}`), iconHTML: tag.icon }] : []
+      return tag ? [{ id: name, name: translateCategory(name), iconHTML: tag.icon }] : []
     }),
     externals: [
       ...link('Discord', project.discord_url),

@@ -7,12 +7,13 @@ import { useModrinthVersionDependencies } from '../dependencies/modrinthDependen
 import { kModrinthInstaller } from '../installing/installers.ts'
 import { useModrinthProject, useModrinthProjectVersions } from '../projects.ts'
 import { useMarkdown } from '../text/useMarkdown.ts'
-import { useModrinthTags } from '../useModrinthTags.ts'
+import { useModrinthCategoryI18n, useModrinthTags } from '../useModrinthTags.ts'
 import { describeModrinthProject } from './describeModrinthProject.ts'
 import type { MarketSource, Wanted } from './MarketSource.ts'
 
 export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource {
   const { t } = useI18n()
+  const translateCategory = useModrinthCategoryI18n()
   const { render } = useMarkdown()
   const config = injection(kFetchCacheConfig)
   const installer = injection(kModrinthInstaller)
@@ -32,7 +33,7 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
 
   return {
     id: computed(() => project.value?.id ?? id.value),
-    detail: computed(() => project.value && { ...describeModrinthProject(project.value, categories.value, t), htmlContent: description.value }),
+    detail: computed(() => project.value && { ...describeModrinthProject(project.value, { t, translateCategory, tags: categories.value }), htmlContent: description.value }),
     error,
     isLoading: isValidating,
     refresh: () => Promise.all([refresh(), ...[versions, changelog, dependencies].map((each) => each.mutate())]),

@@ -1,0 +1,21 @@
+import { computed } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { injection } from '../../shell/injection.ts'
+import { kSettings } from '../../shell/models/useSettingsState.ts'
+import { useTranslatedContent } from '../../shell/translatedContent.ts'
+import { useAnswer } from '../../shell/useAnswer.ts'
+import { useMarkdown } from '../text/useMarkdown.ts'
+
+/** The long description of a project in the user's language, as markup, where this build knows who translates. */
+export function useTranslatedDescription(market: 'modrinth' | 'curseforge', id: () => string) {
+  const { locale } = useI18n()
+  const { render } = useMarkdown()
+  const { state } = injection(kSettings)
+  // Authors write in English.
+  const { service, getContent } = useTranslatedContent(() => (state.value?.locales ?? []).map((each) => each.locale).filter((each) => each !== 'en'))
+  const { answer, isPending } = useAnswer(() => [service.value, locale.value, id()].join(' '), () => getContent(market, id()))
+  return computed(() => {
+    const text = isPending.value ? '' : (answer.value ?? '')
+    return market === 'modrinth' ? render(text) : text
+  })
+}
