@@ -26,7 +26,7 @@ async function openShop(home: Home) {
     {
       slug: 'lamp',
       title: 'Lamp',
-      description: { markdown: `It lights up **caves**. ${HOSTILE}`, html: HOSTILE },
+      description: { markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core). ${HOSTILE}`, html: HOSTILE },
       versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
     },
     { slug: 'core', title: 'Core', versions: [{ number: '1.0', file: await createMod('core', '1.0'), dependencies: { base: 'required' } }] },
@@ -75,13 +75,17 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await openProject(page, 'Lamp')
     await launcher.see('It lights up')
     await launcher.see('Will install 1 file with 2 dependencies')
-    // The cover lies over the link too.
-    await page.locator('#right-pane ::-p-text(Click)').waitHandle().then((link) => link.evaluate((element) => (element as HTMLElement).click()))
+    // The cover lies over the links too.
+    const follow = async (text: string) => (await page.locator(`#right-pane ::-p-text(${text})`).waitHandle()).evaluate((link) => (link as HTMLElement).click())
+    await follow('Click')
     expect(await page.evaluate(() => ['hacked' in window, document.querySelectorAll('form[action], iframe').length])).toEqual([false, 0])
     await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
     await page.locator('.v-dialog ::-p-text(Fabric)').click()
     const listMods = () => readdirSync(join(path, 'mods')).toSorted()
     await expect.poll(listMods).toEqual(['base-1.0.jar', 'core-1.0.jar', 'lamp-2.0.jar'])
+    await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').wait()
+    await follow('its core')
+    await page.locator('#right-pane h2 ::-p-text(Core)').wait()
     await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').wait()
 
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
