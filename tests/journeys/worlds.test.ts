@@ -1,11 +1,18 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, lstatSync, readdirSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { chooseForRow, listRows, press } from '../driver/rows.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
+
+/** What the game keeps of a world, with nothing in it but when it was played last. */
+function createLevel(lastPlayed: number) {
+  const name = (text: string) => [0, text.length, ...Buffer.from(text)]
+  return gzipSync(Uint8Array.from([10, 0, 0, 10, ...name('Data'), 4, ...name('LastPlayed'), 0, 0, 0, 0, 0, 0, 0, lastPlayed, 0, 0]))
+}
 
 journey('a world is taken in, out and in again, and two games share theirs', async ({ home, display, start }) => {
   execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', home.folder])
@@ -56,4 +63,13 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
   await press(page, 'Disable')
   await expect.poll(() => readdirSync(second)).toEqual([])
   expect(existsSync(join(first, 'Island/level.dat'))).toBe(true)
+
+  for (const [name, lastPlayed] of [['Beach', 1], ['Cave', 3], ['Attic', 2]] as const) {
+    mkdirSync(join(second, name))
+    writeFileSync(join(second, name, 'level.dat'), createLevel(lastPlayed))
+  }
+  await expect.poll(() => listRows(page)).toEqual(['Cave', 'Attic', 'Beach', 'Island'])
+  await press(page, 'Filter')
+  await press(page, 'Sort by alphabet (ascending)')
+  await expect.poll(() => listRows(page)).toEqual(['Attic', 'Beach', 'Cave', 'Island'])
 })
