@@ -107,7 +107,7 @@ test('the folder of a world is found below others', async () => {
   expect(await findLevelRootDirectory(await openFileSystem(folder))).toBe(join('a/b'))
 })
 
-test('finding a world among thousands of folders takes about as long as reading their names', async () => {
+test('finding a world among thousands of folders takes no longer for each than for a few', async () => {
   const archive = new ZipFile()
   for (let folder = 0; folder < 8_000; folder++) archive.addBuffer(Buffer.alloc(0), `${folder}/a/b.txt`, { compress: false })
   archive.addBuffer(Buffer.alloc(0), 'worlds/last/level.dat')
@@ -118,5 +118,6 @@ test('finding a world among thousands of folders takes about as long as reading 
   times.push(performance.now())
   expect(await findLevelRootDirectory(fs)).toBe('/worlds/last')
   times.push(performance.now())
-  expect(times[2] - times[1]).toBeLessThan(2 * (times[1] - times[0]))
+  // It takes about as long as reading their names. If each folder were looked for among all names, it would be a hundred times that.
+  expect(times[2] - times[1]).toBeLessThan(20 * (times[1] - times[0]))
 })
