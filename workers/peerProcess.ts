@@ -22,3 +22,5 @@ const { resourcePath, sessionId } = await host.call('multiplayer-init')
 const hub = new PeerHub(host, sessionId, join(resourcePath, 'temp/shared'))
 await hub.start()
 ready.resolve(hub)
+// Whatever a friend or a program of this machine has brought about, it costs no connection but its own.
+process.on('uncaughtException', (error) => console.error(error))

@@ -1,5 +1,7 @@
 import { connect, type Socket } from 'node:net'
+import { addAbortSignal } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { setTimeout } from 'node:timers/promises'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import type { PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort } from '#shared/state/PeerState'
@@ -15,6 +17,9 @@ import type { PeerMessage, StreamRequest } from './messages.ts'
 import { Peer } from './Peer.ts'
 import { toPeerUserInfo } from './players.ts'
 import type { CommitPeerState } from './processContract.ts'
+
+/** What a friend shares is read once in this time, however often they share anew. In milliseconds. */
+const SHARE_INTERVAL = 5000
 
 /** What every connection needs of this side. */
 export interface OwnSide {
@@ -46,7 +51,9 @@ export class Friend {
   private name: string
   /** The sizes of the files that the friend shares; absent while they share nothing. */
   private files?: Map<string, number>
-  private shareCount = 0
+  /** Ends the reading of what the friend shared before. */
+  private sharing = new AbortController()
+  private nextReading = 0
   private readonly peer: Peer
   private readonly ports: FriendPorts
 
@@ -87,7 +94,7 @@ export class Friend {
 
     this.ports = new FriendPorts({
       connect: (port, socket) => {
-        if (this.isConnected) join(socket, this.peer.openStream({ type: 'port', port }))
+        if (this.peer.hasRoom) join(socket, this.peer.openStream({ type: 'port', port }))
         else socket.destroy()
       },
       onOpen: (port, text) => {
@@ -101,6 +108,7 @@ export class Friend {
     this.peer.on('request', (request, stream) => this.serve(request, stream))
     this.peer.on('ping', (ping) => commit('connectionPing', { id, ping }))
     this.peer.on('useless', (reason) => {
+      if (this.isOver) return
       own.log(`Disconnect from ${this.name}: ${reason}`)
       this.end()
     })
@@ -150,6 +158,7 @@ export class Friend {
   private leave() {
     if (this.isOver) return
     this.isOver = true
+    this.sharing.abort()
     this.ports.closeAll()
     this.peer.close()
     this.setManifest(undefined)
@@ -181,16 +190,20 @@ export class Friend {
   }
 
   private async followSharing(isSharing: boolean) {
-    const count = ++this.shareCount
+    this.sharing.abort()
+    const { signal } = (this.sharing = new AbortController())
     if (!isSharing) return this.setManifest(undefined)
     if (!this.remoteId) return
     try {
-      const manifest = await readManifest(this.peer.openStream({ type: 'manifest' }), this.remoteId)
-      if (count === this.shareCount) this.setManifest(manifest)
+      await setTimeout(Math.max(0, this.nextReading - performance.now()), undefined, { signal })
+      this.nextReading = performance.now() + SHARE_INTERVAL
+      const stream = addAbortSignal(signal, this.peer.openStream({ type: 'manifest' }))
+      this.setManifest(await readManifest(stream, this.remoteId))
     } catch (error) {
+      // The friend has ended the share meanwhile, or shares something else.
+      if (signal.aborted) return
       this.own.log(`Fail to read what ${this.name} shares: ${(error as Error).message}`)
-      // The friend may have ended the share meanwhile.
-      if (count === this.shareCount && (error as Error).name === 'PeerProtocolError') this.end()
+      if ((error as Error).name === 'PeerProtocolError') this.end()
     }
   }
 

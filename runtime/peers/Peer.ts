@@ -20,7 +20,10 @@ const PING_INTERVAL = 3000
 const MAX_SILENCE = 20_000
 /** Between two pings. A launcher with much to tell stays far below. */
 const MAX_MESSAGES = 500
+/** That the other side may open. */
 const MAX_STREAMS = 256
+/** That this side opens for programs. It leaves room for files, and for those of whose end the other side has not heard yet. */
+const MAX_OWN_STREAMS = MAX_STREAMS / 2
 /** Between two pings. Some are in order: what is shared can end while a friend asks for it. */
 const MAX_REFUSALS = 100
 
@@ -29,6 +32,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   /** Also keeps them from being collected in the middle of their work. */
   private readonly streams = new Set<ChannelStream>()
+  private acceptedCount = 0
   private readonly fileFlow = new FileFlow((time) => this.send({ type: 'ping', time }))
   private timer?: NodeJS.Timeout
   private lastMessage = 0
@@ -50,6 +54,17 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
 
   get streamCount() {
     return this.streams.size
+  }
+
+  get keptSize() {
+    let size = 0
+    for (const stream of this.streams) size += stream.keptSize
+    return size
+  }
+
+  /** Whether a program may have one more stream. */
+  get hasRoom() {
+    return this.isOpen && this.streams.size - this.acceptedCount < MAX_OWN_STREAMS
   }
 
   hearOf() {
@@ -108,19 +123,24 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
 
   private accept(channel: PeerChannel) {
     const request = readStreamRequest(channel.getLabel())
-    if (!request || this.streams.size >= MAX_STREAMS) {
+    if (!request || this.acceptedCount >= MAX_STREAMS) {
       channel.close()
       this.emit('useless', request ? 'it opened too many channels' : 'it opened a channel for nothing')
       return
     }
-    this.emit('request', request, this.hold(new ChannelStream(channel, this, request.type === 'port' ? undefined : this.fileFlow)))
+    const stream = this.hold(new ChannelStream(channel, this, request.type === 'port' ? undefined : this.fileFlow))
+    this.acceptedCount++
+    stream.on('close', () => this.acceptedCount--)
+    this.emit('request', request, stream)
   }
 
   private hold(stream: ChannelStream): ChannelStream {
     this.streams.add(stream)
     stream.on('close', () => this.streams.delete(stream))
-    // Whoever uses the stream hears of its failures; one that was refused has nobody.
-    stream.on('error', () => {})
+    // Whoever uses the stream hears of its other failures; one that was refused has nobody.
+    stream.on('error', ({ name, message }) => {
+      if (name === 'PeerProtocolError') this.emit('useless', message)
+    })
     return stream
   }
 }

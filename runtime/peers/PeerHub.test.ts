@@ -4,6 +4,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buffer, text } from 'node:stream/consumers'
+import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { createTestFolder } from '#tests/support/folders'
@@ -76,6 +77,27 @@ test('a world that one opens to the local network, and a port that one forwards,
 
   alice.hub.setExposedPorts([])
   await vi.waitFor(async () => expect(await answers()).not.toContain('forwarded'))
+})
+
+test('what programs of this machine do costs no connection to a friend', async () => {
+  const { alice, bob } = await createFriends()
+  const program = createServer((socket) => socket.on('error', () => {})).listen(0)
+  alice.hub.setExposedPorts([[(program.address() as AddressInfo).port, 0]])
+  await vi.waitFor(() => expect(bob.openPorts.size).toBe(1))
+  const sockets = Array.from({ length: 300 }, () => openSocket([...bob.openPorts][0]!, '127.0.0.1').on('error', () => {}))
+  const game = createSocket('udp4')
+  for (const port of [0, 99_999]) game.send(`[MOTD]x[/MOTD][AD]${port}[/AD]`, 4445, '224.0.2.60')
+  const ask = async (path: string) => {
+    const socket = openSocket(bob.filePort, 'localhost')
+    socket.end(`GET ${path} HTTP/1.1\r\nHost: localhost:${bob.filePort}\r\nConnection: close\r\n\r\n`)
+    return (await text(socket)).slice(9, 12)
+  }
+  expect(await Promise.all(['//', ':99999', '/files/x?path=%'].map(ask))).toEqual(['404', '400', '404'])
+  await setTimeout(500)
+  expect([alice, bob].map((side) => side.connection()!.connectionState)).toEqual(['connected', 'connected'])
+  for (const socket of sockets) socket.destroy()
+  game.close()
+  program.close()
 })
 
 test('a friend gets the files of the shared game as they were then, and nothing else', async () => {

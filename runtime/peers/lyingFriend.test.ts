@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { existsSync, writeFileSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -117,6 +118,39 @@ test('a manifest without end ends the connection, and the memory stays as it is'
   say({ type: 'sharing', isSharing: true })
   await expectEnd(victim)
   expect(read).toBeLessThan(2 * MAX_MANIFEST_SIZE)
+})
+
+test('whoever shares again and again has one list read, and the others never', async () => {
+  const lists = vi.fn()
+  const { victim, say, greet } = await createLiar(lists)
+  greet()
+  for (let count = 0; count < 100; count++) say({ type: 'sharing', isSharing: true })
+  await vi.waitFor(() => expect(lists).toHaveBeenCalled())
+  await setTimeout(500)
+  expect(lists).toHaveBeenCalledTimes(1)
+  expect(victim.connection()!.connectionState).toBe('connected')
+})
+
+test.each([
+  ['to what only gives something', () => ({ type: 'manifest' }), 1],
+  ['that nobody reads', (port: number) => ({ type: 'port', port }), 30],
+])('whoever sends bytes %s is disconnected', async (_name, createRequest, count) => {
+  const program = createServer({ pauseOnConnect: true }, (socket) => socket.on('error', () => {})).listen(0, '127.0.0.1')
+  await once(program, 'listening')
+  const { port } = program.address() as AddressInfo
+  const { victim, link } = await createLiar()
+  victim.hub.setExposedPorts([[port, 0]])
+  await victim.hub.shareInstance({ instancePath: createTestFolder(), manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files: [] } as any })
+  for (let index = 0; index < count; index++) {
+    const channel = link.openChannel(JSON.stringify(createRequest(port)))
+    held.push(channel)
+    channel.onOpen(() => {
+      // Less than one stream alone may keep.
+      for (let size = 0; size < 7_000_000; size += 60_000) channel.sendMessageBinary(Buffer.alloc(60_000))
+    })
+  }
+  await expectEnd(victim)
+  program.close()
 })
 
 test('a mistake of this launcher ends the one connection over which it happens', async () => {

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import pLimit from 'p-limit'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 /** What a friend shares of a file. */
 export interface FriendFile {
@@ -21,7 +22,10 @@ const MAX_REQUESTS = 64
 /** Gives the files of friends to this machine's downloads, as any server of the web does. */
 export async function startFileServer(findFile: FindFriendFile): Promise<number> {
   const limit = pLimit(MAX_REQUESTS)
-  const server = createServer((request, response) => void limit(() => answer(findFile, request, response)))
+  const server = createServer((request, response) => {
+    // Any program of this machine can ask for anything. What fails costs its own answer alone.
+    limit(() => answer(findFile, request, response)).catch(() => response.destroy())
+  })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   return (server.address() as AddressInfo).port
 }
@@ -29,7 +33,9 @@ export async function startFileServer(findFile: FindFriendFile): Promise<number>
 async function answer(findFile: FindFriendFile, request: IncomingMessage, response: ServerResponse) {
   // A web page can point a name of its own at this machine, and then read the answers as if they were its own.
   if (!/^(localhost|127\.0\.0\.1):\d+$/.test(request.headers.host ?? '')) return response.writeHead(403).end()
-  const { pathname, searchParams } = new URL(request.url!, 'http://localhost')
+  const url = tryParseUrl(`http://localhost${request.url}`)
+  if (!url) return response.writeHead(400).end()
+  const { pathname, searchParams } = url
   const path = Buffer.from(searchParams.get('path') ?? '', 'base64url').toString().replace(/^\//, '')
   const file = findFile(/^\/files\/(\w+)$/.exec(pathname)?.[1] ?? '', path)
   if (!file) return response.writeHead(404).end('Nobody who is connected shares this file')

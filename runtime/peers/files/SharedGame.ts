@@ -12,7 +12,7 @@ import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
-import { MAX_MANIFEST_SIZE } from './readManifest.ts'
+import { MAX_FILES, MAX_MANIFEST_SIZE } from './readManifest.ts'
 
 const CHUNK_SIZE = 256 * 1024
 const FILES_AT_ONCE = 16
@@ -33,7 +33,7 @@ export class SharedGame {
     // Other addresses tell the user's name and folders.
     const files = manifest.files.map((file) => ({ ...file, downloads: file.downloads?.filter(isHttpUrl) }))
     this.manifest = Buffer.from(JSON.stringify({ ...manifest, files }))
-    if (this.manifest.length > MAX_MANIFEST_SIZE) {
+    if (files.length > MAX_FILES || this.manifest.length > MAX_MANIFEST_SIZE) {
       throw new AnyError('SharedGameError', 'These are too many files to share them at once. Choose fewer, or share an archive of the game.')
     }
   }

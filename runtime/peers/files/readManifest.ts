@@ -6,6 +6,8 @@ import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
 export const MAX_MANIFEST_SIZE = 16 * 1024 * 1024
+/** Of a shared game. Large ones have some 20,000. */
+export const MAX_FILES = 50_000
 
 const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
@@ -23,6 +25,7 @@ const isManifest = new Ajv({ removeAdditional: true }).compile<InstanceManifest>
     maxMemory: { type: 'number' },
     files: {
       type: 'array',
+      maxItems: MAX_FILES,
       items: {
         ...record({
           path: text(4096),

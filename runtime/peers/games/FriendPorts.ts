@@ -67,6 +67,8 @@ export class FriendPorts {
       if (isOwnAddress(socket.remoteAddress)) this.listener.connect(port, socket)
       else socket.destroy()
     })
+    // A machine that has no more sockets to give refuses this one connection.
+    server.on('error', () => {})
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
     listen(server, port).then(

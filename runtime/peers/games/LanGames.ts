@@ -10,6 +10,9 @@ const PORT = 4445
 /** Stands behind what this launcher announces. Two of them on one machine would else send each other one game for ever. */
 const OWN_MARK = '[PEER]'
 
+/** In bytes. Games announce themselves in far fewer. */
+const MAX_ANNOUNCEMENT = 2048
+
 /** How long a game is taken to be open after it was last heard of. It announces itself every 1.5 seconds. */
 const LIFETIME = 5000
 
@@ -36,7 +39,9 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
     // The game needs the same port.
     const socket = createSocket({ type: 'udp4', reuseAddr: true })
     this.socket = socket
-    socket.on('message', (message, { address }) => this.hear(message.toString(), address))
+    socket.on('message', (message, { address }) => {
+      if (isOwnAddress(address)) this.hear(message.toString('utf8', 0, MAX_ANNOUNCEMENT))
+    })
     // Without a network there are no games of others, and the next connection tries again.
     socket.on('error', () => this.close())
     socket.bind(PORT, () => {
@@ -54,11 +59,13 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
     this.openGames.clear()
   }
 
-  private hear(message: string, sender: string) {
-    const [, text, port] = /^\[MOTD\](.*?)\[\/MOTD\]\[AD\](?:.*:)?(\d{1,5})\[\/AD\]/s.exec(message) ?? []
-    if (!port || message.endsWith(OWN_MARK) || !isOwnAddress(sender)) return
-    this.openGames.set(Number(port), performance.now())
-    this.emit('game', Number(port), text!.slice(0, 256))
+  private hear(message: string) {
+    const [, text, digits] = /^\[MOTD\](.*?)\[\/MOTD\]\[AD\](?:.*:)?(\d{1,5})\[\/AD\]/s.exec(message) ?? []
+    const port = Number(digits)
+    // Any program can announce what is no port. Friends would take it for a lie of this launcher.
+    if (!(port >= 1 && port <= 65535) || message.endsWith(OWN_MARK)) return
+    this.openGames.set(port, performance.now())
+    this.emit('game', port, text!.slice(0, 256))
   }
 }
 

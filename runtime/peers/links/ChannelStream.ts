@@ -16,10 +16,17 @@ const CONFIRMATION_SIZE = 128 * 1024
 /** Each stream may have this much under way, however many there are. With less, it could wait for a word that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 
+/** What may wait for its readers in all streams of a connection. Whoever keeps to the above stays below it. */
+const MAX_KEPT = 64 * 1024 * 1024
+/** What a message costs beside its bytes. */
+const MESSAGE_COST = 256
+
 /** What a stream must know of the connection that it belongs to. */
 export interface StreamOwner {
   /** How many streams there are. */
   readonly streamCount: number
+  /** What all streams keep for their readers, in bytes. */
+  readonly keptSize: number
   /** Told of every message: the other side is there. */
   hearOf(): void
 }
@@ -34,16 +41,21 @@ export class ChannelStream extends Duplex {
   private received = 0
   private confirmed = 0
   private hasEnded = false
+  /** What has arrived before its reader asked for it. */
+  private waiting: Buffer[] = []
+  private waitingSize = 0
+  private isAsked = false
   private continueWriting?: () => void
   private begin?: (error?: Error) => void
 
   constructor(
     private readonly channel: PeerChannel,
     private readonly owner: StreamOwner,
-    /** Absent for what cannot wait. */
+    /** Of a stream that only gives a file. Absent for what cannot wait. */
     private readonly flow?: FileFlow,
   ) {
-    super({ readableHighWaterMark: CONFIRMATION_SIZE })
+    // The stream asks for more when its reader has taken all, and not before: so it is known what was read.
+    super({ readableHighWaterMark: 1 })
     channel.onMessage((message) => {
       owner.hearOf()
       if (typeof message === 'string') this.follow(message)
@@ -88,10 +100,14 @@ export class ChannelStream extends Duplex {
   }
 
   override _read() {
+    this.isAsked = true
     this.confirm()
+    this.deliver()
   }
 
   override _destroy(error: Error | null, callback: (error?: Error | null) => void) {
+    this.waiting = []
+    this.waitingSize = 0
     this.channel.close()
     callback(error)
   }
@@ -103,23 +119,48 @@ export class ChannelStream extends Duplex {
     if (message.length > PACKET_SIZE) this.channel.sendMessage(NOTHING_READ)
   }
 
+  get keptSize() {
+    return this.readableLength + this.waitingSize + this.waiting.length * MESSAGE_COST
+  }
+
   private get mayGoOn() {
     return this.unconfirmed < Math.max(MIN_UNCONFIRMED, MAX_UNCONFIRMED / this.owner.streamCount)
   }
 
   private receive(bytes: Buffer) {
+    if (this.destroyed) return
     this.received += bytes.length
-    if (this.hasEnded || this.received - this.confirmed > 2 * MAX_UNCONFIRMED) {
+    if (this.flow || this.hasEnded || this.received - this.confirmed > 2 * MAX_UNCONFIRMED) {
       return this.destroy(createProtocolError())
     }
-    this.push(bytes)
-    this.confirm()
+    this.waiting.push(bytes)
+    this.waitingSize += bytes.length
+    this.deliver()
+    if (this.waiting.length && this.owner.keptSize > MAX_KEPT) this.destroy(createProtocolError())
+  }
+
+  /** Gives short messages together: a friend could send millions of them. */
+  private deliver() {
+    if (!this.isAsked || !this.waiting.length) return
+    this.isAsked = false
+    let count = 0
+    let size = 0
+    while (count < this.waiting.length && size < CONFIRMATION_SIZE) size += this.waiting[count++]!.length
+    const messages = this.waiting.splice(0, count)
+    this.waitingSize -= size
+    this.push(count === 1 ? messages[0] : Buffer.concat(messages))
+    this.endWhenRead()
+  }
+
+  private endWhenRead() {
+    if (this.hasEnded && !this.waiting.length) this.push(null)
   }
 
   private follow(message: string) {
     if (message === END) {
-      if (!this.hasEnded) this.push(null)
+      if (this.hasEnded) return
       this.hasEnded = true
+      this.endWhenRead()
       return
     }
     this.unconfirmed -= Number(message) || 0
@@ -132,7 +173,7 @@ export class ChannelStream extends Duplex {
   }
 
   private confirm() {
-    const read = this.received - this.readableLength - this.confirmed
+    const read = this.received - this.waitingSize - this.confirmed
     if (read < CONFIRMATION_SIZE) return
     this.confirmed += read
     trySend(this.channel, `${read}`)
