@@ -49,6 +49,17 @@ test.each<[UpgradePolicy, boolean, boolean, string[]]>([
   expect([...plans.keys()].every((id) => ['both', 'foreign', 'off', String('x'.charCodeAt(0))].includes(id))).toBe(true)
 })
 
+test('of two copies the one in use is renewed, and without a mod loader in the game by a file for the same one', async () => {
+  const copies = [createMod('both', 'mc', { hash: 'used', modLoaders: ['forge'] }), createMod('both', 'mc', { hash: 'kept', enabled: false })]
+  vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(async (hashes) => Object.fromEntries(hashes.map((hash) => [hash, version('both')])) as never)
+  for (const policy of ['modrinthOnly', 'curseforgeOnly'] as const) {
+    const plans = await findUpgrades(copies, { minecraft: '1.20.1' }, { policy, skipVersion: false, hasCurseforge: true, cache })
+    expect([...plans.values()].map(({ mod }) => mod.hash)).toEqual(['used'])
+  }
+  expect(modrinthClient.getLatestVersionsFromHashes).toHaveBeenCalledWith(['used'], { algorithm: 'sha1', gameVersions: ['1.20.1'], loaders: ['forge'] })
+  expect(curseforgeClient.getModFiles).toHaveBeenCalledWith(expect.objectContaining({ gameVersion: '1.20.1', modLoaderType: 1 }), expect.anything())
+})
+
 test('finds what is missing on both markets, once', async () => {
   const needs = (...ids: (string | [string, string])[]) =>
     ids.map((id) => ({ dependency_type: 'required', project_id: [id].flat()[0], version_id: [id].flat()[1] ?? null }))
