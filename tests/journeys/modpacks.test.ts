@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import type { Launcher } from '../driver/Launcher.ts'
 import { click } from '../driver/versionPickers.ts'
 import { createArchive, createFabricMod } from '../support/createArchive.ts'
 import { serveMarkets } from '../world/markets/serveMarkets.ts'
@@ -14,6 +15,14 @@ async function createPack(versionId: string, overrides: Record<string, string | 
   const dependencies = { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }
   const entries = Object.entries(overrides).map(([name, content]) => [`overrides/${name}`, content])
   return createArchive({ 'modrinth.index.json': { name: 'Sky', versionId, dependencies, files }, ...Object.fromEntries(entries) })
+}
+
+/** On a page that takes other files. */
+async function dropPack(launcher: Launcher, file: string) {
+  await launcher.click('Saves')
+  await launcher.see('Drag save zip here to Import')
+  await launcher.drop(file)
+  await launcher.click('Yes')
 }
 
 journey('a dropped modpack becomes a game, and its next version leaves what the player has made of it', async ({ home, start }) => {
@@ -34,9 +43,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
 
     writeFileSync(home.path('Sky Islands.mrpack'), first)
-    await launcher.click('Saves')
-    await launcher.drop(home.path('Sky Islands.mrpack'))
-    await launcher.click('Yes')
+    await dropPack(launcher, home.path('Sky Islands.mrpack'))
     await launcher.see('options.txt')
     await click(page, 'button', 'Create')
     await page.waitForSelector('nav [aria-label="Sky-1.0"][aria-current]')
@@ -96,9 +103,7 @@ journey('a modpack that lacks a mod for now keeps the others, and no shortcut st
     writeFileSync(join(home.data, 'user.json'), JSON.stringify({ users: { me: user } }))
     world.disturb(/\/7\.jar/, { status: 503 })
     const first = await start({ world })
-    await first.see('Minecraft')
-    await first.drop(home.path('Sky.mrpack'))
-    await first.click('Yes')
+    await dropPack(first, home.path('Sky.mrpack'))
     await first.see('sky.txt')
     await click(await first.page(), 'button', 'Create')
     await first.see('mods/7.jar')

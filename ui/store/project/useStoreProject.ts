@@ -4,6 +4,7 @@ import { useRouter } from 'vue-router'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { TaskState } from '#shared/tasks/TaskState'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
+import { kInstanceFiles } from '../../instance/useInstanceFiles.ts'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 import { injection } from '../../shell/injection.ts'
@@ -31,6 +32,11 @@ export function useStoreProject(
     const games = instances.value.filter(({ upstream }) => upstream && getVersion(upstream))
     return games.find(({ path }) => path === selectedInstance.value) ?? games[0]
   })
+  const { instanceInstallStatus } = injection(kInstanceFiles)
+  const isUnfinished = computed(() => {
+    const { instance, pendingFileCount = 0 } = instanceInstallStatus.value ?? {}
+    return instance === installed.value?.path && pendingFileCount > 0
+  })
   const tasks = useTasks(
     (task) =>
       task.state === TaskState.Running &&
@@ -48,10 +54,11 @@ export function useStoreProject(
     await router.push('/')
   }
 
-  /** Nothing for the version that the game has. */
+  /** Nothing for the version that the game has, unless it is on its way to another: whoever cannot finish that can go back. */
   function getUpdateText({ id }: StoreProjectVersion): string | undefined {
     const current = installed.value && String(getVersion(installed.value.upstream!))
-    if (!current || current === id) return undefined
+    if (current === id) return isUnfinished.value ? t('upstream.downgrade') : undefined
+    if (!current) return undefined
     const findPosition = (wanted: string) => versions.value?.findIndex((version) => version.id === wanted) ?? -1
     const isOlder = findPosition(current) !== -1 && findPosition(id) > findPosition(current)
     return isOlder ? t('upstream.downgrade') : t('upstream.update')
