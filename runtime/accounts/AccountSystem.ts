@@ -17,14 +17,11 @@ export interface AccountSystem {
   login(options: LoginOptions, signal: AbortSignal, announce: Announce): Promise<UserProfile>
   /**
    * Renews what the account's authority says of it. The given record is the one that pages follow: it is not changed.
-   * Fails when the authority cannot be asked; then the account is as good as before.
-   * @returns the new record, `invalidated` when the player has to sign in again
+   * Fails with a `SignInEndedError` when the player has to sign in again. After any other failure, the account is as good
+   * as before.
    */
   refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions, announce: Announce): Promise<UserProfile>
-  /**
-   * Changes how a player of the account looks.
-   * @returns the new record, `invalidated` when the player has to sign in again before anything can be changed
-   */
+  /** Changes how a player of the account looks. Fails as `refresh` does. */
   setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
   /** Throws away what would sign the player in again without asking, beyond the access token. */
   forget(user: Readonly<UserProfile>): Promise<void>

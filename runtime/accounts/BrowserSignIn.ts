@@ -28,7 +28,7 @@ export class BrowserSignIn {
    * @param page where the user signs in; it is given its `state`
    * @param onOpen hears the whole address, for users whose browser does not open by itself
    */
-  async askForCode(page: URL, onOpen: (address: string) => void, signal?: AbortSignal): Promise<string> {
+  async askForCode(page: URL, signal?: AbortSignal, onOpen?: (address: string) => void): Promise<string> {
     const signIn: PendingSignIn = { state: randomBytes(16).toString('hex'), code: createPromiseSignal() }
     const giveUp = () =>
       signIn.code.reject(new AnyError('AuthCodeTimeoutError', 'Timeout to wait the auth code! Please try again later!'))
@@ -40,7 +40,7 @@ export class BrowserSignIn {
     signal?.addEventListener('abort', giveUp)
     if (signal?.aborted) giveUp()
     else {
-      onOpen(page.href)
+      onOpen?.(page.href)
       void this.app.shell.openInBrowser(page.href)
     }
     try {

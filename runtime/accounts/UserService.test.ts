@@ -124,7 +124,7 @@ test('an account is renewed while its server agrees, and only the server signs i
   await first.quit()
 
   // Without a network, with a server in trouble, and with a stranger in its place.
-  for (const change of [{ delay: 1000 }, { status: 502 }, { status: 200, body: '<html>' }]) {
+  for (const change of [{ delay: 1000 }, { status: 502 }, { status: 200, body: '<html>' }, { status: 403, body: '<html>' }]) {
     server.tokens.clear()
     world.disturb(/yggdrasil/, change)
     const { service, users, quit } = await start()

@@ -15,6 +15,7 @@ import { UserState } from '#shared/state/UserState'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey } from '../core/registry/keys.ts'
+import { KeyringError } from '../core/secrets/SecretStorage.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { Lock } from '../core/services/Lock.ts'
 import { requireObject, requireString } from '../core/services/requireArgument.ts'
@@ -36,6 +37,7 @@ import {
 import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
 import { kModrinthAccount } from './modrinth/ModrinthAccount.ts'
 import { normalizeSkinData } from './normalizeSkinData.ts'
+import { SignInEndedError } from './SignInEndedError.ts'
 import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
@@ -119,7 +121,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     await this.initialize()
     const user = this.state.users[userId]
     if (!user) return this.log('Skip refresh user status as the user is empty.')
-    this.#update(await this.#findSystem(user)?.refresh(user, this.#refreshes.signal, options, this.#announce))
+    const refresh = this.#findSystem(user)?.refresh(user, this.#refreshes.signal, options, this.#announce)
+    await this.#update(user, refresh, options.silent)
   }
 
   async abortRefresh() {
@@ -138,7 +141,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       throw new AnyError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
     }
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
-    this.#update(await system.setSkin(user, profile, options))
+    await this.#update(user, system.setSkin(user, profile, options))
   }
 
   async saveSkin({ url, path }: { url: string; path: string }) {
@@ -195,7 +198,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   async loginModrinth(invalidate = false) {
     const account = await this.app.registry.get(kModrinthAccount)
-    await account.loginModrinth(this.#announce, MODRINTH_SCOPES, invalidate, this.#login?.signal)
+    await account.loginModrinth(MODRINTH_SCOPES, invalidate, this.#login?.signal)
   }
 
   readonly #announce: Announce = (event, ...args) => this.emit(event, ...args)
@@ -206,11 +209,19 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   }
 
   /** Takes over what the account's authority says of it now, if there is anybody to ask. */
-  #update(user?: UserProfile) {
-    // The player may have removed the account meanwhile.
-    if (!user || !this.state.users[user.id]) return
-    this.state.userProfile(user)
-    if (user.invalidated) throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
+  async #update(user: UserProfile, answer: Promise<UserProfile> | undefined, silent = true) {
+    /** The player may have removed the account meanwhile. */
+    const keep = (changed?: UserProfile) => changed && this.state.users[user.id] && this.state.userProfile(changed)
+    try {
+      keep(await answer)
+    } catch (error) {
+      const hasEnded = error instanceof SignInEndedError
+      // Whoever asks for it can sign in again without a keyring, too. The account is still good once it is back.
+      if (!hasEnded && (silent || !(error instanceof KeyringError))) throw error
+      this.warn(`${user.id} has to sign in again`, error)
+      if (hasEnded) keep({ ...user, invalidated: true })
+      throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
+    }
   }
 
   async #start() {

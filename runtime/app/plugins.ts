@@ -37,6 +37,7 @@ import { pluginPowerMonitor } from './graphics/pluginPowerMonitor.ts'
 import { pluginClientToken } from './pluginClientToken.ts'
 import { definedServices } from './services.ts'
 import { pluginDamagedFiles } from './settings/pluginDamagedFiles.ts'
+import { pluginMissingKeyring } from './settings/pluginMissingKeyring.ts'
 import { pluginSettings } from './settings/pluginSettings.ts'
 import { pluginSetup } from './setup/pluginSetup.ts'
 import { pluginTelemetry } from './telemetry/pluginTelemetry.ts'
@@ -77,6 +78,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginTelemetry,
   pluginLogConsumer,
   pluginDamagedFiles,
+  pluginMissingKeyring,
   pluginSettings,
   pluginGFW,
   pluginTasks,

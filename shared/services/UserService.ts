@@ -87,8 +87,4 @@ export interface UserServiceEvents {
   'device-code': [code: DeviceCode]
   /** The browser was opened for a Microsoft sign-in. */
   'microsoft-authorize-url': [url: string]
-  /** The browser was opened for a Modrinth sign-in. */
-  'modrinth-authorize-url': [url: string]
-  /** The browser has brought the answer of a Modrinth sign-in. */
-  'modrinth-authorize-code': [error: Error | undefined, code: string]
 }

@@ -106,6 +106,7 @@ export class Settings implements SettingsData {
     'databaseReadySet',
     'invalidGameDataPathSet',
     'damagedFileAdd',
+    'missingKeyringSet',
     'globalInstanceSetting',
   ] as const
 
@@ -156,6 +157,8 @@ export class Settings implements SettingsData {
   invalidGameDataPath: DirectoryProblem | undefined = undefined
   /** Where the content of each stored file is kept that could not be read since the start. */
   damagedFiles: string[] = []
+  /** Whether the system's keyring, which guards the sign-ins, was missing or locked. */
+  missingKeyring = false
 
   /** Takes over the settings file. The mirrors in it are not taken back: they come with the launcher. */
   config(data: SettingsData) {
@@ -285,6 +288,10 @@ export class Settings implements SettingsData {
 
   damagedFileAdd(copy: string) {
     this.damagedFiles = [...this.damagedFiles, copy]
+  }
+
+  missingKeyringSet(missingKeyring: boolean) {
+    this.missingKeyring = missingKeyring
   }
 
   globalInstanceSetting(settings: GlobalLaunchSettings) {

@@ -25,22 +25,34 @@ export class SigningKey {
   }
 
   #get(): Promise<KeyObject> {
-    return (this.#key ??= this.#read().then((stored) => stored ?? this.#create()))
+    return (this.#key ??= this.#find())
   }
 
-  async #read(): Promise<KeyObject | undefined> {
+  async #find(): Promise<KeyObject> {
     try {
-      return createPrivateKey((await this.secrets.get(SERVICE, ACCOUNT)) ?? '')
+      const stored = await this.secrets.get(SERVICE, ACCOUNT)
+      return (stored && parseKey(stored)) || (await this.#create())
     } catch {
-      // There is none yet, or it is damaged: then the next game learns of a new one.
-      return undefined
+      // There may be one behind a locked keyring. It stays, and the games of this run get another.
+      return generateKey()
     }
   }
 
-  /** Takes some seconds, on another thread. */
   async #create(): Promise<KeyObject> {
-    const { privateKey } = await promisify(generateKeyPair)('rsa', { modulusLength: 4096 })
-    await this.secrets.put(SERVICE, ACCOUNT, privateKey.export({ type: 'pkcs8', format: 'pem' }).toString())
-    return privateKey
+    const key = await generateKey()
+    await this.secrets.put(SERVICE, ACCOUNT, key.export({ type: 'pkcs8', format: 'pem' }).toString())
+    return key
   }
 }
+
+/** Gives nothing for a damaged one: then the next game learns of a new one. */
+function parseKey(text: string): KeyObject | undefined {
+  try {
+    return createPrivateKey(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Takes some seconds, on another thread. */
+const generateKey = async (): Promise<KeyObject> => (await promisify(generateKeyPair)('rsa', { modulusLength: 4096 })).privateKey

@@ -11,10 +11,11 @@ import type { AccountSystem, Announce } from '../AccountSystem.ts'
 import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
 import { OtherAccountError } from '../OtherAccountError.ts'
-import { isRefusal } from '../yggdrasil/YggdrasilError.ts'
+import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
+import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 import { toGameProfile } from './gameProfile.ts'
 import type { MicrosoftAuthenticator, XstsResponse } from './MicrosoftAuthenticator.ts'
-import { MicrosoftOAuthSlientFailed, type AuthenticateOptions, type MicrosoftOAuthClient } from './MicrosoftOAuthClient.ts'
+import type { AuthenticateOptions, MicrosoftOAuthClient } from './MicrosoftOAuthClient.ts'
 import { MojangError, type MojangClient } from './MojangClient.ts'
 
 /** What a sign-in leads to. */
@@ -67,20 +68,17 @@ export class MicrosoftAccountSystem implements AccountSystem {
   ): Promise<UserProfile> {
     const isOver = user.invalidated || !user.expiredAt || user.expiredAt < Date.now()
     if (!force && !isOver && !(validate && (await this.#isRejected(user, signal)))) return user
-    const signIn = (slientOnly: boolean) => this.loginMicrosoft(user.username, { signal, announce, slientOnly })
+    const signIn = (slientOnly: boolean) => this.loginMicrosoft(user.username, { signal, announce, slientOnly }).catch(throwReason)
     try {
-      const identity = await signIn(true).catch((error) => (silent || !hasEnded(error) ? Promise.reject(error) : signIn(false)))
+      const identity = await signIn(true).catch((error) => (silent || !(error instanceof SignInEndedError) ? Promise.reject(error) : signIn(false)))
       if (Object.keys(user.profiles).length && !user.profiles[identity.profile.id]) {
         throw new OtherAccountError(user.username)
       }
       return await this.#take(identity, user)
     } catch (error) {
       signal.throwIfAborted()
-      // The step says nothing that its cause does not; and only an ended sign-in is a failure of the user's account.
-      if (!hasEnded(error)) throw error instanceof UserException ? (error.cause ?? error) : error
-      this.logger.warn(`${user.id} has to sign in again`, error)
-      await this.tokens.put(user, '')
-      return { ...user, invalidated: true }
+      if (error instanceof SignInEndedError) await this.tokens.put(user, '')
+      throw error
     }
   }
 
@@ -88,7 +86,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     // The launcher may have been open for days.
     const user = await this.refresh(account, new AbortController().signal, {}, () => {})
     const token = await this.tokens.get(user)
-    if (!token) return { ...user, invalidated: true }
+    if (!token) throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
     if (cape) {
       const owned = profile.capes?.find(({ url }) => url === cape)
       if (!owned) throw new Error(`Cannot upload new cape for Microsoft account: ${profile.name}(${user.username})`)
@@ -131,8 +129,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     const { Token, DisplayClaims } = xbox.minecraftXstsResponse
     const [gamer] = DisplayClaims?.xui ?? []
     if (!gamer) {
-      const message = 'Invalid XSTS response'
-      throw new UserException({ type: 'userExchangeXboxTokenFailed', reason: 'BAD_XSTS' }, message, { cause: new Error(message) })
+      throw new UserException({ type: 'userExchangeXboxTokenFailed', reason: 'BAD_XSTS' }, 'Invalid XSTS response')
     }
     const game = await this.authenticator
       .loginMinecraftWithXBox(gamer.uhs, Token, signal)
@@ -140,7 +137,10 @@ export class MicrosoftAccountSystem implements AccountSystem {
     await this.#checkOwnership(game.access_token, signal)
     const profile = await this.mojang
       .getProfile(game.access_token, signal)
-      .catch((error) => explain(describeMissingProfile(error), 'Failed to get Microsoft account game profile')(error))
+      .catch((error) => {
+        const cause = error.isRefusal ? new SignInEndedError(error.name, error.message, { cause: error }) : error
+        return explain(describeMissingProfile(error), 'Failed to get Microsoft account game profile')(cause)
+      })
     return {
       username: microsoft.username,
       userId: game.username,
@@ -163,8 +163,8 @@ export class MicrosoftAccountSystem implements AccountSystem {
     const body = { accessToken: await this.tokens.get(user), selectedProfile: user.selectedProfile, serverId: randomUUID() }
     const request = { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(body), signal }
     const response = await this.app.fetch(`${GAME_SESSIONS}/session/minecraft/join`, request)
-    await response.body?.cancel()
-    return isRefusal(response.status)
+    const text = await response.text()
+    return isRefusal(response.status, !text || !!parseRecord(text))
   }
 
   /** Only tells: Some who may play, such as with a subscription, own nothing. */
@@ -190,10 +190,9 @@ export class MicrosoftAccountSystem implements AccountSystem {
   }
 }
 
-/** Whether one of the services says no to the player. Otherwise it is in trouble, or could not be asked. */
-function hasEnded(error: any): boolean {
-  const reason = error instanceof UserException ? (error.cause as any) : error
-  return reason instanceof MicrosoftOAuthSlientFailed || isRefusal(reason?.statusCode)
+/** The step that failed says nothing that its cause does not. */
+function throwReason(error: unknown): never {
+  throw error instanceof UserException ? (error.cause ?? error) : error
 }
 
 function describeMissingProfile(cause: unknown): UserExceptions {

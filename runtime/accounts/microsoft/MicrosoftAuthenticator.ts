@@ -1,6 +1,7 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 import { maskSecrets } from '../../core/logs/maskSecrets.ts'
 import { GAME_ACCOUNTS, XBOX_PROFILES, XBOX_TOKENS, XBOX_USERS } from '../../network/services.ts'
+import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
 import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 
 /** A token for one of the services that take Xbox accounts. */
@@ -34,10 +35,14 @@ export class MicrosoftAuthenticator {
     }
   }
 
-  authenticateXboxLive(oauthAccessToken: string, signal?: AbortSignal): Promise<{ Token: string }> {
+  async authenticateXboxLive(oauthAccessToken: string, signal?: AbortSignal): Promise<{ Token: string }> {
     const Properties = { AuthMethod: 'RPS', SiteName: new URL(XBOX_USERS).host, RpsTicket: `d=${oauthAccessToken}` }
     const body = { Properties, RelyingParty: 'http://auth.xboxlive.com', TokenType: 'JWT' }
-    return this.#post(`${XBOX_USERS}/user/authenticate`, body, 'Failed to authenticate with xbox live', signal)
+    const failure = 'Failed to authenticate with xbox live'
+    const answer = await this.#post(`${XBOX_USERS}/user/authenticate`, body, failure, signal)
+    // The next service would refuse a missing one, as if the player were to blame.
+    if (typeof answer.Token !== 'string') throw new AnyError('XboxError', `${failure}: the answer holds no token`)
+    return answer
   }
 
   authorizeXboxLive(xblResponseToken: string, RelyingParty = GAME, signal?: AbortSignal): Promise<XstsResponse> {
@@ -75,6 +80,8 @@ export class MicrosoftAuthenticator {
     const text = await response.text()
     const answer = parseRecord(text)
     if (status === 200 && answer) return answer
-    throw new AnyError('XboxError', `${failure}: ${status}: ${maskSecrets(text)}`, undefined, { ...answer, statusCode: status })
+    // Xbox says many a no without a word.
+    const Failure = isRefusal(status, !!answer || !text) ? SignInEndedError : AnyError
+    throw new Failure('XboxError', `${failure}: ${status}: ${maskSecrets(text)}`, undefined, { ...answer, statusCode: status })
   }
 }

@@ -1,5 +1,4 @@
 import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
-import { AnyError } from '#shared/exceptions/AnyError'
 import { UserException } from '#shared/exceptions/Exception'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
@@ -7,6 +6,7 @@ import { MICROSOFT_CLIENT_ID, MICROSOFT_LOGIN } from '../../network/services.ts'
 import type { Announce } from '../AccountSystem.ts'
 import { BrowserSignIn } from '../BrowserSignIn.ts'
 import type { OpenIdClient, OpenIdProvider, OpenIdTokens } from '../openId/OpenIdClient.ts'
+import { SignInEndedError } from '../SignInEndedError.ts'
 
 export interface AuthenticateOptions {
   /** One that a browser has brought already. */
@@ -23,9 +23,6 @@ export interface MicrosoftTokens extends OpenIdTokens {
   /** The account's own name, which may be written differently from what the player typed. */
   username: string
 }
-
-/** The player has to sign in again. */
-export const MicrosoftOAuthSlientFailed = AnyError.make('MicrosoftOAuthSlientFailed')
 
 const ENDPOINTS = `${MICROSOFT_LOGIN}/consumers/oauth2/v2.0`
 const ENDED = ['invalid_grant', 'interaction_required', 'login_required', 'consent_required']
@@ -60,8 +57,7 @@ export class MicrosoftOAuthClient {
   async authenticate(username: string, options: AuthenticateOptions): Promise<MicrosoftTokens> {
     if (!provider.clientId) {
       const message = 'This build of the launcher has no Microsoft client id, so it cannot sign in with Microsoft accounts.'
-      // With a cause, since no account has ended by it.
-      throw new UserException({ type: 'loginServiceNotSupported', authority: AUTHORITY_MICROSOFT }, message, { cause: new Error(message) })
+      throw new UserException({ type: 'loginServiceNotSupported', authority: AUTHORITY_MICROSOFT }, message)
     }
     const { signal, slientOnly, code } = options
     if (username && !code) {
@@ -72,7 +68,7 @@ export class MicrosoftOAuthClient {
       })
       if (renewed) return { ...renewed, username }
     }
-    if (slientOnly) throw new MicrosoftOAuthSlientFailed('Fail to acquire Microsoft token silently.')
+    if (slientOnly) throw new SignInEndedError('MicrosoftOAuthSlientFailed', 'Fail to acquire Microsoft token silently.')
 
     const tokens = await this.#signIn(username, options)
     const name = tokens.claims?.preferred_username

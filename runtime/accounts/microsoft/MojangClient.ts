@@ -2,6 +2,7 @@ import type { GameProfile, MicrosoftCape, MicrosoftSkin } from '#shared/accounts
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { NameChangeInformation, SecurityAnswer, SecurityChallenge } from '#shared/services/OfficialUserService'
 import { maskSecrets } from '../../core/logs/maskSecrets.ts'
+import { isRefusal } from '../SignInEndedError.ts'
 import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 import { EARLIER_GAME_ACCOUNTS, GAME_ACCOUNTS } from '../../network/services.ts'
 
@@ -23,10 +24,12 @@ interface Refusal {
 
 /** The services refuse. Carries what they say of it, and the status of their answer. */
 export class MojangError extends AnyError {
+  /** Whether the player may not do this. Otherwise the service is in trouble, or is none. */
+  declare readonly isRefusal: boolean
   declare readonly error?: string
   declare readonly developerMessage?: string
 
-  constructor(name: string, message: string, refusal: Refusal & { statusCode: number }) {
+  constructor(name: string, message: string, refusal: Refusal & { statusCode: number; isRefusal: boolean }) {
     super(name, message, undefined, refusal)
   }
 }
@@ -124,9 +127,10 @@ export class MojangClient {
     const text = await response.text()
     if (response.ok) return text
     const { status } = response
-    const refusal: Refusal = parseRecord(text) ?? { errorMessage: `${status}: ${maskSecrets(text)}` }
+    const record = parseRecord(text)
+    const refusal: Refusal = record ?? { errorMessage: `${status}: ${maskSecrets(text)}` }
     const [name, message] = options.describe?.(refusal, status) ?? [getName(refusal, status), refusal.errorMessage ?? `${status}`]
-    throw new MojangError(name, message, { ...refusal, statusCode: status })
+    throw new MojangError(name, message, { ...refusal, statusCode: status, isRefusal: isRefusal(status, !!record || !text) })
   }
 
   #send(method: string, path: string, token: string, { body, signal, service = GAME_ACCOUNTS }: RequestOptions): Promise<Response> {

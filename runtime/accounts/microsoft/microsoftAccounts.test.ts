@@ -126,6 +126,8 @@ test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
   ['nobody answers', /./, { delay: 2000 }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
   ['the connection breaks', /./, { cutAfter: 0, body: 'x' }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
   ['Xbox refuses', /user\/authenticate/, { status: 400 }, { type: 'userExchangeXboxTokenFailed' }, 'ends'],
+  ['a school blocks Xbox', /user\/authenticate/, { ...page, status: 403 }, { type: 'userExchangeXboxTokenFailed' }, 'stays'],
+  ['Xbox gives no token', /user\/authenticate/, json({}), { type: 'userExchangeXboxTokenFailed' }, 'stays'],
   ['there is no Xbox account', /xsts/, xbox(2148916233), { type: 'userExchangeXboxTokenFailed', reason: 'NO_ACCOUNT' }, 'ends'],
   ['the player is a child', /xsts/, xbox(2148916238), { type: 'userExchangeXboxTokenFailed', reason: 'BAD_AGE' }, 'ends'],
   ['the age is not known', /xsts/, xbox(2148916227), { type: 'userExchangeXboxTokenFailed', reason: 'BAD_AGE' }, 'ends'],
@@ -135,6 +137,7 @@ test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
   ['the game is asked too often', /login_with_xbox/, { status: 429 }, { type: 'userLoginMinecraftByXboxFailed' }, 'stays'],
   ['there is no player', /profile$/, json({ error: 'NOT_FOUND' }, 404), { errorType: 'ProfileNotFoundError', developerMessage: '' }, 'stays'],
   ['the game refuses', /profile$/, json({}, 401), { errorType: 'UnauthorizedError' }, 'ends'],
+  ['a school blocks the game', /profile$/, { ...page, status: 403 }, { type: 'fetchMinecraftProfileFailed' }, 'stays'],
   ['the game answers with a page', /profile$/, page, { type: 'fetchMinecraftProfileFailed', errorType: 'Unknown' }, 'stays'],
 ])('when %s, the player learns why and is signed out only by a refusal', async (_case, address, answer, exception, outcome) => {
   const started = await start()
@@ -151,7 +154,7 @@ test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
     await expect(refresh).rejects.toMatchObject({ name: 'UserException', exception: { type: 'userAccessTokenExpired' } })
     expect(users[user.id]).toEqual({ ...before, invalidated: true })
   } else {
-    await expect(refresh).rejects.not.toMatchObject({ name: 'UserException' })
+    await expect(refresh).rejects.not.toMatchObject({ exception: { type: 'userAccessTokenExpired' } })
     expect(users[user.id]).toEqual(before)
     expect(installation.secrets.get(`tarq/microsoft ${user.id}`)).toBe(tokens.get(`tarq/microsoft ${user.id}`))
   }

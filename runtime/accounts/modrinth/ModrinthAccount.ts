@@ -1,7 +1,6 @@
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { InjectionKey } from '../../core/registry/ObjectFactory.ts'
 import { MODRINTH_CLIENT_ID, MODRINTH_SITE } from '../../network/services.ts'
-import type { Announce } from '../AccountSystem.ts'
 import { BrowserSignIn } from '../BrowserSignIn.ts'
 import { exchangeCode, type ModrinthToken } from './exchangeCode.ts'
 
@@ -32,32 +31,25 @@ export class ModrinthAccount {
    * Does nothing while there is a token that holds.
    * @param invalidate whether to get a new one all the same
    */
-  async loginModrinth(announce: Announce, scopes: string[], invalidate = false, signal?: AbortSignal) {
+  async loginModrinth(scopes: string[], invalidate = false, signal?: AbortSignal) {
     if (!invalidate && (await this.getModrinthAccessToken())) return
     const redirectUri = `http://127.0.0.1:${await this.app.serverPort}/modrinth-auth`
-    const token = await exchangeCode(this.app.fetch, await this.askForCode(announce, scopes, redirectUri, signal), redirectUri)
+    const token = await exchangeCode(this.app.fetch, await this.askForCode(scopes, redirectUri, signal), redirectUri)
     this.token = Promise.resolve(token)
     await this.app.secretStorage.put(...SECRET, JSON.stringify(token))
   }
 
-  private async askForCode(announce: Announce, scopes: string[], redirectUri: string, signal?: AbortSignal): Promise<string> {
+  private async askForCode(scopes: string[], redirectUri: string, signal?: AbortSignal): Promise<string> {
     const page = new URL('/auth/authorize', MODRINTH_SITE)
     const members = { client_id: MODRINTH_CLIENT_ID, redirect_uri: redirectUri, scope: scopes.join(' ') }
     for (const [name, value] of Object.entries(members)) page.searchParams.set(name, value)
     const end = AbortSignal.any([AbortSignal.timeout(CODE_TIMEOUT), ...(signal ? [signal] : [])])
-    try {
-      const code = await this.browser.askForCode(page, (address) => announce('modrinth-authorize-url', address), end)
-      announce('modrinth-authorize-code', undefined, code)
-      return code
-    } catch (error) {
-      announce('modrinth-authorize-code', error as Error, '')
-      throw error
-    }
+    return this.browser.askForCode(page, end)
   }
 
   private async readToken(): Promise<ModrinthToken | undefined> {
-    const text = await this.app.secretStorage.get(...SECRET)
     try {
+      const text = await this.app.secretStorage.get(...SECRET)
       return text ? JSON.parse(text) : undefined
     } catch {
       return undefined

@@ -24,7 +24,6 @@ const server = createLocalServer(protocol)
 const serverPort = listen(server, 0, (port) => port + 1)
 const secrets = new Map<string, string>()
 const openInBrowser = vi.fn(async (_url: string) => true)
-const announce = vi.fn()
 const scopes = ['USER_READ', 'COLLECTION_READ']
 
 afterAll(async () => {
@@ -45,10 +44,7 @@ const start = async () => {
 }
 const account = await start()
 
-beforeEach(() => {
-  openInBrowser.mockClear()
-  announce.mockClear()
-})
+beforeEach(() => void openInBrowser.mockClear())
 
 /** Agrees on the page that was opened, as the user does in their browser. */
 async function agree(change = (url: URL) => url) {
@@ -59,7 +55,7 @@ async function agree(change = (url: URL) => url) {
 }
 
 test('the user signs in through the browser, and still is signed in at the next start', async () => {
-  const signIn = account.loginModrinth(announce, scopes)
+  const signIn = account.loginModrinth(scopes)
   // Any web page can send a browser here.
   const forged = agree((url) => (url.searchParams.set('state', 'forged'), url))
   expect(await forged).toEqual([404, ''])
@@ -67,9 +63,8 @@ test('the user signs in through the browser, and still is signed in at the next 
   await signIn
   const token = await account.getModrinthAccessToken()
   expect([...modrinth.account.tokens]).toEqual([token])
-  expect(announce.mock.calls.map(([event]) => event)).toEqual(['modrinth-authorize-url', 'modrinth-authorize-code'])
 
-  await account.loginModrinth(announce, scopes)
+  await account.loginModrinth(scopes)
   expect(openInBrowser).toHaveBeenCalledTimes(1)
   const next = await start()
   expect(await next.getModrinthAccessToken()).toBe(token)
@@ -79,12 +74,12 @@ test('the user signs in through the browser, and still is signed in at the next 
 })
 
 test('a refusal ends the sign-in with its reason, and a new sign-in takes the place of one that nobody finished', async () => {
-  const forgotten = account.loginModrinth(announce, scopes, true)
+  const forgotten = account.loginModrinth(scopes, true)
   const left = expect(forgotten).rejects.toMatchObject({ name: 'AuthCodeTimeoutError' })
   await vi.waitFor(() => expect(openInBrowser).toHaveBeenCalled())
   openInBrowser.mockClear()
 
-  const refused = account.loginModrinth(announce, scopes, true)
+  const refused = account.loginModrinth(scopes, true)
   const outcome = expect(refused).rejects.toMatchObject({ error: 'access_denied', message: '100% no' })
   await agree((url) => new URL(`${url.href.replace('code=', 'was=')}&error=access_denied&error_description=100%+no`))
   await Promise.all([left, outcome])

@@ -103,7 +103,7 @@ export class OpenIdClient {
       code_challenge: await library.calculatePKCECodeChallenge(verifier),
       code_challenge_method: 'S256',
     })
-    const code = await request.browser.askForCode(page, request.onOpen, signal)
+    const code = await request.browser.askForCode(page, signal, request.onOpen)
     return this.redeem(provider, code, request.redirectUri, signal, verifier)
   }
 

@@ -13,32 +13,41 @@ type Entry = Record<string, StoredSignIn | undefined>
 
 /** Keeps what signs players in again, in one secret for each login name. */
 export class RefreshTokens {
-  /** Kept here too, since a desktop without a keyring stores nothing. */
-  readonly #entries = new Map<string, Promise<Entry>>()
+  /**
+   * What this run has changed, by name: a desktop without a keyring stores nothing. It is apart from what is stored, which
+   * may only be readable later.
+   */
+  readonly #changes = new Map<string, Entry>()
   #written: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly secrets: SecretStorage) {}
 
+  /** Fails when there may be one that cannot be read now. */
   async get(name: string, issuer: string): Promise<StoredSignIn | undefined> {
-    return (await this.#read(name))[issuer]
+    const changes = this.#changes.get(name) ?? {}
+    return issuer in changes ? changes[issuer] : (await this.#read(name))[issuer]
   }
 
   /** @param signIn left out, the stored one is removed */
   async put(name: string, issuer: string, signIn?: StoredSignIn): Promise<void> {
-    const entry = await this.#read(name)
-    if (signIn) entry[issuer] = signIn
-    else delete entry[issuer]
-    const text = Object.keys(entry).length ? JSON.stringify(entry) : ''
+    this.#changes.set(name, { ...this.#changes.get(name), [issuer]: signIn })
     // One after the other, so that the last one stays.
-    await (this.#written = this.#written.then(() => this.secrets.put(SERVICE, name, text)))
+    await (this.#written = this.#written.then(() => this.#write(name, !signIn)))
   }
 
-  #read(name: string): Promise<Entry> {
-    const known = this.#entries.get(name)
-    if (known) return known
-    const entry = this.secrets.get(SERVICE, name).then(parse)
-    this.#entries.set(name, entry)
-    return entry
+  async #write(name: string, isRemoval: boolean) {
+    try {
+      const entry = { ...(await this.#read(name)), ...this.#changes.get(name) }
+      const isEmpty = Object.values(entry).every((signIn) => !signIn)
+      await this.secrets.put(SERVICE, name, isEmpty ? '' : JSON.stringify(entry))
+    } catch {
+      // What cannot be read stays, except for a player who wants to be signed out.
+      if (isRemoval) await this.secrets.put(SERVICE, name, '')
+    }
+  }
+
+  async #read(name: string): Promise<Entry> {
+    return parse(await this.secrets.get(SERVICE, name))
   }
 }
 

@@ -11,16 +11,13 @@ import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
 import type { OpenIdTokens } from '../openId/OpenIdClient.ts'
 import { OtherAccountError } from '../OtherAccountError.ts'
+import { SignInEndedError } from '../SignInEndedError.ts'
 import { createLoginException } from './createLoginException.ts'
 import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
 import type { YggdrasilAuthentication } from './YggdrasilClient.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 import type { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'
-import {
-  readSelectedProfile,
-  YggdrasilOCIDAuthClientSlientFailed,
-  type YggdrasilOCIDAuthClient,
-} from './YggdrasilOCIDAuthClient.ts'
+import { readSelectedProfile, type YggdrasilOCIDAuthClient } from './YggdrasilOCIDAuthClient.ts'
 import { YggdrasilThirdPartyClient } from './YggdrasilThirdPartyClient.ts'
 
 /** How long a token counts as good without a look at the server. */
@@ -85,12 +82,10 @@ export class YggdrasilAccountSystem implements AccountSystem {
       return this.#renewByOpenId(server, user, signal, announce, silent)
     }
     const client = this.getClient(user.authority)
-    const token = await this.tokens.get(user)
-    if (!token) return { ...user, invalidated: true }
-
+    const token = await this.#getToken(user)
     const isValid = await client.validate(token, this.clientToken, signal)
     this.logger.log(`Validate ${user.authority} user access token: ${isValid ? 'valid' : 'invalid'}`)
-    if ((force || !isValid) && !(await this.#renewToken(client, user, token, signal))) return { ...user, invalidated: true }
+    if (force || !isValid) await this.#renewToken(client, user, token, signal)
 
     const profiles = await this.#loadTextures(client, user, signal)
     return { ...user, profiles, invalidated: false, expiredAt: Date.now() + TOKEN_LIFETIME }
@@ -99,8 +94,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
   async setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
     const client = this.getClient(user.authority)
     this.logger.log(`Upload texture ${profile.name}(${profile.id})`)
-    const accessToken = await this.tokens.get(user)
-    if (!accessToken) return { ...user, invalidated: true }
+    const accessToken = await this.#getToken(user)
 
     const { id: uuid, uploadable = ['cape', 'skin'] } = profile
     const load = (url: string) => normalizeSkinData(url, this.app.protocol)
@@ -145,16 +139,11 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
   async #renewByOpenId(server: OpenIdConfiguration, user: UserProfile, signal: AbortSignal, announce: Announce, slientOnly: boolean) {
     const { username, homeAccountId, authority, profiles, selectedProfile } = user
-    try {
-      const request = { server, clientId: this.#getClientId(server, authority), username, homeAccountId, slientOnly }
-      const tokens = await this.openId.authenticate(request, signal, announce)
-      if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError(username)
-      // Renewals may say nothing of the player.
-      return await this.#takeTokens(tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
-    } catch (error) {
-      if (!(error instanceof YggdrasilOCIDAuthClientSlientFailed)) throw error
-      return { ...user, invalidated: true }
-    }
+    const request = { server, clientId: this.#getClientId(server, authority), username, homeAccountId, slientOnly }
+    const tokens = await this.openId.authenticate(request, signal, announce)
+    if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError(username)
+    // Renewals may say nothing of the player.
+    return this.#takeTokens(tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
   }
 
   async #takeTokens(
@@ -169,8 +158,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
   #getClientId({ issuer }: OpenIdConfiguration, authority: string): string {
     const clientId = this.servers.getClientId(issuer)
     if (clientId) return clientId
-    const message = `Service ${authority} is not supported`
-    throw new UserException({ type: 'loginServiceNotSupported', authority }, message, { cause: new Error(message) })
+    throw new UserException({ type: 'loginServiceNotSupported', authority }, `Service ${authority} is not supported`)
   }
 
   /**
@@ -191,18 +179,21 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }
   }
 
-  /** Answers whether the server gave a new token for the old one. */
+  async #getToken(user: UserProfile): Promise<string> {
+    const token = await this.tokens.get(user)
+    if (token) return token
+    throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
+  }
+
+  /** Takes a new token for the old one. */
   async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string, signal: AbortSignal) {
     try {
       const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true }, signal)
       await this.tokens.put(user, renewed.accessToken)
       this.logger.log(`Refreshed user access token for user: ${user.id}`)
-      return true
     } catch (error) {
-      // Nobody is signed out because a server cannot be reached or is in trouble.
       if (!(error instanceof YggdrasilError && error.isRefusal)) throw error
-      this.logger.warn(`Invalid current user ${user.id} accessToken!`, error)
-      return false
+      throw new SignInEndedError('TokenRefusedError', `${user.authority} does not renew the token`, { cause: error })
     }
   }
 

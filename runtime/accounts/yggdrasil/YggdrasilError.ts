@@ -1,3 +1,5 @@
+import { isRefusal } from '../SignInEndedError.ts'
+
 /** An authentication server refused a request, or answered with something else than it should. */
 export class YggdrasilError extends Error {
   override name = 'YggdrasilError'
@@ -5,22 +7,18 @@ export class YggdrasilError extends Error {
   readonly error?: string
   /** What the server says to the player. */
   readonly errorMessage?: string
+  /** Whether the server says no to this player. Otherwise it is in trouble, or is none. */
+  readonly isRefusal: boolean
 
+  /** @param answer the server's record, if it is one that answered */
   constructor(
     readonly statusCode: number,
     message: string,
-    { error, errorMessage, cause }: { error?: string; errorMessage?: string; cause?: unknown } = {},
+    answer?: { error?: string; errorMessage?: string },
   ) {
-    super(message, { cause })
-    this.error = error
-    this.errorMessage = errorMessage
-  }
-
-  /** Whether the server says no to this player. Otherwise it is in trouble, or is none. */
-  get isRefusal(): boolean {
-    return isRefusal(this.statusCode)
+    super(message)
+    this.error = answer?.error
+    this.errorMessage = answer?.errorMessage
+    this.isRefusal = isRefusal(statusCode, !!answer)
   }
 }
-
-/** Whether an answer with this status says no to the player. */
-export const isRefusal = (status?: number) => status === 400 || status === 401 || status === 403

@@ -1,11 +1,10 @@
 import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
 import type { OpenIdConfiguration } from '#shared/accounts/YggdrasilApi'
-import { AnyError } from '#shared/exceptions/AnyError'
 import type { Announce } from '../AccountSystem.ts'
 import type { OpenIdClient, OpenIdProvider, OpenIdTokens } from '../openId/OpenIdClient.ts'
+import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
 import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
 import { isGameProfile } from './YggdrasilClient.ts'
-import { isRefusal } from './YggdrasilError.ts'
 
 export interface OpenIdRequest {
   /** What the server says of its OpenID sign-in. */
@@ -18,9 +17,6 @@ export interface OpenIdRequest {
   slientOnly?: boolean
 }
 
-/** The player has to sign in again. */
-export const YggdrasilOCIDAuthClientSlientFailed = AnyError.make('YggdrasilOCIDAuthClientSlientFailed')
-
 /** Signs players in at authentication servers by a code that they enter on the server's page. */
 export class YggdrasilOCIDAuthClient {
   constructor(private readonly openId: OpenIdClient) {}
@@ -30,7 +26,7 @@ export class YggdrasilOCIDAuthClient {
     const provider = createProvider(request)
     const renewed = homeAccountId && (await this.openId.renew(provider, username, signal, homeAccountId))
     if (renewed) return renewed
-    if (request.slientOnly) throw new YggdrasilOCIDAuthClientSlientFailed(`${username} has to sign in again.`)
+    if (request.slientOnly) throw new SignInEndedError('YggdrasilOCIDAuthClientSlientFailed', `${username} has to sign in again.`)
     const tokens = await this.openId.signInByDevice(provider, announce, signal)
     await this.openId.keep(provider, username, tokens)
     return tokens
@@ -57,7 +53,7 @@ const createProvider = ({ server, clientId }: OpenIdRequest): OpenIdProvider => 
   server: { ...server, device_authorization_endpoint: findDeviceEndpoint(server) },
   clientId,
   scope: 'Yggdrasil.Server.Join Yggdrasil.PlayerProfiles.Select openid offline_access',
-  isRefusal: ({ status }) => isRefusal(status),
+  isRefusal: ({ status }) => isRefusal(status, true),
 })
 
 /** Some servers name the page for the code in a place of their own, or not at all. */

@@ -4,12 +4,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { EncryptedSecretStorage } from './EncryptedSecretStorage.ts'
+import { KeyringError } from './SecretStorage.ts'
 
 let folder: string
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'secrets-'))))
 afterEach(() => rm(folder, { recursive: true }))
 
-const open = (key?: Buffer) => new EncryptedSecretStorage(join(folder, 'secret'), async () => key)
+const open = (key?: Buffer) =>
+  new EncryptedSecretStorage(join(folder, 'secret'), async () => key ?? Promise.reject(new KeyringError('It is locked')))
 const account = ['tarq/https://example.org', 'steve'] as const
 const file = () => join(folder, 'secret', 'tarq!https!example.org@steve')
 
@@ -36,5 +38,8 @@ test('without a keyring nothing is written, and what was there stays', async () 
   const key = randomBytes(32)
   await open(key).put(...account, 'first')
   await open().put(...account, 'second')
+  // Whoever took it for missing would sign the player out.
+  await expect(open().get(...account)).rejects.toBeInstanceOf(KeyringError)
+  expect(await open().get('tarq', 'nobody')).toBeUndefined()
   expect(await open(key).get(...account)).toBe('first')
 })

@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { toFileName } from '../../files/fileNames.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 import type { SecretStorage } from './SecretStorage.ts'
 
@@ -11,19 +12,20 @@ const TAG_LENGTH = 16
 
 /** Keeps each secret in a file of its own, encrypted with a key that only the user's keyring holds. */
 export class EncryptedSecretStorage implements SecretStorage {
-  /** @param getKey answers with the key of 32 bytes, or with nothing when the user has no keyring to hold one */
+  /** @param getKey answers with the key of 32 bytes, and fails while there is no keyring that gives it */
   constructor(
     private readonly folder: string,
-    private readonly getKey: () => Promise<Buffer | undefined>,
+    private readonly getKey: () => Promise<Buffer>,
   ) {}
 
   async get(service: string, account: string): Promise<string | undefined> {
+    const content = await readFile(this.getFile(service, account)).catch(handleOnlyNotFound)
+    if (!content) return undefined
+    const key = await this.getKey()
     try {
-      const content = await readFile(this.getFile(service, account))
-      const key = await this.getKey()
-      return key && decrypt(content, key)
+      return decrypt(content, key)
     } catch {
-      // No such secret, or one that was encrypted with another key: the user has to enter it again.
+      // It is damaged, or was encrypted with a key that the keyring no longer has: the user has to enter it again.
       return undefined
     }
   }
@@ -33,9 +35,7 @@ export class EncryptedSecretStorage implements SecretStorage {
     const file = this.getFile(service, account)
     try {
       if (!value) return await rm(file, { force: true })
-      const key = await this.getKey()
-      if (!key) return
-      await replaceFile(file, encrypt(value, key), { mode: OWNER_ONLY })
+      await replaceFile(file, encrypt(value, await this.getKey()), { mode: OWNER_ONLY })
     } catch {
       // Callers keep the secret in memory, so that nothing is lost while the program runs.
     }

@@ -1,28 +1,54 @@
 import { randomBytes } from 'node:crypto'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { setTimeout } from 'node:timers/promises'
+import { KeyringError } from './SecretStorage.ts'
 
-const NO_KEYRING = 'The system offers no keyring to protect secrets with: accounts have to sign in again after a restart'
+const NO_KEYRING = 'The system has no keyring, or it is locked. Until it is there, sign-ins cannot be renewed, and new ones last until the launcher ends.'
+
+/** How long to wait for a player who is asked to unlock the keyring, and how long to leave one alone who does not. */
+const PATIENCE = 10_000
 
 /**
  * Finds the key of this user's secrets in the system's keyring, and puts a new one there the first time.
  * @param onUnavailable hears once why there is no keyring
+ * @returns what gives the key, or fails with a `KeyringError`
  */
-export function createKeyringKey(name: string, onUnavailable: (error: Error) => void): () => Promise<Buffer | undefined> {
+export function createKeyringKey(
+  name: string,
+  onUnavailable: (error: Error) => void,
+  read: (name: string) => Promise<Buffer> = readKey,
+): () => Promise<Buffer> {
   let key: Promise<Buffer> | undefined
   let isReported = false
 
-  return async () => {
-    key ??= readKey(name)
-    try {
-      return await key
-    } catch (error) {
-      // The user may unlock the keyring later.
+  /** The answer may still come when nobody waits for it any more. */
+  function ask(): Promise<Buffer> {
+    const answer = read(name)
+    answer.catch(async () => {
+      await setTimeout(PATIENCE, undefined, { ref: false })
       key = undefined
-      if (!isReported) onUnavailable(new AnyError('KeyringError', NO_KEYRING, { cause: error }))
+    })
+    return answer
+  }
+
+  return async () => {
+    key ??= ask()
+    const timeout = new AbortController()
+    try {
+      return await Promise.race([key, failAfter(PATIENCE, timeout.signal)])
+    } catch (cause) {
+      const error = new KeyringError(NO_KEYRING, { cause })
+      if (!isReported) onUnavailable(error)
       isReported = true
-      return undefined
+      throw error
+    } finally {
+      timeout.abort()
     }
   }
+}
+
+async function failAfter(time: number, signal: AbortSignal): Promise<never> {
+  await setTimeout(time, undefined, { signal })
+  throw new Error('The keyring does not answer')
 }
 
 async function readKey(name: string): Promise<Buffer> {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { isSignInOver } from '#shared/accounts/isSignInOver'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { isExceptionOf, UserException } from '#shared/exceptions/Exception'
 import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoice'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import {
@@ -61,7 +61,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
   if (!user) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
   await userService.refreshUser(user.id).catch((error) => {
     // Without a network the game starts, too, and can be played alone.
-    if (isExceptionOf(UserException, error)) throw error
+    if (isSignInOver(error)) throw error
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
 

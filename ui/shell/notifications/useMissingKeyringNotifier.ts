@@ -1,0 +1,19 @@
+import { whenever } from '@vueuse/core'
+import { useI18n } from 'vue-i18n'
+import { AUTHORITY_DEV } from '#shared/accounts/authorities'
+import { injection } from '../injection.ts'
+import { kSettings } from '../models/useSettingsState.ts'
+import { kUserContext } from '../models/useUserContext.ts'
+import type { Notification } from './useNotifier.ts'
+
+/** Tells once that sign-ins cannot be kept. Offline accounts have none. */
+export function useMissingKeyringNotifier(notify: (notification: Notification) => void) {
+  const { t } = useI18n()
+  const { state } = injection(kSettings)
+  const { users } = injection(kUserContext)
+  whenever(
+    () => state.value?.missingKeyring && users.value.some(({ authority }) => authority !== AUTHORITY_DEV),
+    () => notify({ level: 'warning', title: t('missingKeyring.title'), body: t('missingKeyring.advice') }),
+    { immediate: true, once: true },
+  )
+}
