@@ -51,6 +51,11 @@ journey('the player reads what is wrong with a market, and no text from there do
     await search('dark')
     await launcher.see('The market wants no more requests for now')
     world.calm()
+    // The sign-in page of a network.
+    world.disturb(/api\.modrinth\.com.*search/, { headers: { 'content-type': 'text/html' }, body: '<!DOCTYPE html>' })
+    await search('bright')
+    await launcher.see('Something else answers in place of Modrinth')
+    world.calm()
   } finally {
     await world.close()
   }

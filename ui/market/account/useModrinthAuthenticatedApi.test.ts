@@ -61,4 +61,10 @@ test('whoever is signed in stays so without a question; a token that was withdra
   other.acceptSignal()
   await interaction
   expect(service.loginModrinth.mock.calls).toEqual([[], [true]])
+  vi.spyOn(modrinthClient, 'followProject').mockRejectedValueOnce(new ModerinthApiError('', 401, ''))
+  const following = other.followProject('torch')
+  await vi.waitFor(() => expect(isShown.value.value).toBe(true))
+  other.acceptSignal()
+  await following
+  expect(other.isFollowed('torch')).toBe(true)
 })

@@ -8,8 +8,9 @@ import { readRefusal } from '../../shell/notifications/refusals.ts'
  * fails, the user gets it only from its page.
  */
 export function explainWithheldFile(files: { file: CurseforgeFile; project?: CurseforgeMod }[], error: unknown): unknown {
-  const withheld = files.find(({ file }) => !file.downloadUrl)
-  const isRefused = [error].flat().some((each) => [403, 404].includes(readRefusal(each)?.status ?? 0))
+  const { files: missing, reason = error } = Object(error) as { files?: string[]; reason?: unknown }
+  const withheld = files.find(({ file }) => !file.downloadUrl && (missing?.some((path) => path.endsWith(`/${file.fileName}`)) ?? true))
+  const isRefused = [reason].flat().some((each) => [403, 404].includes(readRefusal(each)?.status ?? 0))
   if (!withheld || !isRefused) return error
   const { file, project } = withheld
   const home = project?.links.websiteUrl ?? ''

@@ -62,6 +62,23 @@ test('what a mod needs is for the mod loader that the user has chosen; without o
   expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.CurseForge, file: [{ fileId: 4 }, { fileId: 2 }], instancePath: '/a' })
 })
 
+test('a file that its author keeps from other programs leads to its page', async () => {
+  const target = createTarget()
+  versions.answers = {}
+  const file = (id: number, downloadUrl?: string) => ({ id, modId: 1, fileName: `${id}.jar`, gameVersions: [], downloadUrl }) as unknown as CurseforgeFile
+  const project = { links: { websiteUrl: 'https://www.curseforge.com/minecraft/mc-mods/lamp' } } as never
+  const reason = { name: 'NetworkException', exception: { type: 'httpException', statusCode: 403, url: 'https://edge.forgecdn.net/1' } }
+  const fail = (id: number, error: object, downloadUrl?: string) => {
+    target.installFromMarket.mockRejectedValueOnce(error)
+    return useCurseforgeInstaller(target).installWithDependencies({ file: file(id, downloadUrl), project }, { isAlone: true })
+  }
+  const page = 'https://www.curseforge.com/minecraft/mc-mods/lamp/files/2'
+  await expect(fail(2, { files: ['mods/2.jar'], reason })).rejects.toMatchObject({ key: 'errors.WithheldFile', values: { file: '2.jar' }, page })
+  await expect(fail(2, reason, 'https://edge.forgecdn.net/1')).rejects.toBe(reason)
+  const silence = new Error('fetch failed')
+  await expect(fail(2, silence)).rejects.toBe(silence)
+})
+
 test('the user chooses among the loaders that run a mod until one fits', async () => {
   versions.answers = { '/fabric-game-versions': ['1.19'], '/forge-versions/1.20.1': [{ version: '47.2', type: 'latest' }, { version: '47.1', type: 'recommended' }] }
   const { wizardModel, wizardModItems, wizardError, onInstallModRuntime } = useModLoaderWizard()
