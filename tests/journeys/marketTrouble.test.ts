@@ -47,14 +47,14 @@ journey('the player reads what is wrong with a market, and no text from there do
       await launcher.fill('Search resource packs', keyword)
       await page.keyboard.press('Escape')
     }
-    world.disturb(/api\.modrinth\.com.*search/, { status: 429, headers: { 'x-ratelimit-remaining': '0', 'x-ratelimit-reset': '60' } })
-    await search('dark')
-    await launcher.see('The market wants no more requests for now')
-    world.calm()
     // The sign-in page of a network.
     world.disturb(/api\.modrinth\.com.*search/, { headers: { 'content-type': 'text/html' }, body: '<!DOCTYPE html>' })
     await search('bright')
     await launcher.see('Something else answers in place of Modrinth')
+    world.calm()
+    world.disturb(/api\.modrinth\.com.*search/, { status: 429, headers: { 'x-ratelimit-remaining': '0', 'x-ratelimit-reset': '60' } })
+    await search('dark')
+    await launcher.see('The market wants no more requests for now')
     world.calm()
   } finally {
     await world.close()
