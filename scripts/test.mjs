@@ -1,4 +1,4 @@
-// Checks types and style and runs all tests, side by side. The last line tells how many checks and tests passed and failed.
+// Builds the program, checks types and style and runs all tests. The last line tells how many checks and tests passed and failed.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -61,20 +61,22 @@ async function test(project, ...options) {
   }
 }
 
-async function testParts() {
-  const checks = [run('scripts/typecheck.mjs'), run('node_modules/eslint/bin/eslint.js', '.', ...colors)]
-  for (const succeeded of await Promise.all(checks)) succeeded ? passed++ : failed++
-  // The journeys beside it need the other cores, as nothing in a window may come late.
-  await test('unit', '--maxWorkers=40%')
-}
+const [isBuilt, ...checks] = await Promise.all([
+  run('scripts/build.mjs'),
+  run('scripts/typecheck.mjs'),
+  run('node_modules/eslint/bin/eslint.js', '.', ...colors),
+])
+passed += checks.filter((succeeded) => succeeded).length
+failed += checks.filter((succeeded) => !succeeded).length
 
-async function testProgram() {
-  if (await run('scripts/build.mjs')) return test('journeys')
+if (isBuilt) {
+  // The journeys need the other cores: in a window, nothing may come late.
+  await Promise.all([test('journeys'), test('unit', '--maxWorkers=50%')])
+} else {
   console.error('The program could not be built, so no journey was made.')
   failed++
+  await test('unit')
 }
-
-await Promise.all([testParts(), testProgram()])
 
 console.log(`${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`)
 process.exit(failed === 0 ? 0 : 1)
