@@ -111,6 +111,8 @@ journey('packs and worlds come from the markets too, and the player reads what k
       ['Saves', 'Island', 'saves/island/level.dat'],
     ] as const) {
       await openPage(page, name)
+      // The page before it has such a tab too, and goes only when this one is there.
+      await page.waitForSelector('[role=tab][aria-selected=true] ::-p-text(Installed)')
       await openTab(page, 'Market')
       await openProject(page, title)
       await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
