@@ -43,7 +43,10 @@ try {
 function copyProgram(built, target) {
   const own = `${process.platform}-${process.arch}`
   const isOfOther = (path) => basename(dirname(path)) === 'prebuilds' && basename(path) !== own
-  const filter = (path) => !/\.(map|[ch]|cc|cpp|d\.ts)$/.test(path) && !isOfOther(path)
+  // Linux has its tray without such a program.
+  const trayProgram = { windows: 'tray_windows_release.exe', osx: 'tray_darwin_release' }[os]
+  const isOtherTray = (path) => basename(dirname(path)) === 'traybin' && basename(path) !== trayProgram
+  const filter = (path) => !/\.(map|[ch]|cc|cpp|d\.ts)$/.test(path) && !isOfOther(path) && !isOtherTray(path)
   for (const part of ['main', 'bridge', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
   for (const path of findPackages(packagesWithFiles, root)) cpSync(path, join(target, relative(root, path)), { recursive: true, filter })
   // Without it, the runtime would take the program for one of an older kind.
@@ -109,7 +112,9 @@ CreateObject("WScript.Shell").Run """" & folder & "\\node.exe"" """ & folder & "
     return writeFileSync(join(launcher, 'Ostrel Launcher.vbs'), script.replaceAll('\n', '\r\n'))
   }
   const file = join(launcher, os === 'osx' ? 'Ostrel Launcher.command' : 'ostrel-launcher')
-  writeFileSync(file, '#!/bin/sh\nfolder=$(cd "$(dirname "$0")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n')
+  // People put links to it on their desktop. macOS has no such option in its older versions, nor links that start programs.
+  const own = os === 'linux' ? '$(readlink -f "$0")' : '$0'
+  writeFileSync(file, `#!/bin/sh\nfolder=$(cd "$(dirname "${own}")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n`)
   chmodSync(file, 0o755)
 }
 

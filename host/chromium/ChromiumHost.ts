@@ -14,7 +14,7 @@ import type {
 import { createDialogs } from '../dialogs/createDialogs.ts'
 import { getDisplays } from '../system/displays.ts'
 import { getSystemFolder } from '../system/folders.ts'
-import { findForeignFiles } from '../system/foreignFiles.ts'
+import { findForeignFiles, findOwnerBesideRoot } from '../system/foreignFiles.ts'
 import { relaunchAtExit } from '../system/programCommand.ts'
 import { findSystemProxy } from '../system/proxy.ts'
 import { shellOperations } from '../system/shellOperations.ts'
@@ -104,6 +104,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async requestSingleInstanceLock(): Promise<boolean> {
+    await this.leaveOthersData()
     const isOnlyOne = await requestSingleInstance(this.getDataFolder(), process.argv.slice(2), (args) => this.emit('second-instance', args))
     // Starting the browser takes longest: it starts while the launcher does everything else.
     if (isOnlyOne) void this.getEngine()
@@ -190,12 +191,25 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     const message = foreign.length
       ? `The launcher cannot start, because these files belong to another user, perhaps after a start as root:\n\n${files}`
       : error.message
+    await this.askToTryAgain(message)
+    return this.startEngine().catch((next: Error) => this.explainFailedStart(next))
+  }
+
+  /** A start as root makes files that the user whose data it is can't use any more, the browser's own among them. */
+  private async leaveOthersData() {
+    const folder = this.getDataFolder()
+    while (await findOwnerBesideRoot(folder)) {
+      await this.askToTryAgain(`The launcher runs as root, but the data in ${folder} belongs to another user. Start it as that user.`)
+    }
+  }
+
+  /** Comes back only if the user has changed something about it. */
+  private async askToTryAgain(message: string) {
     console.error(message)
     const question = { title: this.options.title, message, buttons: ['Quit', 'Try Again'] as [string, string] }
     const { response } = await this.dialogs.showQuestion(question).catch(() => ({ response: 0 }))
     // Not 1, which would say that the program is broken.
     if (!response) process.exit(2)
-    return this.startEngine().catch((next: Error) => this.explainFailedStart(next))
   }
 
   private getDesktop(): Promise<X11Desktop | undefined> {

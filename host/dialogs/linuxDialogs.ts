@@ -71,10 +71,17 @@ export function getLinuxDialogs(): SystemDialogs | undefined {
   return installed && known[installed]
 }
 
+/** The exit code with which both programs say that the user gave up. */
+const CANCELLED = 1
+
 /** What the user chose; nothing when the dialog was cancelled. */
 async function run(program: string, args: string[], env?: Record<string, string>): Promise<string | undefined> {
-  const { code, output } = await runProgram(program, args, env)
-  return code === 0 ? output : undefined
+  let result = await runProgram(program, args, env)
+  // Where the user's locale is not installed, texts with letters beyond ASCII are refused.
+  if (result.code > CANCELLED) result = await runProgram(program, args, { ...env, LC_ALL: 'C.UTF-8' })
+  if (result.code === 0) return result.output
+  if (result.code === CANCELLED) return undefined
+  throw new Error(`The dialog of ${program} could not be shown: ${result.errors || `it ended with code ${result.code}`}`)
 }
 
 const runZenity = (parent: number | undefined, args: string[]) => run('zenity', args, parent ? { WINDOWID: `${parent}` } : {})

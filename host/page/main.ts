@@ -1,5 +1,6 @@
 import { connectToHost } from './connectToHost.ts'
 import { followWindow } from './followWindow.ts'
+import { hideAddresses } from './hideAddresses.ts'
 import { hideBrowser } from './hideBrowser.ts'
 import { keepLinksOutside } from './keepLinksOutside.ts'
 
@@ -8,4 +9,5 @@ import { keepLinksOutside } from './keepLinksOutside.ts'
 const send = connectToHost()
 keepLinksOutside(send)
 hideBrowser()
+hideAddresses()
 followWindow(send)

@@ -4,14 +4,16 @@ export interface ProgramResult {
   /** The exit code; -1 when the program is not there. */
   code: number
   output: string
+  /** What the program has complained of. */
+  errors: string
 }
 
 /** Runs one of the system's own programs to its end. The arguments reach it as they are, without a command shell. */
 export function runProgram(program: string, args: string[], env: Record<string, string> = {}): Promise<ProgramResult> {
   return new Promise((resolve) => {
     const options = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 16 * 1024 * 1024 }
-    execFile(program, args, options, (error, output) => {
-      resolve({ code: error ? (typeof error.code === 'number' ? error.code : -1) : 0, output: output.trimEnd() })
+    execFile(program, args, options, (error, output, errors) => {
+      resolve({ code: error ? (typeof error.code === 'number' ? error.code : -1) : 0, output: output.trimEnd(), errors: errors.trim() })
     })
   })
 }
