@@ -1,9 +1,9 @@
 import { watchDebounced } from '@vueuse/core'
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import type { Settings } from '#shared/state/Settings'
-import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { injection } from '../injection.ts'
 import { useStreamerMode } from '../streamerMode.ts'
+import { useProxyFields } from './useProxyFields.ts'
 import { kSettings } from './useSettingsState.ts'
 
 /** The settings that have a mutation of their own, such as `themeSet`. */
@@ -26,26 +26,16 @@ export function useSettings() {
   const locales = computed(() => state.value?.locales ?? [])
 
   // What is typed letter by letter is kept here and written a moment later, and only if the user changed it.
-  const proxy = reactive({ host: '', port: '' })
+  const { proxy, invalidProxyField, saveProxy, settleProxy } = useProxyFields(state)
   const maxSockets = ref<number | string>()
   const maxAPISockets = ref<number | string>()
-  const getProxyAddress = () => (proxy.host || proxy.port ? `http://${proxy.host}:${proxy.port}` : '')
-  watch(
-    () => state.value?.httpProxy,
-    // What comes back half typed may make no address yet.
-    (address) => address === getProxyAddress() || Object.assign(proxy, parseProxy(address)),
-    { immediate: true },
-  )
   watch(() => state.value?.maxSockets, (count) => (maxSockets.value = count), { immediate: true })
   watch(() => state.value?.maxAPISockets, (count) => (maxAPISockets.value = count), { immediate: true })
 
   function save() {
     const settings = state.value
     if (!settings) return
-    const { host, port } = parseProxy(settings.httpProxy)
-    if (proxy.host !== host || proxy.port !== port) {
-      settings.httpProxySet(getProxyAddress())
-    }
+    saveProxy()
     if (isNewCount(maxSockets.value, settings.maxSockets)) settings.maxSocketsSet(Number(maxSockets.value))
     if (isNewCount(maxAPISockets.value, settings.maxAPISockets)) settings.maxAPISocketsSet(Number(maxAPISockets.value))
   }
@@ -67,6 +57,8 @@ export function useSettings() {
     replaceNative: setting('replaceNatives', 'legacy-only'),
     httpProxyEnabled: setting('httpProxyEnabled', false),
     proxy,
+    invalidProxyField,
+    settleProxy,
     maxSockets,
     maxAPISockets,
     developerMode: setting('developerMode', false),
@@ -76,12 +68,6 @@ export function useSettings() {
     isValidating,
     error,
   }
-}
-
-function parseProxy(address = '') {
-  // Not `url.port`, which leaves out 80.
-  const port = /:(\d+)\/*$/.exec(address)?.[1] ?? ''
-  return { host: tryParseUrl(address)?.hostname ?? '', port }
 }
 
 const isNewCount = (typed: number | string | undefined, current: number) =>

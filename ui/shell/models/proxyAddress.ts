@@ -1,0 +1,18 @@
+export interface ProxyAddress {
+  /** What stands before the host: "http://", and perhaps a name and a password. */
+  start: string
+  host: string
+  port: string
+}
+
+const PARTS = /^(https?:\/\/)?([^/?#]*@)?(\[[^\]]*\]|[^:/?#@[\]]+)(?::(\d*))?\/*$/i
+
+/** The parts of a proxy's address, which may lack "http://"; nothing when it is none. */
+export function parseProxy(address: string): ProxyAddress | undefined {
+  // Not `URL.port`, which leaves out 80.
+  const [, scheme = 'http://', login = '', host, port = ''] = PARTS.exec(address.trim()) ?? []
+  const parts = host && { start: scheme + login, host, port }
+  return parts && URL.canParse(writeProxy(parts)) ? parts : undefined
+}
+
+export const writeProxy = ({ start, host, port }: ProxyAddress) => start + host + (port && `:${port}`)
