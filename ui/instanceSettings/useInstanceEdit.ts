@@ -1,8 +1,9 @@
 import { useDebounceFn, useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, reactive, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
 import type { Instance, InstanceData, InstanceLaunchSettings, RuntimeVersions } from '#shared/instances/Instance'
 import type { EditInstanceOptions } from '#shared/services/InstanceService'
 import type { GlobalLaunchSettings } from '#shared/state/Settings'
+import { findNameProblem } from '../create/instanceName.ts'
 import { kLaunchButton } from '../launch/useLaunchButton.ts'
 import type { LaunchSetting } from '../settings/launch/LaunchSetting.ts'
 import { injection } from '../shell/injection.ts'
@@ -29,7 +30,11 @@ type LaunchChanges = InstanceLaunchSettings & Pick<InstanceData, 'java'>
  * The settings of the selected instance. Name, icon and versions wait in `data` for `save`. All others show a change at
  * once and save it by themselves.
  */
-export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditInstanceOptions) => Promise<void>) {
+export function useInstanceEdit(
+  instance: Ref<Instance>,
+  edit: (changes: EditInstanceOptions) => Promise<void>,
+  instances: Readonly<Ref<readonly Instance[]>> = ref([]),
+) {
   const globals = useGlobalSettings()
 
   const data = reactive(getForm(instance.value))
@@ -95,6 +100,12 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     data,
     /** Whether there is something to `save`. */
     isModified: computed(() => !isEqual(getForm(data), getForm(instance.value))),
+    /** The message that says why the instance cannot get the name that was typed. The one that it has is never refused. */
+    nameProblem: computed(() => {
+      const { name, path } = instance.value
+      const others = instances.value.filter((each) => each.path !== path)
+      return data.name === name ? undefined : findNameProblem(data.name, others.map((each) => each.name))
+    }),
     save,
     /** Drops what is not saved. */
     load,
