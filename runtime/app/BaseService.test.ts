@@ -50,6 +50,11 @@ test('an update is found, fetched and installed; one that the user installs is n
   expect(settings.updateStatus).toBe('ready')
   await service.quitAndInstall()
   expect(updater.installUpdateAndQuit).toHaveBeenCalledWith(info)
+
+  // The release was withdrawn.
+  info.newUpdate = false
+  await service.checkUpdate()
+  expect(settings.updateStatus).toBe('none')
 })
 
 test('a check that finds no source of updates is no failure, every other one is', async () => {

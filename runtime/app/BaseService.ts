@@ -142,7 +142,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     try {
       const info = await this.submit(this.updater.checkUpdateTask())
       settings.updateInfoSet(info)
-      if (info.newUpdate) settings.updateStatusSet('pending')
+      settings.updateStatusSet(info.newUpdate ? 'pending' : 'none')
     } catch (error) {
       if (error instanceof Error && error.name === 'Error') {
         if (error.message === 'No update info found') return

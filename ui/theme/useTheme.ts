@@ -1,4 +1,4 @@
-import { useDebounceFn, useLocalStorage } from '@vueuse/core'
+import { useDebounceFn, useEventListener, useLocalStorage } from '@vueuse/core'
 import { computed, type InjectionKey, ref, type Ref, shallowRef, watch } from 'vue'
 import { ThemeServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
@@ -41,14 +41,20 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     { immediate: true },
   )
 
-  const save = useDebounceFn(async (theme: Theme) => {
+  let unsaved: Theme | undefined
+  async function save() {
+    const theme = unsaved
+    unsaved = undefined
     // What could not be saved is still shown, and saved with the next change.
-    await service.setTheme(theme.name, serializeTheme(theme)).then(loadThemes, () => {})
-  }, SAVE_DELAY)
+    if (theme) await service.setTheme(theme.name, serializeTheme(theme)).then(loadThemes, () => {})
+  }
+  const saveSoon = useDebounceFn(save, SAVE_DELAY)
+  useEventListener('pagehide', save)
 
   function change(edit: (theme: Theme) => void) {
     edit(currentTheme.value)
-    void save(currentTheme.value)
+    unsaved = currentTheme.value
+    void saveSoon()
   }
 
   const value = <Key extends keyof Theme>(key: Key, absent: NonNullable<Theme[Key]>) =>

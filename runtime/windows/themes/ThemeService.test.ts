@@ -78,3 +78,12 @@ test('broken files are no themes', async () => {
   await writeFile(join(root, 'broken/themes/bad.json'), '{')
   expect([await service.getThemes(), await service.getTheme('bad')]).toEqual([[], undefined])
 })
+
+test('what a damaged theme file held is kept beside the new one', async () => {
+  const service = start('damaged')
+  await service.setTheme('night', theme)
+  await writeFile(join(root, 'damaged/themes/night.json'), '{"name": "nig')
+  await service.setTheme('night', theme)
+  await service.setTheme('night', theme)
+  expect(await list('damaged')).toEqual(['night.json', expect.stringMatching(/^night\.json\.damaged-\d+$/)])
+})

@@ -16,6 +16,7 @@ import { getMimeType } from '../../files/getMimeType.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
+import { setAside } from '../../files/setAside.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 
@@ -49,7 +50,9 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   }
 
   async setTheme(name: string, theme: ThemeFile) {
-    await replaceFile(this.#getPath(`${name}.json`), serialize(theme))
+    const path = this.#getPath(`${name}.json`)
+    if (!(await this.getTheme(name)) && (await exists(path))) this.error(await setAside(path))
+    await replaceFile(path, serialize(theme))
   }
 
   async removeTheme(name: string) {
