@@ -32,6 +32,9 @@ interface InstalledLibrary {
 
 const ATTEMPTS = 3
 
+/** A launch waits for all attempts together, and the game starts without the library, too. In milliseconds. */
+const PATIENCE = 10_000
+
 /** Finds the version in the name of a jar. It becomes a part of paths. */
 const JAR_NAME = /^[^-]+-(\d[\w.]*)(-.*)?\.jar$/
 
@@ -69,9 +72,10 @@ export class ElyByService extends AbstractService {
 
   async #install(minecraft: string, url: string): Promise<ResolvedLibrary> {
     const errors: unknown[] = []
-    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+    const limit = AbortSignal.timeout(PATIENCE)
+    for (let attempt = 1; attempt <= ATTEMPTS && !limit.aborted; attempt++) {
       try {
-        const { version, content } = await this.#download(url)
+        const { version, content } = await this.#download(url, limit)
         const [file, sha1] = [this.#getFile(version), createHash('sha1').update(content).digest('hex')]
         await replaceFile(file, content)
         const entry: InstalledLibrary = { path: relative(this.getPath(), file), sha1, version }
@@ -86,8 +90,8 @@ export class ElyByService extends AbstractService {
   }
 
   /** The first jar in the archive at the address. */
-  async #download(url: string): Promise<{ version: string; content: Buffer }> {
-    const response = await this.app.fetch(url)
+  async #download(url: string, signal: AbortSignal): Promise<{ version: string; content: Buffer }> {
+    const response = await this.app.fetch(url, { signal })
     if (response.status === 404) throw new AnyError('ElyAuthlibNotFoundError', 'Failed to download authlib', {}, { url })
     // Nobody publishes digests of these builds: only the encrypted way vouches for them.
     if (!response.ok || !response.url.startsWith('https:')) {

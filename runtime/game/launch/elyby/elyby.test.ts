@@ -15,7 +15,7 @@ import { findBuild, refreshBuilds } from './elyByBuilds.ts'
 import { createAuthlibReplacement } from './elyByPlugin.ts'
 import { ElyByService } from './ElyByService.ts'
 
-const send = vi.fn<(url: string) => Promise<Response>>()
+const send = vi.fn<(url: string, options?: RequestInit) => Promise<Response>>()
 let root: string
 let launcher: ReturnType<typeof createTestApp>
 
@@ -65,7 +65,7 @@ test('a build is fetched once, and again when it is damaged', async () => {
   const sha1 = createHash('sha1').update('patched').digest('hex')
   const library = await service.installAuthlib('1.20.1')
   expect(library).toMatchObject({ version: '4.0.43', classifier: 'elyby', download: { url: '', path, sha1, size: 7 } })
-  expect(send.mock.calls).toEqual([['https://ely.by/minecraft/system/1.20-authlib.zip']])
+  expect(send.mock.calls).toEqual([['https://ely.by/minecraft/system/1.20-authlib.zip', expect.anything()]])
 
   expect(await service.installAuthlib('1.20.1')).toEqual(library)
   expect(send).toHaveBeenCalledTimes(1)
@@ -85,6 +85,14 @@ test.each([
   send.mockImplementation(async () => create())
   await expect(service.installAuthlib('1.20.1')).rejects.toMatchObject({ errors: [{ name }, { name }, { name }] })
   expect(existsSync(join(root, 'games'))).toBe(false)
+})
+
+test('a launch does not wait for a network that swallows everything', async () => {
+  const service = await launcher.app.registry.getOrCreate(ElyByService)
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50))
+  send.mockImplementation((_url, { signal } = {}) => new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))))
+  await expect(service.installAuthlib('1.20.1')).rejects.toMatchObject({ name: 'TimeoutError' })
+  expect(send).toHaveBeenCalledTimes(1)
 })
 
 test('only games of players of Ely.by get the patched library, in the place of one that it can stand in for', async () => {
