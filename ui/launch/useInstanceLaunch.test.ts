@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { EMPTY_USER, type UserProfile } from '#shared/accounts/UserProfile'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { ELYBY_ACCOUNTS } from '#shared/network/services'
 import type { GameProcess } from '#shared/services/LaunchService'
 import { Settings } from '#shared/state/Settings'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
@@ -23,7 +24,7 @@ beforeEach(() => {
   games = []
 })
 
-function setUp({ fastLaunch = false } = {}) {
+function setUp({ fastLaunch = false, user = player } = {}) {
   const launched: LaunchRequest[] = []
   const steps: string[] = []
   const services = serveToPage({
@@ -39,6 +40,8 @@ function setUp({ fastLaunch = false } = {}) {
       reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
     },
     UserService: { refreshUser: () => gates.refresh.promise },
+    // Its network swallows all that it asks.
+    ElyByService: { installAuthlib: () => new Promise(() => {}) },
     AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
   })
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/games/one', fastLaunch })
@@ -47,7 +50,7 @@ function setUp({ fastLaunch = false } = {}) {
       instance,
       { versionId: ref('1.20.1'), serverVersionId: ref() },
       ref({ path: '/java', version: '17', majorVersion: 17, valid: true }),
-      ref(player),
+      ref(user),
       { state: shallowRef(new Settings()) } as never,
     ),
   )!
@@ -95,6 +98,17 @@ test('goes on without a step that the user skips or that fails', async () => {
   await launch
   expect(launched[0]!.yggdrasilAgent).toBeUndefined()
   expect(model.count.value).toBe(1)
+})
+
+test('a player of Ely.by who skips the library for skins plays without it', async () => {
+  const { model, launched } = setUp({ user: { ...player, authority: ELYBY_ACCOUNTS } })
+  for (const gate of Object.values(gates)) gate.resolve()
+  const launch = model.launch()
+  await settle()
+  expect(model.launchingStatus.value).toBe('preparing-authlib')
+  model.skipAuthLib()
+  await launch
+  expect(launched).toMatchObject([{ disableElyByAuthlib: true }])
 })
 
 test.each([

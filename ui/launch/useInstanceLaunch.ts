@@ -1,10 +1,11 @@
 import { computed, reactive, shallowRef, toValue, type InjectionKey, type MaybeRefOrGetter, type Ref } from 'vue'
+import { isElyByAccount } from '#shared/accounts/isElyByAccount'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import type { Instance } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
-import { AuthlibInjectorServiceKey, LaunchServiceKey, UserServiceKey } from '#shared/services/keys'
+import { AuthlibInjectorServiceKey, ElyByServiceKey, LaunchServiceKey, UserServiceKey } from '#shared/services/keys'
 import { createId } from '../shell/createId.ts'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { SettingsState } from '../shell/models/useSettingsState.ts'
@@ -32,6 +33,7 @@ export function useInstanceLaunch(
   const { launch: startGame, kill: endGame, reportOperation } = useService(LaunchServiceKey)
   const { refreshUser } = useService(UserServiceKey)
   const { getOrInstallAuthlibInjector } = useService(AuthlibInjectorServiceKey)
+  const { installAuthlib } = useService(ElyByServiceKey)
   const globalSettings = reactive(useGlobalSettings(settings))
   const launches = createLaunches(reportOperation)
   const { processes, refresh } = useGameProcesses()
@@ -93,14 +95,24 @@ export function useInstanceLaunch(
     const user = userProfile.value
     const needsMicrophone = !!runtime.labyMod || toValue(mods).some(({ modId }) => modId === 'voicechat')
 
-    /** The game starts without these, if need be. */
-    async function tryStep(step: LaunchStep, work: () => Promise<unknown>) {
-      if (launch.isCancelled) return
-      await launches.track(launch.key, work(), step, operationId).catch((error) => console.warn(`Went on without ${step}`, error))
+    /** The game starts without these, if need be. Answers whether the step has succeeded. */
+    async function tryStep(step: LaunchStep, work: () => Promise<unknown>): Promise<boolean> {
+      if (launch.isCancelled) return false
+      try {
+        await launches.track(launch.key, work(), step, operationId)
+        return true
+      } catch (error) {
+        console.warn(`Went on without ${step}`, error)
+        return false
+      }
     }
 
     const request = await generateLaunchOptions(path, user, operationId, side, overrides)
     if (side === 'client') {
+      if (isElyByAccount(user.authority) && !request.disableElyByAuthlib) {
+        // Or the start of the game would wait for it once more.
+        request.disableElyByAuthlib = !(await tryStep('preparing-authlib', () => installAuthlib(runtime.minecraft)))
+      }
       if (user.id && !request.skipAssetsCheck) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))
       if (needsMicrophone) await tryStep('checking-permission', () => window.windowController.queryAudioPermission())
     }

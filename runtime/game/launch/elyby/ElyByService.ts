@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { relative } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import type { ElyByServiceMethods } from '#shared/services/ElyByService'
 import { ElyByServiceKey } from '#shared/services/keys'
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
 import { joinErrors } from '../../../core/errors/joinErrors.ts'
@@ -40,7 +41,7 @@ const JAR_NAME = /^[^-]+-(\d[\w.]*)(-.*)?\.jar$/
 
 /** Keeps the builds of the game's library for accounts that players of Ely.by need to see skins. */
 @ExposeServiceKey(ElyByServiceKey)
-export class ElyByService extends AbstractService {
+export class ElyByService extends AbstractService implements ElyByServiceMethods {
   readonly #list = this.getAppDataPath('ely-authlib.json')
 
   constructor(

@@ -1,11 +1,8 @@
-import { ELYBY_ACCOUNTS } from '#shared/network/services'
-import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { isElyByAccount } from '#shared/accounts/isElyByAccount'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { LaunchService } from '../LaunchService.ts'
 import { ElyByService } from './ElyByService.ts'
-
-const { host } = new URL(ELYBY_ACCOUNTS)
 
 /** Shows players of Ely.by the skins that they and others have there. */
 export async function elyByPlugin({ registry }: LauncherApp) {
@@ -18,7 +15,7 @@ export function createAuthlibReplacement(getService: () => Promise<Pick<ElyBySer
   return {
     name: 'elyby',
     async onBeforeLaunch({ user, disableElyByAuthlib }, { side, version }) {
-      if (side !== 'client' || disableElyByAuthlib || tryParseUrl(user?.authority ?? '')?.host !== host) return
+      if (side !== 'client' || disableElyByAuthlib || !isElyByAccount(user?.authority)) return
       const { libraries, minecraftVersion } = version
       const position = libraries.findIndex(({ groupId, artifactId }) => groupId === 'com.mojang' && artifactId === 'authlib')
       const own = libraries[position]
