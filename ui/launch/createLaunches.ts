@@ -4,6 +4,12 @@ import type { LaunchServiceMethods } from '#shared/services/LaunchService'
 /** What the page does before the game starts. Some of it the user can skip when it takes too long. */
 export type LaunchStep = 'launching' | 'preparing-authlib' | 'refreshing-user' | 'checking-permission' | 'spawning-process'
 
+/** What a launch waits for on the network. */
+const NETWORK_STEPS = ['preparing-authlib', 'refreshing-user']
+
+/** So long a launch waits for all of it together, if the user does not skip it before. In milliseconds. */
+const PATIENCE = 30_000
+
 /** One launch on its way, until the process of the game runs. */
 export interface Launch {
   /** Who plays what. */
@@ -12,6 +18,8 @@ export interface Launch {
   isCancelled: boolean
   /** Ends the wait for a step, not the step itself. */
   readonly skips: Map<string, AbortController>
+  /** When the game starts without what has not come from the network. */
+  readonly deadline: number
 }
 
 /** The launches that are on their way. Each is named by its operation id; nobody follows work that has none. */
@@ -39,7 +47,7 @@ export function createLaunches(report: LaunchServiceMethods['reportOperation']) 
     hasAny: () => [...launches.values()].some(({ isCancelled }) => !isCancelled),
 
     async run<Result>(key: string, operationId: string, work: (launch: Launch) => Promise<Result>): Promise<Result> {
-      const launch: Launch = shallowReactive({ key, step: 'launching', isCancelled: false, skips: new Map() })
+      const launch: Launch = shallowReactive({ key, step: 'launching', isCancelled: false, skips: new Map(), deadline: Date.now() + PATIENCE })
       launches.set(operationId, launch)
       try {
         return await time('launching', operationId, () => work(launch))
@@ -58,7 +66,8 @@ export function createLaunches(report: LaunchServiceMethods['reportOperation']) 
       const skipped = new Promise<never>((_, reject) => {
         skip.signal.addEventListener('abort', () => reject(new Error('Aborted')))
       })
-      return time(step, operationId, () => Promise.race([work, skipped]))
+      const timer = NETWORK_STEPS.includes(step) ? setTimeout(() => skip.abort(), launch.deadline - Date.now()) : undefined
+      return time(step, operationId, () => Promise.race([work, skipped])).finally(() => clearTimeout(timer))
     },
 
     skip: (key: string, step: LaunchStep) => find(key).forEach(({ skips }) => skips.get(step)?.abort()),

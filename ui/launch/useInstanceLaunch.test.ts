@@ -100,6 +100,19 @@ test('goes on without a step that the user skips or that fails', async () => {
   expect(model.count.value).toBe(1)
 })
 
+test('a network that swallows all questions keeps the game for half a minute at most', async () => {
+  vi.useFakeTimers()
+  const { model, launched } = setUp()
+  gates.spawn.resolve()
+  const launch = model.launch()
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(launched).toEqual([])
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  await launch
+  expect(launched).toHaveLength(1)
+})
+
 test('a player of Ely.by who skips the library for skins plays without it', async () => {
   const { model, launched } = setUp({ user: { ...player, authority: ELYBY_ACCOUNTS } })
   for (const gate of Object.values(gates)) gate.resolve()
