@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import type { Display } from '../driver/display.ts'
 import { journey } from '../driver/journey.ts'
 
@@ -40,6 +42,12 @@ journey('instances stand where the user puts them, and one is always chosen', as
 
   await page.locator('nav [aria-label="Island"]').click()
   await page.waitForSelector('nav [aria-label="Island"][aria-current]')
+
+  const shortcut = home.path('Desktop/Island.desktop')
+  await answerFileDialogs(page, shortcut)
+  await page.locator('nav [aria-label="Island"]').click({ button: 'right' })
+  await first.click('Create Desktop Shortcut')
+  await expect.poll(() => readFile(shortcut, 'utf8').catch(() => '')).toMatch(/Exec=.*launch.*Island/)
   await first.quit()
   const second = await start()
   const nextPage = await second.page()

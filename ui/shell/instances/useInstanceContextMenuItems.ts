@@ -3,12 +3,14 @@ import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import type { Instance } from '#shared/instances/Instance'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import { BaseServiceKey, InstanceServiceKey } from '#shared/services/keys'
+import { BaseServiceKey, InstanceServiceKey, LaunchServiceKey } from '#shared/services/keys'
 import { kInstanceLaunch } from '../../launch/useInstanceLaunch.ts'
 import { useDialog } from '../dialogs/useDialog.ts'
 import { injection } from '../injection.ts'
 import type { ContextMenuItem } from '../menus/useContextMenu.ts'
+import { kEnvironment } from '../models/useEnvironment.ts'
 import { kInstance } from '../models/useInstance.ts'
+import { kUserContext } from '../models/useUserContext.ts'
 import { useLocaleError } from '../notifications/useLocaleError.ts'
 import { useNotifier } from '../notifications/useNotifier.ts'
 import { useService } from '../services/useService.ts'
@@ -18,7 +20,10 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { t } = useI18n()
   const { showItemInDirectory } = useService(BaseServiceKey)
   const { duplicateInstance } = useService(InstanceServiceKey)
+  const { createLaunchShortcut } = useService(LaunchServiceKey)
   const { path: selected, select } = injection(kInstance)
+  const { userProfile } = injection(kUserContext)
+  const environment = injection(kEnvironment)
   const { isServing, kill } = injection(kInstanceLaunch)
   const { show: showDeleteDialog } = useDialog('delete-instance')
   const { show: showExport } = useDialog('export')
@@ -40,6 +45,18 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     }
   }
 
+  async function createShortcut({ name, path: instancePath, icon }: Instance) {
+    const { filePath: destination } = await window.windowController.showSaveDialog({
+      title: t('launch.createShortcut'),
+      // A separator in the name would lead to another folder.
+      defaultPath: name.replace(/[\\/:]/g, '_') + (environment.value?.os === 'windows' ? '.lnk' : '.desktop'),
+    })
+    if (!destination) return
+    await createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }).catch((error) =>
+      notify({ level: 'error', title: t('launch.createShortcut'), body: describe(error) }),
+    )
+  }
+
   async function changeIcon(path: string) {
     select(path)
     await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
@@ -58,6 +75,8 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
+      // macOS has no such files.
+      ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void router.push(storePage) }] : []),
       { text: t('modpack.export'), icon: 'archive', onClick: selectAnd(showExport) },
