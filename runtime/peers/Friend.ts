@@ -119,6 +119,10 @@ export class Friend {
     return this.peer.isOpen
   }
 
+  get hasEnded() {
+    return this.isOver
+  }
+
   /** Whether the other player's answer can be entered. */
   get waitsForAnswer() {
     return this.link.initiator && !this.isAnswered && !this.isOver

@@ -36,6 +36,8 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private readonly fileFlow = new FileFlow((time) => this.send({ type: 'ping', time }))
   private timer?: NodeJS.Timeout
   private lastMessage = 0
+  /** The two sides have lost each other, and look for a way. */
+  private isAway = false
   private messageCount = 0
   private refusalCount = 0
 
@@ -45,6 +47,11 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
       if (channel.getLabel() === CONTROL_CHANNEL && !this.isOpen) this.useForControl(channel)
       else this.accept(channel)
     })
+    link.on('connectionState', (state) => {
+      this.isAway = state === 'disconnected'
+      this.hearOf()
+    })
+    link.on('breach', (reason) => this.emit('useless', reason))
     link.on('mistake', (error) => this.emit('useless', `this launcher made a mistake: ${error.stack}`))
   }
 
@@ -72,11 +79,13 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   }
 
   send(message: PeerMessage) {
+    // It is said again and again, and all of that would arrive at once.
+    if (this.isAway && message.type === 'game') return
     if (this.control) trySend(this.control, JSON.stringify(message))
   }
 
   openStream(request: StreamRequest): ChannelStream {
-    return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request)), this))
+    return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request), request.type !== 'port'), this))
   }
 
   /** Gives nothing to a request for what is not shared. */
@@ -108,7 +117,8 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
 
   private checkPulse() {
     this.messageCount = this.refusalCount = 0
-    if (performance.now() - this.lastMessage > MAX_SILENCE) this.emit('useless', 'it is silent')
+    if (this.isAway) return
+    if (performance.now() - this.lastMessage > MAX_SILENCE) this.link.renew()
     else this.send({ type: 'ping', time: performance.now() })
   }
 

@@ -44,6 +44,7 @@ async function startProgram(word: string) {
 
 test('two players connect by two tokens, and learn no more of each other than the game shows', async () => {
   const { alice, bob } = await createFriends()
+  const offer = alice.connection()!.localDescriptionSDP
   const { userInfo, remoteId, connectionState, selectedCandidate } = alice.connection()!
   expect({ connectionState, userInfo }).toEqual({
     connectionState: 'connected',
@@ -51,8 +52,9 @@ test('two players connect by two tokens, and learn no more of each other than th
   })
   expect(selectedCandidate?.remote.port).toBeGreaterThan(0)
   expect(remoteId).toMatch(/^[0-9a-f]{40}$/)
-  await bob.hub.end()
-  await vi.waitFor(() => expect(alice.connection()!.connectionState).toBe('closed'))
+  await alice.hub.end()
+  await vi.waitFor(() => expect(bob.connection()!.connectionState).toBe('closed'))
+  await expect(bob.hub.setRemoteDescription({ type: 'answer', description: offer })).rejects.toThrow('has ended')
 })
 
 test('a world that one opens to the local network, and a port that one forwards, are open on the other side', async () => {
@@ -142,7 +144,7 @@ test('a game goes on while files flow over a slow way', async () => {
   const files = Array.from({ length: 20 }, (_, index) => ({ path: `${index}.jar`, size: 400_000, hashes: {} }))
   for (const { path, size } of files) writeFileSync(join(instancePath, path), randomBytes(size))
   await alice.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files } as any })
-  const echo = createServer((socket) => socket.pipe(socket)).listen(0)
+  const echo = createServer((socket) => socket.on('error', () => {}).pipe(socket)).listen(0)
   alice.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
   await vi.waitFor(() => expect([bob.openPorts.size, bob.connection()!.sharing?.files.length]).toEqual([1, 20]))
 

@@ -105,7 +105,10 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       friend.acceptAnswer(description)
     } else {
       if (friend?.waitsForAnswer) throw new AnyError('PeerTokenError', 'This token is your own. Send it to the other player, who gets one for you.')
-      if (!friend) await this.connect(id, description)
+      if (friend?.hasEnded && friend.remoteId) throw new AnyError('PeerTokenError', 'This token belongs to a connection that has ended. Begin a new one.')
+      // The other side of one that never came about may still wait.
+      if (friend?.hasEnded) await this.drop(id)
+      if (!friend || friend.hasEnded) await this.connect(id, description)
     }
     return id
   }

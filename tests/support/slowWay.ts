@@ -8,12 +8,14 @@ const QUEUE_SIZE = 128 * 1024
 /** A way between two players that carries so many bytes in a millisecond, each way. */
 export async function createSlowWay(speed: number) {
   const ends = [createSocket('udp4'), createSocket('udp4')]
+  let isClosed = false
   const players: { address: string; port: number }[] = []
   for (const [index, end] of ends.entries()) {
     await once(end.bind(0), 'listening')
     const queue: { message: Buffer; leavesAt: number }[] = []
     let freeAt = 0
     const pass = () => {
+      if (isClosed) return
       const now = performance.now()
       while (queue.length && queue[0]!.leavesAt <= now) {
         const { address, port } = players[index]!
@@ -39,6 +41,9 @@ export async function createSlowWay(speed: number) {
       const candidate = line.replace(port!, `${ends[index]!.address().port}`)
       return writeToken({ ...rest, description: description.replace(/^a=candidate:.*\r\n/gm, '').replace(/a=end-of-candidates|$/, (end) => candidate + end) })
     },
-    close: () => ends.forEach((end) => end.close()),
+    close() {
+      isClosed = true
+      ends.forEach((end) => end.close())
+    },
   }
 }

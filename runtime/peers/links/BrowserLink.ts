@@ -3,7 +3,7 @@ import type { IceServer as LibraryServer } from 'node-datachannel'
 import type { ChannelReport, LinkReport } from '#shared/bridge/playerLinks'
 import type { IceServer } from '#shared/state/PeerState'
 import type { Endpoint } from '../nat/stun.ts'
-import { addCandidate, CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
+import { addCandidate, LANES, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 import type { WindowBrowser } from './WindowBrowser.ts'
 
 export interface BrowserLinkOptions {
@@ -33,7 +33,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     const { offer, iceServers } = this.options
     browser.links.set(link, this)
     browser.order({ type: 'create', link, iceServers: iceServers.map(toBrowserServer) })
-    if (this.initiator) this.offerChannel(this.openChannel(CONTROL_CHANNEL))
+    if (this.initiator) for (const label of LANES) this.offerChannel(this.openChannel(label))
     browser.order({ type: 'describe', link, offer })
   }
 
@@ -46,6 +46,10 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     const channel = new BrowserChannel(browser, browser.nextNumber(), label)
     browser.order({ type: 'open', link, channel: channel.number, label })
     return channel
+  }
+
+  renew() {
+    this.emit('connectionState', 'closed')
   }
 
   close() {
@@ -77,7 +81,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
 
   private offerChannel(channel: BrowserChannel) {
     // Browsers take long to find out that the other side has closed the connection. Its channels tell at once.
-    if (channel.getLabel() === CONTROL_CHANNEL) channel.onClosed(() => this.emit('connectionState', 'closed'))
+    if (channel.getLabel() === LANES[0]) channel.onClosed(() => this.emit('connectionState', 'closed'))
     this.emit('channel', channel)
   }
 }

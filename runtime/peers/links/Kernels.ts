@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { generate } from 'selfsigned'
 import type { PeerKernel } from '#shared/services/PeerService'
 import { BrowserLink, type BrowserLinkOptions } from './BrowserLink.ts'
+import { LastingLink } from './LastingLink.ts'
 import { NativeLink, type NativeLinkOptions } from './NativeLink.ts'
 import type { PeerLink } from './PeerLink.ts'
 import { WindowBrowser } from './WindowBrowser.ts'
@@ -38,7 +39,11 @@ export class Kernels {
     if (!(await this.getLibrary())) await this.meetBrowser()
   }
 
-  async createLink({ id, offer, iceServers, openPort }: NewLink): Promise<PeerLink> {
+  async createLink(options: NewLink): Promise<PeerLink> {
+    return new LastingLink(await this.createCarrier(options))
+  }
+
+  private async createCarrier({ id, offer, iceServers, openPort }: NewLink): Promise<PeerLink> {
     const library = await this.getLibrary()
     if (!library) return new BrowserLink(await this.meetBrowser(), { offer, openPort, iceServers: await iceServers })
     const port = await findFreePort()

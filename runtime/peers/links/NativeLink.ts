@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { EventEmitter } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import type { DataChannel, IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
 import type { Endpoint } from '../nat/stun.ts'
-import { addCandidate, CONTROL_CHANNEL, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
+import { addCandidate, LANES, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
 type Library = typeof import('node-datachannel')
 
@@ -22,7 +23,13 @@ export interface NativeLinkOptions {
 
 /** How long the network gets to free the port of a try that has failed. */
 const PAUSE_BETWEEN_TRIES = 200
+const LAST_WORD_TIME = 100
 const HAS_ENDED = /^(failed|closed)$/
+const IS_LOST = /^(disconnected|failed|closed)$/
+/** What the library writes into its descriptions. A browser chooses another port each time, and is not found again. */
+const IS_OF_LIBRARY = /^o=rtc /m
+/** How long two sides that have lost each other look for a way. */
+const PATIENCE = 5 * 60_000
 /** Of the side that began: it knows that the other one is there. */
 const MAX_TRIES = 4
 
@@ -36,6 +43,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   private answer?: string
   private tries = 1
   private wasConnected = false
+  /** When the way to the other side broke, for as long as there is no other. */
+  private lostAt?: number
   private isClosed = false
 
   constructor(
@@ -70,6 +79,18 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.connection?.close()
   }
 
+  renew() {
+    if (!this.wasConnected || !this.connection || this.isClosed) return
+    if (!IS_OF_LIBRARY.test(this.options.offer ?? this.answer!)) return void this.emit('connectionState', 'closed')
+    if (this.lostAt === undefined) {
+      this.lostAt = performance.now()
+      this.emit('lost')
+      this.emit('connectionState', 'disconnected')
+    }
+    if (performance.now() - this.lostAt < PATIENCE) void this.retry()
+    else this.emit('connectionState', 'closed')
+  }
+
   start() {
     const { id, offer, port, certificate, iceServers } = this.options
     const connection = new this.library.PeerConnection(id, {
@@ -91,6 +112,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     connection.onSignalingStateChange(whenCurrent((state) => this.emit('signalingState', state)))
     connection.onGatheringStateChange(
       whenCurrent((state) => {
+        // The other side has the token that brought them together, and gets no other.
+        if (this.wasConnected) return
         const { sdp } = connection.localDescription() ?? {}
         if (state === 'complete' && sdp) void this.describe(sdp)
         else this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
@@ -102,7 +125,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       connection.setRemoteDescription(offer.replace('a=setup:actpass', 'a=setup:active'), 'offer')
       connection.setLocalDescription('answer', this.credentials)
     } else {
-      this.emit('channel', this.openChannel(CONTROL_CHANNEL))
+      for (const label of LANES) this.emit('channel', this.openChannel(label))
       connection.setLocalDescription('offer', this.credentials)
       if (this.answer) connection.setRemoteDescription(this.answer, 'answer')
     }
@@ -142,23 +165,30 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   }
 
   private follow(state: string) {
-    if (state === 'connected') this.wasConnected = true
+    if (state === 'connected') {
+      this.wasConnected = true
+      this.lostAt = undefined
+    } else if (this.wasConnected) {
+      if (IS_LOST.test(state)) this.renew()
+      return
+    }
     // The library gives up after half a minute, but a friend may enter the token that they got much later. And on a fast
     // network it sometimes greets the other side before it has noted whom to expect, and then takes it for a stranger.
-    if (state === 'failed' && !this.wasConnected && (!this.initiator || this.tries < MAX_TRIES)) this.retry()
+    if (state === 'failed' && (!this.initiator || this.tries < MAX_TRIES)) void this.retry()
     else this.emit('connectionState', state)
     const pair = state === 'connected' && this.connection!.getSelectedCandidatePair()
     if (pair) this.emit('selected', { local: toCandidate(pair.local), remote: toCandidate(pair.remote) })
   }
 
-  private retry() {
+  private async retry() {
     this.tries++
     const failed = this.connection!
     this.connection = undefined
+    // The other side's last word may still be on its way through the library.
+    await setTimeout(LAST_WORD_TIME)
     failed.close()
-    setTimeout(() => {
-      if (!this.isClosed) this.start()
-    }, PAUSE_BETWEEN_TRIES)
+    await setTimeout(PAUSE_BETWEEN_TRIES)
+    if (!this.isClosed) this.start()
   }
 }
 

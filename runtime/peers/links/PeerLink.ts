@@ -4,6 +4,8 @@ import type { Endpoint } from '../nat/stun.ts'
 
 /** The first channel, on which two launchers tell each other what is going on. */
 export const CONTROL_CHANNEL = 'control'
+/** What every way between two launchers begins with: a channel for what cannot wait, and one for files. They carry all others. */
+export const LANES = ['games', 'files']
 
 /** One of the many ways within a connection. Messages arrive whole and in order, as texts or bytes. */
 export interface PeerChannel {
@@ -31,8 +33,13 @@ export function trySend(channel: PeerChannel, text: string) {
 export interface PeerLinkEvents {
   /** How the other side can reach this one is known. */
   description: [description: string]
-  /** One of the connection's states changed, to a value of the WebRTC standard. */
+  /**
+   * One of the connection's states changed, to a value of the WebRTC standard. While it is "disconnected", the two sides look
+   * for each other.
+   */
   connectionState: [state: string]
+  /** The way has broken, and its channels with it. If there is another, it brings new ones. */
+  lost: []
   signalingState: [state: string]
   gatheringState: [state: string]
   /** The way that the connection has found. */
@@ -41,6 +48,8 @@ export interface PeerLinkEvents {
   channel: [channel: PeerChannel]
   /** This side has made a mistake over what the other one did. The connection cannot be trusted any more. */
   mistake: [error: Error]
+  /** The other side does not keep to the rules. */
+  breach: [reason: string]
 }
 
 /** A connection to another launcher, whatever carries it. */
@@ -51,8 +60,13 @@ export interface PeerLink extends EventEmitter<PeerLinkEvents> {
   start(): void
   /** Takes the other side's description, which answers this side's. */
   acceptAnswer(description: string): void
-  /** Whoever opens a channel holds it: one that only its listeners know may end in the middle of its work. */
-  openChannel(label: string): PeerChannel
+  /**
+   * Whoever opens a channel holds it: one that only its listeners know may end in the middle of its work.
+   * @param canWait lets others pass
+   */
+  openChannel(label: string, canWait?: boolean): PeerChannel
+  /** Looks for another way to the other side, which has fallen silent. */
+  renew(): void
   close(): void
 }
 

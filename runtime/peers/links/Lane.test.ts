@@ -1,0 +1,67 @@
+import { EventEmitter } from 'node:events'
+import { expect, test, vi } from 'vitest'
+import { Lane } from './Lane.ts'
+import type { PeerChannel } from './PeerLink.ts'
+
+/** The channel of one connection, at both of its ends. After so many messages of one end, all that follows is lost. */
+function createCarriers(lifetime = Infinity) {
+  const ends = [0, 1].map(() => new EventEmitter())
+  return ends.map((end, index) => {
+    let count = 0
+    const pass = (message: string | Uint8Array) => {
+      if (count++ < lifetime) queueMicrotask(() => ends[1 - index]!.emit('message', message))
+      return true
+    }
+    const onMessage = (listener: (message: string | Buffer) => void) => void end.on('message', listener)
+    return { isOpen: () => true, onMessage, sendMessage: pass, sendMessageBinary: pass } as unknown as PeerChannel
+  })
+}
+
+test('what is said in channels arrives once and in order, however often the connection breaks', async () => {
+  const [alice, bob] = [new Lane(), new Lane()]
+  const heard: (string | Buffer)[] = []
+  const onClosed = vi.fn()
+  bob.on('channel', (channel) => {
+    channel.onMessage((message) => {
+      heard.push(message as string)
+      channel.sendMessage(`${message}!`)
+    })
+    channel.onClosed(onClosed)
+  })
+  const channel = alice.openChannel('talk')
+  const answers: unknown[] = []
+  channel.onMessage((message) => answers.push(message))
+  const said: (string | Buffer)[] = []
+  for (const lifetime of [3, 4, 1, 5, Infinity]) {
+    const carriers = createCarriers(lifetime)
+    alice.use(carriers[0]!)
+    bob.use(carriers[1]!)
+    for (let count = 0; count < 5; count++) {
+      said.push(`${said.length}`)
+      channel.sendMessage(said.at(-1) as string)
+    }
+    await new Promise(setImmediate)
+    if (lifetime === Infinity) break
+    alice.pause()
+    bob.pause()
+  }
+  expect(heard).toEqual(said)
+  expect(answers).toEqual(said.map((text) => `${text}!`))
+  const bytes = Buffer.alloc(100_000, 'x')
+  channel.sendMessageBinary(bytes)
+  channel.close()
+  await new Promise(setImmediate)
+  expect([heard.at(-1), onClosed.mock.calls.length]).toEqual([bytes, 1])
+  // It need not be kept any longer.
+  expect(channel.bufferedAmount()).toBeLessThan(bytes.length)
+})
+
+test.each(['1', '-1', 'NaN'])('whoever confirms %s of no messages does not keep to the rules', (count) => {
+  const lane = new Lane()
+  const onBreach = vi.fn()
+  lane.on('breach', onBreach)
+  const [carrier, other] = createCarriers()
+  lane.use(carrier!)
+  other!.sendMessage(count)
+  return vi.waitFor(() => expect(onBreach).toHaveBeenCalledOnce())
+})

@@ -1,0 +1,199 @@
+import { EventEmitter } from 'node:events'
+import { trySend, type PeerChannel } from './PeerLink.ts'
+
+interface LaneEvents {
+  /** The two sides have met for the first time. */
+  open: []
+  /** The other side has opened a channel. */
+  channel: [channel: PeerChannel]
+  /** The other side ends the connection. */
+  farewell: []
+  /** The other side does not keep to what launchers have agreed on. */
+  breach: [reason: string]
+}
+
+const FAREWELL = 'farewell'
+
+/** What happens to a channel. Each message begins with the channel's number, in four bytes, and one of these. */
+const Kind = { open: 0, text: 1, bytes: 2, close: 3 } as const
+const HEADER_LENGTH = 5
+/** How much the other side gets before this one says so, in bytes. */
+const CONFIRMATION_SIZE = 64 * 1024
+/** What a message costs that has next to nothing in it. */
+const MIN_COST = 64
+/** More than honest streams ever have under way. */
+const MAX_KEPT = 96 * 1024 * 1024
+
+/**
+ * Many channels in one, which goes on where it was when a connection breaks and another takes its place. Whatever the other
+ * side has not confirmed is kept, and sent again.
+ */
+export class Lane extends EventEmitter<LaneEvents> {
+  /** The channel of the present connection. */
+  private carrier?: PeerChannel
+  /** The other side has told on this carrier how much it has. */
+  private isReady = false
+  private hasBegun = false
+  private readonly channels = new Map<number, LaneChannel>()
+  private lastNumber = 0
+  private readonly kept: { message: Buffer; channel: LaneChannel }[] = []
+  private keptSize = 0
+  private confirmedCount = 0
+  private receivedCount = 0
+  private unconfirmedSize = 0
+
+  /** Goes on with the channel of another connection. */
+  use(carrier: PeerChannel) {
+    if (this.isReady) return this.emit('breach', 'it opened a lane twice')
+    this.carrier = carrier
+    carrier.onMessage((message) => {
+      // The last word and the end of the connection arrive at the same moment, in any order.
+      if (message === FAREWELL) return this.emit('farewell')
+      if (carrier !== this.carrier) return
+      if (typeof message === 'string') this.follow(message)
+      else this.receive(message instanceof ArrayBuffer ? Buffer.from(message) : message)
+    })
+    if (carrier.isOpen()) this.confirm()
+    else carrier.onOpen(() => carrier === this.carrier && this.confirm())
+  }
+
+  /** The connection has broken. Until there is another, all that is sent waits. */
+  pause() {
+    this.carrier = undefined
+    this.isReady = false
+  }
+
+  openChannel(label: string): PeerChannel {
+    const channel = new LaneChannel(this, ++this.lastNumber, label)
+    this.channels.set(channel.number, channel)
+    this.send(channel, Kind.open, Buffer.from(label))
+    return channel
+  }
+
+  closeChannel(channel: LaneChannel) {
+    if (this.channels.delete(channel.number)) this.send(channel, Kind.close)
+  }
+
+  send(channel: LaneChannel, kind: number, content: Uint8Array = Buffer.alloc(0)) {
+    const message = Buffer.allocUnsafe(HEADER_LENGTH + content.length)
+    message.writeInt32BE(channel.number)
+    message[4] = kind
+    message.set(content, HEADER_LENGTH)
+    this.kept.push({ message, channel })
+    this.keptSize += message.length
+    channel.waiting += message.length
+    if (this.isReady) this.pass(message)
+    if (this.keptSize > MAX_KEPT) this.emit('breach', 'it confirms nothing')
+  }
+
+  /** Ends all channels. */
+  end() {
+    if (this.carrier) trySend(this.carrier, FAREWELL)
+    this.pause()
+    const channels = [...this.channels.values()]
+    this.channels.clear()
+    this.kept.length = 0
+    for (const channel of channels) channel.end()
+  }
+
+  private pass(message: Buffer) {
+    try {
+      this.carrier!.sendMessageBinary(message)
+    } catch {
+      // The connection has just broken. With a gap in them, later messages would be of no use.
+      this.isReady = false
+    }
+  }
+
+  private confirm() {
+    this.unconfirmedSize = 0
+    trySend(this.carrier!, `${this.receivedCount}`)
+  }
+
+  private follow(text: string) {
+    const count = Number(text) - this.confirmedCount
+    if (!(count >= 0 && count <= this.kept.length)) return this.emit('breach', 'it confirms what it cannot have')
+    this.confirmedCount += count
+    for (const { message, channel } of this.kept.splice(0, count)) {
+      this.keptSize -= message.length
+      channel.waiting -= message.length
+    }
+    if (this.isReady) return
+    this.isReady = true
+    for (const { message } of this.kept) if (this.isReady) this.pass(message)
+    if (this.hasBegun) return
+    this.hasBegun = true
+    this.emit('open')
+  }
+
+  private receive(message: Buffer) {
+    if (message.length < HEADER_LENGTH) return this.emit('breach', 'it sent what no launcher sends')
+    this.receivedCount++
+    this.unconfirmedSize += Math.max(message.length, MIN_COST)
+    // What is the first channel to one side is minus the first to the other.
+    this.deliver(-message.readInt32BE(), message[4]!, message.subarray(HEADER_LENGTH))
+    if (this.carrier && this.unconfirmedSize > CONFIRMATION_SIZE) this.confirm()
+  }
+
+  private deliver(number: number, kind: number, content: Buffer) {
+    const channel = this.channels.get(number)
+    if (kind === Kind.open) {
+      if (channel || number >= 0) return this.emit('breach', 'it opened a channel twice')
+      const opened = new LaneChannel(this, number, `${content}`)
+      this.channels.set(number, opened)
+      this.emit('channel', opened)
+    } else if (kind === Kind.close) {
+      this.channels.delete(number)
+      channel?.end()
+    } else {
+      channel?.emit('message', kind === Kind.text ? `${content}` : content)
+    }
+  }
+}
+
+/** One of the channels. It is open from the beginning: what is said too early waits. */
+class LaneChannel extends EventEmitter<{ closed: []; message: [message: string | Buffer] }> implements PeerChannel {
+  /** How many bytes of it the other side has not confirmed. */
+  waiting = 0
+  private isClosed = false
+
+  constructor(
+    private readonly lane: Lane,
+    readonly number: number,
+    private readonly label: string,
+  ) {
+    super()
+  }
+
+  getLabel = () => this.label
+  isOpen = () => !this.isClosed
+  bufferedAmount = () => this.waiting
+  onOpen = () => {}
+  onClosed = (listener: () => void) => void this.on('closed', listener)
+  onMessage = (listener: (message: string | Buffer) => void) => void this.on('message', listener)
+
+  sendMessage(text: string) {
+    return this.send(Kind.text, Buffer.from(text))
+  }
+
+  sendMessageBinary(bytes: Uint8Array) {
+    return this.send(Kind.bytes, bytes)
+  }
+
+  close() {
+    this.isClosed = true
+    this.lane.closeChannel(this)
+  }
+
+  /** The other side has closed it. */
+  end() {
+    this.isClosed = true
+    this.emit('closed')
+  }
+
+  private send(kind: number, content: Uint8Array) {
+    if (this.isClosed) throw new Error('The channel has closed')
+    this.lane.send(this, kind, content)
+    return true
+  }
+}

@@ -1,0 +1,73 @@
+import { EventEmitter } from 'node:events'
+import { Lane } from './Lane.ts'
+import { CONTROL_CHANNEL, LANES, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
+
+/** In which the last word leaves this machine. */
+const FAREWELL_TIME = 100
+
+/**
+ * A connection that outlives the way it takes. When the line breaks, or a machine gets another address, the two sides look for
+ * each other again. Channels only notice that an answer takes long.
+ */
+export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
+  readonly initiator: boolean
+  /** One for what cannot wait, and one for files, which would stand in its way. */
+  private readonly lanes = LANES.map(() => new Lane())
+  private isClosed = false
+
+  constructor(private readonly carrier: PeerLink) {
+    super()
+    this.initiator = carrier.initiator
+    for (const name of ['description', 'signalingState', 'gatheringState', 'selected', 'mistake', 'breach'] as const) {
+      carrier.on(name, (...args: unknown[]) => void (this.emit as (name: string, ...args: unknown[]) => boolean)(name, ...args))
+    }
+    carrier.on('connectionState', (state) => this.follow(state))
+    carrier.on('lost', () => {
+      for (const lane of this.lanes) lane.pause()
+    })
+    carrier.on('channel', (channel) => {
+      const lane = this.lanes[LANES.indexOf(channel.getLabel())]
+      if (lane) lane.use(channel)
+      else this.emit('breach', 'it opened a channel for nothing')
+    })
+    for (const lane of this.lanes) {
+      lane.on('channel', (channel) => this.emit('channel', channel))
+      lane.on('farewell', () => this.follow('closed'))
+      lane.on('breach', (reason) => this.emit('breach', reason))
+    }
+    if (this.initiator) this.lanes[0]!.on('open', () => this.emit('channel', this.openChannel(CONTROL_CHANNEL)))
+  }
+
+  start() {
+    this.carrier.start()
+  }
+
+  acceptAnswer(description: string) {
+    this.carrier.acceptAnswer(description)
+  }
+
+  openChannel(label: string, canWait = false): PeerChannel {
+    return this.lanes[canWait ? 1 : 0]!.openChannel(label)
+  }
+
+  renew() {
+    this.carrier.renew()
+  }
+
+  close() {
+    if (this.isClosed) return
+    this.isClosed = true
+    for (const lane of this.lanes) lane.end()
+    setTimeout(() => this.carrier.close(), FAREWELL_TIME)
+  }
+
+  private follow(state: string) {
+    if (this.isClosed) return
+    if (state === 'closed' || state === 'failed') {
+      this.isClosed = true
+      this.carrier.close()
+      for (const lane of this.lanes) lane.end()
+    }
+    this.emit('connectionState', state)
+  }
+}
