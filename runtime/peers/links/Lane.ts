@@ -168,7 +168,7 @@ class LaneChannel extends EventEmitter<{ closed: []; message: [message: string |
   getLabel = () => this.label
   isOpen = () => !this.isClosed
   bufferedAmount = () => this.waiting
-  onOpen = () => {}
+  onOpen = (listener: () => void) => queueMicrotask(listener)
   onClosed = (listener: () => void) => void this.on('closed', listener)
   onMessage = (listener: (message: string | Buffer) => void) => void this.on('message', listener)
 
