@@ -119,6 +119,10 @@ export class Friend {
     return this.peer.isOpen
   }
 
+  get isReachable() {
+    return this.peer.isReachable
+  }
+
   get hasEnded() {
     return this.isOver
   }

@@ -59,6 +59,11 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return !!this.control?.isOpen()
   }
 
+  /** Whether what is said arrives: not while the two sides look for each other. */
+  get isReachable() {
+    return this.isOpen && !this.isAway
+  }
+
   get streamCount() {
     return this.streams.size
   }

@@ -118,7 +118,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   isConnectedTo(remoteId: string) {
-    return [...this.friends.values()].some((friend) => friend.remoteId === remoteId && friend.isConnected)
+    return [...this.friends.values()].some((friend) => friend.remoteId === remoteId && friend.isReachable)
   }
 
   getToken(id: string) {
@@ -186,7 +186,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   /** When the same launcher is back, what has ended before needs no place in the list any more. */
   private forgetEnded(remoteId?: string) {
     if (!remoteId || !this.isConnectedTo(remoteId)) return
-    for (const friend of this.friends.values()) if (friend.remoteId === remoteId && !friend.isConnected) void this.drop(friend.id)
+    for (const friend of this.friends.values()) if (friend.remoteId === remoteId && !friend.isReachable) void this.drop(friend.id)
   }
 
   /** Only while somebody could play along. */
