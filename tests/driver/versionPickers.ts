@@ -4,7 +4,7 @@ export const click = (page: Page, role: string, name: string) => page.locator(`:
 
 /** Opens the list of versions of the game or of a loader, and takes the first one that has the text. */
 export async function choose(page: Page, name: string, text = '') {
-  await click(page, 'textbox', name)
+  await click(page, 'combobox', name)
   await page.waitForFunction(() => document.activeElement?.getAttribute('aria-label') === 'Filter')
   await page.waitForSelector('.v-menu .v-virtual-scroll .v-list-item')
   await page.keyboard.type(text)

@@ -38,11 +38,12 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
     }
     const getColor = () => page.$eval('#launch-button', (button) => getComputedStyle(button).backgroundColor)
     await expect.poll(getColor, { message: 'the strong button of the page' }).toBe('rgb(47, 116, 184)')
-    await play(page, 'Install')
+    await page.locator('::-p-text(Click to install this version)').click()
     expect(await playOnce()).toMatch(/^net\.minecraft/)
 
     await press(page, 'Create Game')
-    await page.locator('::-p-aria([name="Fabric"][role="textbox"])').click()
+    await (await page.waitForSelector('::-p-aria([name="Fabric"][role="combobox"])'))!.focus()
+    await page.keyboard.press('Enter')
     await page.locator('.v-menu .v-virtual-scroll .v-list-item').click()
     await press(page, 'Create')
     await page.waitForSelector('nav [aria-label*="fabric"][aria-current]')

@@ -28,7 +28,7 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     await choose(page, 'Minecraft', '1.20')
 
     // Nobody can say whether there is Fabric for this game, until the list is there.
-    await click(page, 'textbox', 'Fabric')
+    await click(page, 'combobox', 'Fabric')
     await launcher.see('Failed to load')
     world.calm()
     await click(page, 'button', 'Refresh')
