@@ -57,6 +57,8 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
 
   // A game that leaves the shared folder can still have its worlds, one by one.
   await press(page, 'Instance use shared saves folder')
+  // The world is another entry from then on.
+  await launcher.see('Unselected Saves')
   await page.locator('[role=option][aria-label="Island"]').click()
   await press(page, 'Enable')
   await expect.poll(() => existsSync(join(second, 'Island/level.dat'))).toBe(true)
