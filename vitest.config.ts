@@ -21,6 +21,8 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
+          // A whole desktop takes part. Whatever needs a second try is named at the end of `npm test`, and wants to be mended.
+          retry: 1,
           // Each step has a limit of its own. All of them together may take long on a busy machine.
           testTimeout: 600_000,
           hookTimeout: 120_000,

@@ -12,6 +12,8 @@ const LIMIT = '1800'
 let passed = 0
 let failed = 0
 let skipped = 0
+/** The tests that passed only at their second try. */
+const triedAgain = []
 
 const running = new Set()
 let isInterrupted = false
@@ -48,7 +50,9 @@ async function test(project, ...options) {
     const results = join(folder, 'results.json')
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${results}`]
     const succeeded = await run('node_modules/vitest/vitest.mjs', 'run', '--project', project, ...options, ...reporters, ...colors)
-    const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(results, 'utf8'))
+    const { numPassedTests, numFailedTests, numPendingTests, testResults } = JSON.parse(readFileSync(results, 'utf8'))
+    const tests = testResults.flatMap(({ assertionResults }) => assertionResults)
+    triedAgain.push(...tests.filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0))
     passed += numPassedTests
     skipped += numPendingTests
     // A test file that cannot be read, or an error outside every test, fails the run without a failed test.
@@ -78,5 +82,6 @@ if (isBuilt) {
   await test('unit')
 }
 
+for (const { title, failureMessages } of triedAgain) console.log(`This passed only at its second try: ${title}\n${failureMessages[0]}`)
 console.log(`${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`)
 process.exit(failed === 0 ? 0 : 1)
