@@ -81,7 +81,7 @@ journey('a modpack that was cut off is finished with the big button, and what th
     expect(contents).toEqual(files.map((_, index) => `file ${index}`))
     const [backup] = await readdir(join(path, '.backups'))
     expect(await readFile(join(path, '.backups', backup!, 'config/0'), 'utf8')).toBe('mine')
-    expect(await readdir(join(path, '..'))).not.toContainEqual(expect.stringMatching(/^\./))
+    await expect.poll(() => readdir(join(path, '..'))).not.toContainEqual(expect.stringMatching(/^\./))
   } finally {
     await world.close()
   }
