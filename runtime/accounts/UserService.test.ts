@@ -2,7 +2,6 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { inspect } from 'node:util'
-import { ProxyAgent } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { createTestFolder } from '#tests/support/folders'
@@ -20,19 +19,16 @@ const PASSWORD = 'open sesame'
 const account = { username: 'alex@mail.example', password: PASSWORD, name: 'Alex', otherNames: ['Steve'] }
 
 let world: World
-let dispatcher: ProxyAgent
 let server: ReturnType<typeof serveYggdrasil>
 let root: string
 let secrets: Map<string, string>
 
 beforeAll(async () => {
   world = await World.start()
-  dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) }, headersTimeout: 500 })
   server = serveYggdrasil(world, account)
 })
 
 afterAll(async () => {
-  await dispatcher.close()
   await world.close()
 })
 
@@ -43,7 +39,7 @@ beforeEach(() => {
   world.calm().requests.length = 0
 })
 
-const start = () => startUserService({ appDataPath: root, secrets, dispatcher })
+const start = () => startUserService({ appDataPath: root, secrets, dispatcher: world.dispatcher })
 
 const login = (service: UserService, password = PASSWORD) =>
   service.login({ username: account.username, password, authority: server.url })
@@ -81,7 +77,7 @@ test('a player finds a server by its site, signs in, and still is at the next st
 })
 
 test.each<[string, Partial<WorldAnswer>, string, RegExp]>([
-  ['never answers', { delay: 1000 }, 'loginTimeout', /./],
+  ['never answers', { delay: Infinity }, 'loginTimeout', /./],
   ['breaks off', { cutAfter: 1 }, 'loginReset', /./],
   ['is busy', { status: 503, body: 'Try later' }, 'loginGeneral', /^503:Try later$/],
   ['has a reason', json({ error: 'ForbiddenOperationException', errorMessage: 'Banned' }, 403), 'loginGeneral', /^Banned$/],
@@ -124,7 +120,7 @@ test('an account is renewed while its server agrees, and only the server signs i
   await first.quit()
 
   // Without a network, with a server in trouble, and with a stranger in its place.
-  for (const change of [{ delay: 1000 }, { status: 502 }, { status: 200, body: '<html>' }, { status: 403, body: '<html>' }]) {
+  for (const change of [{ delay: Infinity }, { status: 502 }, { status: 200, body: '<html>' }, { status: 403, body: '<html>' }]) {
     server.tokens.clear()
     world.disturb(/yggdrasil/, change)
     const { service, users, quit } = await start()
@@ -144,7 +140,7 @@ test('an account is renewed while its server agrees, and only the server signs i
 test('a player changes skin and cape, by a picture of this machine or of the internet', async () => {
   const { app, service, users } = await start()
   pluginMediaProtocol(app)
-  app.registry.register(kDownloadOptions, { dispatcher })
+  app.registry.register(kDownloadOptions, { dispatcher: world.dispatcher })
   const { id: userId, selectedProfile } = await login(service)
   const getTextures = () => users[userId]!.profiles[selectedProfile]!.textures
   // The beginning of every PNG file, which is what tells one.

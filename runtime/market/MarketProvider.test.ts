@@ -1,6 +1,5 @@
 import { link, mkdir, readFile, readdir, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ProxyAgent } from 'undici'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { MarketType } from '#shared/market/MarketType'
@@ -17,9 +16,8 @@ import { ResourceManager } from '../resources/ResourceManager.ts'
 import { MarketProvider } from './MarketProvider.ts'
 
 const world = await World.start()
-const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: await readFile(world.certificate) } })
+const { dispatcher } = world
 afterAll(async () => {
-  await dispatcher.close()
   await world.close()
 })
 

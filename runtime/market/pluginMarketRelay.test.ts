@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs'
-import { ProxyAgent } from 'undici'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
@@ -22,9 +20,8 @@ vi.mock('../network/services.ts', async (load) => ({
 }))
 
 const world = await World.start()
-const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
+const { dispatcher } = world
 afterAll(async () => {
-  await dispatcher.close()
   await world.close()
 })
 

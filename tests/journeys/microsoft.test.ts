@@ -1,6 +1,6 @@
 import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fetch, ProxyAgent } from 'undici'
+import { fetch } from 'undici'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { startKeyring } from '../driver/keyring.ts'
@@ -10,10 +10,8 @@ import { World } from '../world/World.ts'
 
 /** Signs in on the last page that was opened, as the player does in their browser. */
 async function agree(world: World, page: string) {
-  const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: await readFile(world.certificate) } })
-  const { headers } = await fetch(page, { dispatcher, redirect: 'manual' })
+  const { headers } = await fetch(page, { dispatcher: world.dispatcher, redirect: 'manual' })
   expect((await fetch(headers.get('location')!)).status).toBe(200)
-  await dispatcher.close()
 }
 
 journey('a player signs in with Microsoft in the browser, and stays signed in until Microsoft refuses', async ({ home, start }) => {

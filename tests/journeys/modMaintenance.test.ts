@@ -53,7 +53,8 @@ journey('the mods of a game are upgraded, completed and cleaned up together', as
   await launcher.click('Start Update')
   // What the player had switched off stays so.
   await expect.poll(getFiles).toEqual(['boats-2.0.jar.disabled', 'lanterns-2.0.jar', 'leftover-1.0.jar'])
-  expect(world.requests.filter(({ url }) => url.pathname.startsWith('/v2/version_file'))).toHaveLength(2)
+  // All mods were asked about at once.
+  expect(world.requests.filter(({ url }) => url.pathname === '/v2/version_files/update')).toHaveLength(1)
 
   await openMenu()
   await press('Check Dependencies')

@@ -1,9 +1,8 @@
 import { execFile } from 'node:child_process'
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { fetch as send, ProxyAgent } from 'undici'
-import { afterEach, expect, onTestFinished } from 'vitest'
+import { fetch as send } from 'undici'
+import { afterEach, expect } from 'vitest'
 import { kGameDataPath, kSettings } from '#runtime/core/registry/keys'
 import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
 import type { BaseTask } from '#runtime/core/tasks/BaseTask'
@@ -31,8 +30,7 @@ afterEach(() => expect(findUntitledTasks(tasks.splice(0))).toEqual([]))
 /** The install service on an empty game folder, with the test internet around it. */
 export async function createInstallService(world: World, settings: Partial<Settings> = {}) {
   const root = join(createTestFolder(), 'games')
-  const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
-  onTestFinished(() => dispatcher.close())
+  const { dispatcher } = world
   tasks = []
   world.requests.length = 0
   const { app, logger } = createTestApp()

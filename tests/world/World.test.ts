@@ -1,28 +1,24 @@
 import { execFile } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
-import { Agent, ProxyAgent, request } from 'undici'
+import { request } from 'undici'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { json } from './answer.ts'
 import { World } from './World.ts'
 
 let world: World
-let dispatcher: Agent | ProxyAgent
 
 beforeAll(async () => {
   world = await World.start()
-  dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: await readFile(world.certificate) } })
   world.offer('https://files.example/file', '0123456789')
   world.on('api.example', ({ method, body }) => json({ method, body: body.toString() }))
 })
 
 afterAll(async () => {
-  await dispatcher.close()
   await world.close()
 })
 
 const get = async (url: string, headers = {}) => {
-  const { statusCode, body } = await request(url, { dispatcher, headers })
+  const { statusCode, body } = await request(url, { dispatcher: world.dispatcher, headers })
   return [statusCode, await body.text()]
 }
 
@@ -30,7 +26,7 @@ test('answers hosts by name, over TLS and plainly', async () => {
   expect(await get('https://files.example/file')).toEqual([200, '0123456789'])
   expect(await get('http://api.example/')).toEqual([200, '{"method":"GET","body":""}'])
   expect(await get('https://files.example/other')).toEqual([404, 'Nothing at https://files.example/other'])
-  const { body } = await request('https://api.example/', { dispatcher, method: 'POST', body: 'hello' })
+  const { body } = await request('https://api.example/', { dispatcher: world.dispatcher, method: 'POST', body: 'hello' })
   expect(await body.json()).toEqual({ method: 'POST', body: 'hello' })
   expect(world.requests.at(-1)).toMatchObject({ method: 'POST', url: { href: 'https://api.example/' } })
 })

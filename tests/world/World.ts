@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto'
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import type { AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import type { TLSSocket } from 'node:tls'
+import { type Dispatcher, ProxyAgent } from 'undici'
 import { type WorldAnswer, writeAnswer } from './answer.ts'
 import { createAuthority } from './certificates.ts'
 
@@ -55,6 +56,8 @@ export class World {
     private readonly secureServer: Server,
     /** The file of the certificate to trust, for `NODE_EXTRA_CA_CERTS`. */
     readonly certificate: string,
+    /** How requests of the tests' own process get here. */
+    readonly dispatcher: Dispatcher,
   ) {}
 
   static async start(): Promise<World> {
@@ -64,11 +67,18 @@ export class World {
     const secureServer = createSecureServer({
       SNICallback: (host, done) => authority.certificateOf(host).then((context) => done(null, context), done),
     })
-    const world = new World(folder, server, secureServer, authority.certificate)
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+    const uri = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    const agent = new ProxyAgent({ uri, requestTls: { ca: await readFile(authority.certificate) } })
+    // A busy machine may need long for an answer. Only for one that never comes, a test does not wait.
+    const dispatcher: Dispatcher = agent.compose((dispatch) => (options, handler) => {
+      const isSilent = world.findDisturbance(`${options.origin}${options.path}`)?.change.delay === Infinity
+      return dispatch(isSilent ? { ...options, headersTimeout: 500 } : options, handler)
+    })
+    const world = new World(folder, server, secureServer, authority.certificate, dispatcher)
     server.on('connect', (request, socket, head) => world.openTunnel(request.url!, socket, head))
     server.on('request', (request, response) => world.answer(request, response))
     secureServer.on('request', (request, response) => world.answer(request, response))
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     return world
   }
 
@@ -113,6 +123,7 @@ export class World {
   }
 
   async close() {
+    await this.dispatcher.destroy()
     for (const socket of this.sockets) socket.destroy()
     this.server.closeAllConnections()
     await new Promise((resolve) => this.server.close(resolve))
@@ -159,8 +170,12 @@ export class World {
   }
 
   private takeDisturbance(address: string): Partial<WorldAnswer> | undefined {
-    const disturbance = this.disturbances.find((candidate) => candidate.times > 0 && candidate.address.test(address))
+    const disturbance = this.findDisturbance(address)
     if (disturbance) disturbance.times--
     return disturbance?.change
+  }
+
+  private findDisturbance(address: string): Disturbance | undefined {
+    return this.disturbances.find((candidate) => candidate.times > 0 && candidate.address.test(address))
   }
 }

@@ -9,7 +9,7 @@ export interface WorldAnswer {
   status?: number
   headers?: Record<string, string>
   body?: Buffer | string
-  /** Milliseconds that the client waits for the answer. */
+  /** Milliseconds that the client waits for the answer. With `Infinity`, it never comes. */
   delay?: number
   /** The connection breaks after this many bytes of the body. */
   cutAfter?: number
@@ -23,6 +23,7 @@ export const json = (value: unknown, status = 200): WorldAnswer => ({
 
 /** Writes the answer as a file server does: a part of the body when only a part is asked for. */
 export async function writeAnswer(response: ServerResponse, answer: WorldAnswer, range?: string) {
+  if (answer.delay === Infinity) return
   if (answer.delay) await setTimeout(answer.delay)
   const whole = Buffer.isBuffer(answer.body) ? answer.body : Buffer.from(answer.body ?? '')
   let status = answer.status ?? 200

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { inspect } from 'node:util'
-import { fetch as fetchDirectly, ProxyAgent } from 'undici'
+import { fetch as fetchDirectly } from 'undici'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { startUserService } from '#tests/support/startUserService'
@@ -13,7 +13,7 @@ import { OfficialUserService } from './OfficialUserService.ts'
 vi.mock('../../network/services.ts', async (load) => ({ ...(await load<object>()), MICROSOFT_CLIENT_ID: 'launcher-id' }))
 
 const world = await World.start()
-const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) }, headersTimeout: 1000 })
+const { dispatcher } = world
 let account: ReturnType<typeof serveMicrosoft>
 let installation: Parameters<typeof startUserService>[0]
 const quits: (() => Promise<unknown>)[] = []
@@ -25,7 +25,6 @@ beforeEach(() => {
 })
 afterAll(async () => {
   await Promise.all(quits.map((quit) => quit()))
-  await dispatcher.close()
   await world.close()
 })
 
@@ -123,7 +122,7 @@ test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
   ['Microsoft is in trouble', /\/token$/, { status: 503 }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
   ['Microsoft is asked too often', /\/token$/, { status: 429 }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
   ['a hotel answers', /./, page, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
-  ['nobody answers', /./, { delay: 2000 }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
+  ['nobody answers', /./, { delay: Infinity }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
   ['the connection breaks', /./, { cutAfter: 0, body: 'x' }, { type: 'userAcquireMicrosoftTokenFailed' }, 'stays'],
   ['Xbox refuses', /user\/authenticate/, { status: 400 }, { type: 'userExchangeXboxTokenFailed' }, 'ends'],
   ['a school blocks Xbox', /user\/authenticate/, { ...page, status: 403 }, { type: 'userExchangeXboxTokenFailed' }, 'stays'],

@@ -1,5 +1,4 @@
-import { readFileSync } from 'node:fs'
-import { fetch as fetchDirectly, ProxyAgent } from 'undici'
+import { fetch as fetchDirectly } from 'undici'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
 import { serveMarkets } from '#tests/world/markets/serveMarkets'
@@ -17,7 +16,7 @@ vi.mock('../../network/services.ts', async (load) => ({
 }))
 
 const world = await World.start()
-const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
+const { dispatcher } = world
 const { modrinth } = serveMarkets(world)
 const protocol = new LauncherProtocolHandler()
 const server = createLocalServer(protocol)
@@ -28,7 +27,6 @@ const scopes = ['USER_READ', 'COLLECTION_READ']
 
 afterAll(async () => {
   server.close()
-  await dispatcher.close()
   await world.close()
 })
 

@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs'
-import { ProxyAgent } from 'undici'
 import { expect, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { startUserService } from '#tests/support/startUserService'
@@ -15,7 +13,7 @@ vi.mock('../../network/services.ts', async (load) => ({
 
 test('a player signs in at a server with a code, though it wants to be asked less and a request gets lost, and is renewed', async () => {
   const world = await World.start()
-  const dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
+  const { dispatcher } = world
   const alex = { id: '0'.repeat(32), name: 'Alex' }
   const server = await serveOpenId(world, 'launcher-id', alex)
   const installation = { appDataPath: createTestFolder(), secrets: new Map<string, string>(), dispatcher }
@@ -48,7 +46,6 @@ test('a player signs in at a server with a code, though it wants to be asked les
   expect(second.openInBrowser).not.toHaveBeenCalled()
   await second.quit()
   server.close()
-  await dispatcher.close()
   await world.close()
 }, 60_000)
 

@@ -5,7 +5,6 @@ import {
   existsSync,
   mkdirSync,
   readdirSync,
-  readFileSync,
   readlinkSync,
   realpathSync,
   rmSync,
@@ -16,7 +15,7 @@ import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { pack, type Header } from 'tar-stream'
-import { fetch as send, ProxyAgent } from 'undici'
+import { fetch as send } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import { JavaPathState } from '#shared/services/JavaService'
@@ -38,17 +37,14 @@ import { JavaService } from './JavaService.ts'
 const GAMMA = { component: 'java-runtime-gamma', majorVersion: 17 }
 
 let world: World
-let dispatcher: ProxyAgent
 let zuluBuild: Awaited<ReturnType<typeof serveJavaRuntimes>>
 
 beforeAll(async () => {
   world = await World.start()
-  dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
   zuluBuild = await serveJavaRuntimes(world)
 }, 60_000)
 
 afterAll(async () => {
-  await dispatcher.close()
   await world.close()
 })
 
@@ -71,7 +67,7 @@ async function start() {
   Object.assign(app, {
     appDataPath: join(root, 'data'),
     platform: { os: 'linux' },
-    fetch: (url: string, options: object) => send(url, { ...options, dispatcher }),
+    fetch: (url: string, options: object) => send(url, { ...options, dispatcher: world.dispatcher }),
   })
   app.registry
     .register(kGameDataPath, (...parts) => join(root, 'games', ...parts))
@@ -79,7 +75,7 @@ async function start() {
     .register(kGFW, new GFW(Promise.resolve('global')))
     .register(kSettings, Object.assign(new Settings(), { apiSets: [] }) as never)
     .register(kFlights, flights)
-    .register(kDownloadOptions, { dispatcher })
+    .register(kDownloadOptions, { dispatcher: world.dispatcher })
     .register(kTaskExecutor, (task) => {
       tasks.push(task)
       return task.startAndWait()
@@ -213,7 +209,7 @@ test.each([
   write('outside', 'private')
   const manifest = world.offer('https://evil.example/manifest', JSON.stringify({ files }))
   const folder = join(root, 'jre/evil')
-  const install = installJavaRuntimeWithJsonTask({ manifest, version: { name: '1' } }, folder, [], { dispatcher })
+  const install = installJavaRuntimeWithJsonTask({ manifest, version: { name: '1' } }, folder, [], { dispatcher: world.dispatcher })
   await expect(install.startAndWait()).rejects.toMatchObject({ name: 'PathOutsideError' })
   expect(readdirSync(folder)).toEqual(['manifest.json'])
 })

@@ -1,6 +1,5 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { ProxyAgent } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { Settings } from '#shared/state/Settings'
 import { createTestApp } from '#tests/support/createTestApp'
@@ -15,19 +14,16 @@ import { kDownloadOptions } from '../../network/keys.ts'
 import { AuthlibInjectorService } from './AuthlibInjectorService.ts'
 
 let world: World
-let dispatcher: ProxyAgent
 let root: string
 let tasks: BaseTask[]
 
 beforeAll(async () => {
   world = await World.start()
-  dispatcher = new ProxyAgent({ uri: world.proxy, requestTls: { ca: readFileSync(world.certificate) } })
   const agent = await serveAuthlibInjector(world)
   world.offer('https://mirror.example/mirrors/authlib-injector/artifact/53/authlib-injector-1.2.5.jar', agent)
 }, 60_000)
 
 afterAll(async () => {
-  await dispatcher.close()
   await world.close()
 })
 
@@ -39,12 +35,12 @@ beforeEach(() => {
 
 async function start() {
   const { app } = createTestApp()
-  app.fetch = createFetch(dispatcher, 'launcher')
+  app.fetch = createFetch(world.dispatcher, 'launcher')
   const apiSets = [{ name: 'mirror', url: 'https://mirror.example/any/path' }]
   app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))
     .register(kSettings, Object.assign(new Settings(), { apiSets }) as never)
-    .register(kDownloadOptions, { dispatcher })
+    .register(kDownloadOptions, { dispatcher: world.dispatcher })
     .register(kTaskExecutor, (task) => {
       tasks.push(task)
       return task.startAndWait()
