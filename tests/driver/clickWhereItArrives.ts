@@ -1,9 +1,19 @@
-import { ElementHandle } from 'puppeteer-core'
+import { ElementHandle, Locator } from 'puppeteer-core'
 
-/** How long something may lie over what is to be clicked. */
+/** How long something may keep clicks away from what is to be clicked. */
 const TIMEOUT = 30_000
 
-const findPoint = ElementHandle.prototype.clickablePoint
+const { clickablePoint: findPoint, isIntersectingViewport } = ElementHandle.prototype
+const { click } = Locator.prototype
+
+// The page may replace an element between the moment when a locator finds it and the click. The library then waits for ever
+// until the old one is in view or enabled. So it is told that both are true, fails to click, and looks for the new one.
+ElementHandle.prototype.isIntersectingViewport = async function (this: ElementHandle<Element>, options) {
+  return (await this.evaluate((element) => !element.isConnected)) || isIntersectingViewport.call(this, options)
+}
+Locator.prototype.click = function (options) {
+  return click.call(this.setWaitForEnabled(false), options)
+}
 
 // While a dialog opens, its buttons stand still already, but clicks still go through them to the shade behind it.
 // A user waits until a button can be pressed; so does every click and every movement of the mouse to an element.
@@ -11,26 +21,28 @@ ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, of
   const end = performance.now() + TIMEOUT
   for (;;) {
     const point = await findPoint.call(this, offset)
-    const covering = await this.evaluate(waitUntilReached, point.x, point.y)
-    if (!covering) return point
+    const obstacle = await this.evaluate(waitUntilReached, point.x, point.y)
+    if (!obstacle) return point
     if (performance.now() < end) continue
-    const message = `This lies over what is to be clicked: ${covering}`
+    const message = `What is to be clicked cannot be: ${obstacle}`
     // A locator tries again, and forgets why.
     console.error(message)
     throw new Error(message)
   }
 }
 
-/** Gives what takes the clicks at this point when, after a moment, it still isn't the element or a part of it. */
+/** Tells what is in the way when, after a moment, clicks at this point still don't reach the element. */
 async function waitUntilReached(element: Node, x: number, y: number): Promise<string | undefined> {
   // A select shows its choice on top of its input. The whole field takes the click.
   const taker = (element instanceof Element && element.closest('.v-field')) || element
+  const isDisabled = () => element instanceof Element && element.matches(':disabled')
   let found: Element | null = null
   for (let tries = 0; tries < 10; tries++) {
     found = document.elementFromPoint(x, y)
-    if (found && taker.contains(found)) return undefined
+    if (found && taker.contains(found) && !isDisabled()) return undefined
     // Covered windows paint no frames that one could wait for.
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
-  return (found?.cloneNode(false) as Element | undefined)?.outerHTML ?? 'nothing'
+  if (isDisabled()) return 'it is disabled'
+  return `${(found?.cloneNode(false) as Element | undefined)?.outerHTML ?? 'nothing'} takes the clicks`
 }

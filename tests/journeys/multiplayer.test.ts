@@ -26,6 +26,8 @@ async function press(page: Page, name: string, place = '') {
 const pressInDialog = (page: Page, name: string) => press(page, name, '.v-dialog')
 
 async function copy(page: Page) {
+  // Until all ways are found, the token still changes.
+  await page.waitForSelector('.v-dialog [role=progressbar]', { hidden: true })
   await pressInDialog(page, 'Copy')
   await page.waitForSelector('.v-dialog ::-p-text(Copied!)')
 }

@@ -24,14 +24,15 @@ export class LogSink {
 
   constructor(readonly name: string) {}
 
-  /** Opens the file in the folder, without what an earlier run left in it. */
-  async init(root: string): Promise<void> {
-    this.#opening = this.#open(join(root, `${this.name}.log`))
+  /** Opens the file in the folder, once that is there, without what an earlier run left in it. */
+  async init(root: Promise<string>): Promise<void> {
+    this.#opening = this.#open(root)
     await this.#opening
     await this.flush()
   }
 
-  async #open(path: string) {
+  async #open(root: Promise<string>) {
+    const path = join(await root, `${this.name}.log`)
     this.#file = await open(path, 'w')
     this.path = path
   }

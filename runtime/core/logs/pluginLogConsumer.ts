@@ -18,11 +18,11 @@ export function pluginLogConsumer(app: LauncherApp) {
   const sinks = new Map<string, LogSink>()
   let hasFailure = false
 
-  const folder = makeFolder(root)
+  const folder = makeFolder(root).then(() => root)
   // They tell who plays, and where. Not every disk knows owners.
   void folder.then(() => chmod(root, 0o700)).catch(() => {})
   // Without its file a sink would only collect lines.
-  const openSink = (sink: LogSink) => folder.then(() => sink.init(root)).catch(() => sink.dispose())
+  const openSink = (sink: LogSink) => sink.init(folder).catch(() => sink.dispose())
 
   function write(level: LogLevel, destination: string, tag: string, message: string) {
     let sink = sinks.get(destination)
