@@ -16,6 +16,8 @@ interface Backstage {
   home: Home
   world: World
   language: string
+  /** Of the window, in pixels. */
+  size: { width: number; height: number }
 }
 
 /** How long something may take to show. The machine may have much else to do. */
@@ -37,12 +39,12 @@ export class Stage {
 
   /** @param address of another window than the main one */
   static async open(backstage: Backstage, address?: RegExp): Promise<Stage> {
-    const { launcher, language } = backstage
+    const { launcher, language, size } = backstage
     const { messages, showLanguage } = createMessages(readCatalogue('en'), language === 'en' ? {} : { [language]: async () => readCatalogue(language) })
     await showLanguage(language)
     const page = await launcher.page(address)
     page.setDefaultTimeout(TIMEOUT)
-    await page.setViewport({ width: 800, height: 600 })
+    await page.setViewport(size)
     // Dates are written as the system has them.
     await (await page.createCDPSession()).send('Emulation.setLocaleOverride', { locale: SYSTEM_LANGUAGES[language] ?? language }).catch(() => {})
     return new Stage(backstage, page, messages.global.t as Stage['t'])
@@ -125,7 +127,7 @@ export class Stage {
       channel.postMessage({ dialog: '', time: Date.now(), window: 1 })
       channel.close()
     })
-    await this.page.mouse.move(799, 1)
+    await this.page.mouse.move(this.backstage.size.width - 1, 1)
     await this.settle(100)
     for (let layer = 0; layer < 4 && (await this.countLayers()); layer++) {
       await this.page.keyboard.press('Escape')

@@ -30,19 +30,21 @@ const scenes: Scenes = {
 }
 
 /**
- * Takes a picture of every page, dialog and larger menu in one language, in the smallest window. What looks wrong to the
- * program stands in a text beside the picture.
+ * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. What looks
+ * wrong to the program stands in a text beside the picture.
  * @param wanted the first words of the names of the pictures; all of them when there are none
  */
 export async function takeTour(language: string, wanted: string[]) {
-  const folder = join(import.meta.dirname, '../../dist/pictures', language)
+  const { THEME = 'dark', SIZE = '800x600' } = process.env
+  const [width, height] = SIZE.split('x').map(Number) as [number, number]
+  const folder = join(import.meta.dirname, '../../dist/pictures', [language, process.env.THEME, process.env.SIZE].filter(Boolean).join('-'))
   await mkdir(folder, { recursive: true })
   const photograph = createPhotographer(language, folder)
   const choose = (scenes: Scenes) => Object.entries(scenes).filter(([name]) => !wanted.length || wanted.includes(name.split('-')[0]!))
-  const display = await startDisplay('1280x900')
+  const display = await startDisplay('1920x1080')
   const world = await World.start()
   const services = await furnishWorld(world)
-  const settings = { locale: language, theme: process.env.THEME ?? 'dark', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang', globalHideLauncher: false }
+  const settings = { locale: language, theme: THEME, httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang', globalHideLauncher: false }
 
   /** Starts the launcher for a player of this language, and ends it when all is done. */
   async function visit(env: Record<string, string>, prepare: (home: Home) => Promise<unknown>, show: (stage: Stage) => Promise<unknown>) {
@@ -50,7 +52,7 @@ export async function takeTour(language: string, wanted: string[]) {
     try {
       await prepare(home)
       const launcher = await Launcher.start({ home, display: display.name, world, env })
-      await show(await Stage.open({ launcher, home, world, language }))
+      await show(await Stage.open({ launcher, home, world, language, size: { width, height } }))
       await launcher.quit()
     } finally {
       await home.remove()
