@@ -71,7 +71,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
 }
 
 /** The programs that can be installed into a window's page before the page runs. */
-export type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 'optifine'
+type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 'optifine'
 
 export interface WindowOptions {
   title: string
@@ -225,7 +225,15 @@ export interface DesktopShellOperations {
   /** An empty text when the system opened the path, otherwise what went wrong. */
   openPath(path: string): Promise<string>
   openExternal(url: string): Promise<void>
-  writeShortcut(path: string, details: { target: string; args?: string; cwd?: string }): Promise<boolean>
+  /** Writes a file that starts this program again. Answers whether it did. */
+  writeShortcut(path: string, options: ShortcutOptions): Promise<boolean>
+}
+
+export interface ShortcutOptions {
+  /** What the program is started with. */
+  args?: string[]
+  /** A picture file. */
+  icon?: string
 }
 
 export interface NotificationOptions {
@@ -235,7 +243,7 @@ export interface NotificationOptions {
   onClick?: () => void
 }
 
-export interface TrayMenuItem {
+interface TrayMenuItem {
   label: string
   enabled?: boolean
   onClick(): void

@@ -23,7 +23,6 @@ export const packagesWithFiles = [
   '@jellybrick/dbus-next',
   '@napi-rs/keyring',
   '@photostructure/sqlite',
-  'create-desktop-shortcuts',
   'node-datachannel',
   'open',
   'ssh2',

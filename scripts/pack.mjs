@@ -104,18 +104,21 @@ function writeArchive(launcher, version, target) {
 }
 
 function writeStarter(launcher) {
-  if (os === 'windows') {
-    const script = `folder = CreateObject("Scripting.FileSystemObject").GetParentFolderName(WScript.ScriptFullName)
-CreateObject("WScript.Shell").Run """" & folder & "\\node.exe"" """ & folder & "\\dist\\main\\start.mjs""", 0
-`
-    // As a program without a console, which this runtime is not by itself.
-    return writeFileSync(join(launcher, 'Ostrel Launcher.vbs'), script.replaceAll('\n', '\r\n'))
-  }
+  if (os === 'windows') return compileStarter(join(launcher, 'Ostrel Launcher.exe'))
   const file = join(launcher, os === 'osx' ? 'Ostrel Launcher.command' : 'ostrel-launcher')
   // People put links to it on their desktop. macOS has no such option in its older versions, nor links that start programs.
   const own = os === 'linux' ? '$(readlink -f "$0")' : '$0'
   writeFileSync(file, `#!/bin/sh\nfolder=$(cd "$(dirname "${own}")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n`)
   chmodSync(file, 0o755)
+}
+
+/** With the compiler that is part of every Windows. */
+function compileStarter(target) {
+  const compiler = join(process.env.WINDIR, 'Microsoft.NET/Framework/v4.0.30319/csc.exe')
+  const icon = join(root, 'runtime/windows/icons/light.ico')
+  const args = ['/nologo', '/target:winexe', `/win32icon:${icon}`, `/out:${target}`, join(import.meta.dirname, 'windowsStarter.cs')]
+  const { status } = spawnSync(compiler, args, { stdio: 'inherit' })
+  if (status !== 0) throw new Error(`The starter for Windows could not be compiled by ${compiler}. What it says above tells why.`)
 }
 
 function readJson(path) {

@@ -1,6 +1,6 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
 
-export interface ProgramResult {
+interface ProgramResult {
   /** The exit code; -1 when the program is not there. */
   code: number
   output: string

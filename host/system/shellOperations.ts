@@ -2,18 +2,12 @@ import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { DesktopShellOperations } from '../DesktopHost.ts'
-import { runPowerShell, runProgram } from './runProgram.ts'
+import { runProgram } from './runProgram.ts'
 import { getSessionBus } from './sessionBus.ts'
+import { writeShortcut } from './shortcuts.ts'
 
 /** How soon a program that cannot open something says so. The others may run as long as what they have opened. */
 const REFUSAL_TIME = 1000
-
-const SHORTCUT_SCRIPT = `
-$shortcut = (New-Object -ComObject WScript.Shell).CreateShortcut($env:TARQ_PATH)
-$shortcut.TargetPath = $env:TARQ_TARGET
-$shortcut.Arguments = $env:TARQ_ARGS
-$shortcut.WorkingDirectory = $env:TARQ_FOLDER
-$shortcut.Save()`
 
 export const shellOperations: DesktopShellOperations = {
   async showItemInFolder(path) {
@@ -26,11 +20,7 @@ export const shellOperations: DesktopShellOperations = {
     const problem = await openWithSystem(url)
     if (problem) throw new Error(problem)
   },
-  async writeShortcut(path, { target, args = '', cwd = '' }) {
-    if (process.platform !== 'win32') return false
-    const values = { TARQ_PATH: path, TARQ_TARGET: target, TARQ_ARGS: args, TARQ_FOLDER: cwd }
-    return (await runPowerShell(SHORTCUT_SCRIPT, values)).code === 0
-  },
+  writeShortcut,
 }
 
 /** Hands a path or an address to the program that the user has chosen for it. */

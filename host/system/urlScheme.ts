@@ -1,12 +1,12 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { quoteForDesktopEntry } from '#shared/util/quoteForDesktopEntry'
+import { formatCommand, formatDesktopEntry } from './desktopEntry.ts'
 import { getProgramCommand } from './programCommand.ts'
 import { runProgram } from './runProgram.ts'
 
 /** The program that opens the addresses of a scheme, as the user's system knows it. */
-export interface SchemeRegistration {
+interface SchemeRegistration {
   /** Whether such addresses open this very program. */
   isSet(): Promise<boolean>
   /** @returns whether the system has taken it over */
@@ -28,17 +28,14 @@ function createDesktopEntry(scheme: string, title: string, windowClass: string):
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications')
   const name = `${windowClass}.desktop`
   const type = `x-scheme-handler/${scheme}`
-  const content = [
-    '[Desktop Entry]',
-    'Type=Application',
-    `Name=${title}`,
-    `Exec=${getProgramCommand().map(quoteForDesktopEntry).join(' ')} %u`,
-    `StartupWMClass=${windowClass}`,
-    `MimeType=${type};`,
+  const content = formatDesktopEntry({
+    Name: title,
+    Exec: `${formatCommand(getProgramCommand())} %u`,
+    StartupWMClass: windowClass,
+    MimeType: `${type};`,
     // The entry is here for links; a menu entry is the user's business.
-    'NoDisplay=true',
-    '',
-  ].join('\n')
+    NoDisplay: 'true',
+  })
   return {
     async isSet() {
       const read = (path: string) => readFile(path, 'utf8').catch(() => '')

@@ -93,11 +93,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   async makeDesktopShortcut() {
     if (this.app.platform.os !== 'windows') return false
     const { host, shell } = this.app
-    return shell.createShortcut(join(host.getPath('desktop'), 'Ostrel.lnk'), {
-      target: host.getPath('exe'),
-      args: [...process.execArgv, `"${process.argv[1]}"`].join(' '),
-      cwd: process.cwd(),
-    })
+    return shell.createShortcut(join(host.getPath('desktop'), 'Ostrel.lnk'), {})
   }
 
   validateDataDictionary(path: string) {

@@ -10,6 +10,6 @@ export function createDesktopShell({ shell }: DesktopHost): Shell {
       await shell.openExternal(url)
       return true
     },
-    createShortcut: (path, details) => shell.writeShortcut(path, details),
+    createShortcut: (path, options) => shell.writeShortcut(path, options),
   }
 }
