@@ -89,7 +89,8 @@ test.each([
 
 test('a launch does not wait for a network that swallows everything', async () => {
   const service = await launcher.app.registry.getOrCreate(ElyByService)
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50))
+  const { timeout } = AbortSignal
+  vi.spyOn(AbortSignal, 'timeout').mockImplementationOnce(() => timeout(50))
   send.mockImplementation((_url, { signal } = {}) => new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))))
   await expect(service.installAuthlib('1.20.1')).rejects.toMatchObject({ name: 'TimeoutError' })
   expect(send).toHaveBeenCalledTimes(1)
