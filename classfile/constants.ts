@@ -70,8 +70,7 @@ export const F_INSERT = 256
 export const ACC_DEPRECATED = 0x20000
 export const ACC_SYNTHETIC_ATTRIBUTE = 0x40000
 
-// The first frame type of each range in a stack map.
-export const SAME_FRAME = 0
+// The first frame type of each range in a stack map, after the one that begins with 0.
 export const SAME_LOCALS_1_STACK_ITEM_FRAME = 64
 export const RESERVED = 128
 export const SAME_LOCALS_1_STACK_ITEM_FRAME_EXTENDED = 247

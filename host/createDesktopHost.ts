@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { ChromiumHost } from './chromium/ChromiumHost.ts'
 import type { DesktopHost } from './DesktopHost.ts'
 
-export interface DesktopHostOptions {
+interface DesktopHostOptions {
   /** The name of the launcher's data folder, by which the desktop knows its windows too. */
   name: string
   /** The name that users see. */

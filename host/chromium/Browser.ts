@@ -8,7 +8,7 @@ import { askBrowser } from './askBrowser.ts'
 /** What the browser was started with tells whose it is. */
 export const PROFILE_FLAG = '--user-data-dir='
 
-export interface BrowserOptions {
+interface BrowserOptions {
   program: string
   /** The folder of the browser's own data. */
   profile: string

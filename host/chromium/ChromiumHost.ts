@@ -36,7 +36,7 @@ import { PageRequests } from './PageRequests.ts'
 /** So many files tell the user enough. */
 const MANY_FILES = 5
 
-export interface ChromiumHostOptions {
+interface ChromiumHostOptions {
   /** The name of the launcher's data folder, by which the desktop knows its windows too. */
   name: string
   /** The name that users see. */

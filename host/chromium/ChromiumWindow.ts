@@ -9,7 +9,7 @@ import { PageConnection } from './PageConnection.ts'
 import { WindowFrame, type NativeWindow } from './WindowFrame.ts'
 
 /** What a window is made from. */
-export interface ChromiumWindowParts {
+interface ChromiumWindowParts {
   browser: Browser
   session: CDPSession
   target: Protocol.Target.TargetID

@@ -7,7 +7,7 @@ import type { X11Desktop } from '../x11/X11Desktop.ts'
 import type { Browser } from './Browser.ts'
 import { ChromiumWindow } from './ChromiumWindow.ts'
 
-export interface ChromiumWindowsParts {
+interface ChromiumWindowsParts {
   browser: Browser
   desktop?: X11Desktop
   /** The program that runs in the pages of a window before anything else. */

@@ -7,7 +7,7 @@ import { PROFILE_FLAG } from '../chromium/Browser.ts'
 import type { Rectangle } from '../DesktopHost.ts'
 
 /** What a window tells the window manager about its place and size; pixels as in the window's bounds. */
-export interface SizeHints {
+interface SizeHints {
   /** Whether the window wants to lie where it was put, or where the window manager sees fit. */
   isPlaced: boolean
   minWidth?: number

@@ -7,7 +7,7 @@ import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
 const FIRST_OFFLINE_USER = createUserId('OFFLINE', AUTHORITY_DEV)
 
 /** What a sign-in gives, for a player whom no server knows. */
-export interface OfflineAuthentication {
+interface OfflineAuthentication {
   accessToken: string
   clientToken: string
   selectedProfile: GameProfile

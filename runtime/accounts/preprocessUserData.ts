@@ -29,7 +29,7 @@ export async function preprocessUserData(stored: object, tokens: UserTokenStorag
 }
 
 /** Gives nothing for an account that nobody vouches for. */
-export function migrateUserProfile({ authService = '', ...user }: StoredUser): StoredUser | undefined {
+function migrateUserProfile({ authService = '', ...user }: StoredUser): StoredUser | undefined {
   const authority = user.authority ?? earlierServices.get(authService)
   if (!user.id || !authority || !URL.canParse(authority)) return undefined
   return { expiredAt: -1, ...user, authority, id: normalizeUserId(user.id, authority) }

@@ -17,7 +17,7 @@ import { rememberGames } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
 /** What the launcher is built from. */
-export interface DesktopLauncherAppParts extends LauncherAppParts {
+interface DesktopLauncherAppParts extends LauncherAppParts {
   plugins: LauncherAppPlugin[]
   createSecretStorage(app: LauncherApp): SecretStorage
   createController(app: LauncherApp): LauncherAppController

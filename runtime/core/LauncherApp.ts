@@ -15,7 +15,7 @@ import { MutexManager } from './services/MutexManager.ts'
 import type { Shell } from './Shell.ts'
 
 /** What the parts of the main process tell each other beyond their services. */
-export interface LauncherAppEvents {
+interface LauncherAppEvents {
   /** The last window has closed. */
   'window-all-closed': []
   /** The program was started again, not with an address of its own scheme. The program is the first argument. */
@@ -37,7 +37,7 @@ export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>
 export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest) => unknown
 
 /** A request of a page, with the window that shows it. */
-export interface PageMessage {
+interface PageMessage {
   sender: DesktopWindow
 }
 

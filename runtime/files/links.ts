@@ -62,7 +62,7 @@ export async function linkOrCopyFile(from: string, to: string): Promise<string> 
 }
 
 /** A hard link, or a "TimeoutError" when the drive does not answer in time; the link may then still appear later. */
-export async function linkWithTimeout(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
+async function linkWithTimeout(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new AnyError('TimeoutError', `Timeout to link "${from}" to "${to}"`)), timeout)

@@ -12,7 +12,7 @@ export function isValidPathName(path: string): boolean {
 }
 
 /** Whether the folder looks like one that the launcher has used before. */
-export async function isExistedTarqDir(path: string): Promise<boolean> {
+async function isExistedTarqDir(path: string): Promise<boolean> {
   const names = await readdirIfPresent(path)
   return GAME_DATA_FOLDERS.every((name) => names.includes(name))
 }

@@ -18,7 +18,7 @@ import { ArchiveReader, MemoryReader } from './ArchiveReader.ts'
 export type { Entry, ZipFile }
 
 /** An entry's exact name, or a test for it. */
-export type EntryQuery = string | ((entry: Entry) => boolean)
+type EntryQuery = string | ((entry: Entry) => boolean)
 
 /**
  * Opens a zip archive from a path, its bytes or a file descriptor. Whoever opens it closes it.

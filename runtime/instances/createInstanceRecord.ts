@@ -4,7 +4,7 @@ import { InstanceSchema } from '#shared/schemas/instance'
 /** The fields of an instance's file: some are not in a new record, such as the command to run before the game. */
 export const INSTANCE_FIELDS = Object.keys(InstanceSchema.properties as object) as (keyof InstanceData)[]
 
-export type InstanceSource = Partial<Omit<Instance, 'runtime'>> & { runtime?: Partial<RuntimeVersions> }
+type InstanceSource = Partial<Omit<Instance, 'runtime'>> & { runtime?: Partial<RuntimeVersions> }
 
 /**
  * Makes a whole record of an instance. A field is taken over when its value is of the same kind as the default one: the

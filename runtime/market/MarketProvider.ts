@@ -17,7 +17,7 @@ import { getFile } from '../resources/files.ts'
 import { ResourceManager } from '../resources/ResourceManager.ts'
 import { type MarketClients, type MarketFile, resolveMarketFiles } from './resolveMarketFiles.ts'
 
-export interface InstalledMarketFile {
+interface InstalledMarketFile {
   /** Absolute. */
   path: string
   /** The addresses that the file can be downloaded from. */

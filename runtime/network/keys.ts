@@ -3,7 +3,7 @@ import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
 import type { DownloadOptions } from './download/DownloadOptions.ts'
 
 /** What pages may see and do about the connections of downloads. */
-export interface NetworkInterface {
+interface NetworkInterface {
   /** The state of the connections, by origin. */
   getDownloadAgentStatus(): Record<string, PoolStatus>
   /** Closes the connections to an origin, by force when they do not end within half a second. */

@@ -4,7 +4,7 @@ import { crc32 } from 'node:zlib'
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
 
 /** Files up to this size are read at once. */
-export const THREASHOLD = 65536 * 20
+const THREASHOLD = 65536 * 20
 
 /** Kept, since to get new memory for each file takes several times as long as to compute its digest. */
 const chunk = Buffer.allocUnsafeSlow(THREASHOLD)

@@ -43,4 +43,4 @@ export async function getFiles(folder: string): Promise<ResourceFile[]> {
 }
 
 /** Whether a folder of resources shows a file of this name. */
-export const isResourceName = (name: string) => !shouldIgnoreFile(name) && !name.endsWith('.txt')
+const isResourceName = (name: string) => !shouldIgnoreFile(name) && !name.endsWith('.txt')

@@ -9,7 +9,7 @@ import { getAppRoot } from './apps/appFolders.ts'
 const WRITE_DELAY = 1000
 
 /** Where a window was and how large; as a maximized window it returns to this place. */
-export interface WindowGeometry {
+interface WindowGeometry {
   /** -1 when unknown. */
   width: number
   height: number

@@ -33,7 +33,7 @@ export interface ServiceChannels {
   open<Methods, Events>(key: ServiceKey<Methods, Events>): ServiceChannel<Methods, Events>
 }
 
-export interface TaskMonitorEvents {
+interface TaskMonitorEvents {
   /** Tasks started or changed. Told twice a second at most, or at once when there is much to tell. */
   'task-update': [batch: TaskBatch]
 }
@@ -49,7 +49,7 @@ export interface TaskMonitor extends Listenable<TaskMonitorEvents> {
   cancel(id: string): Promise<void>
 }
 
-export interface WindowControllerEvents {
+interface WindowControllerEvents {
   /** The window was maximised, or entered or left full screen; tells whether it fills the screen. */
   maximize: [isMaximized: boolean]
   /** The window was minimised; tells whether it was maximised. */
@@ -85,13 +85,13 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
 }
 
 /** The first start, on which the user chooses where the games live. */
-export interface Bootstrap {
+interface Bootstrap {
   preset(): Promise<SetupPreset>
   bootstrap(gameDataFolder: string): Promise<void>
 }
 
 /** Launcher pages that can be installed in place of the built-in one. Each is named by its address. */
-export interface AppsHost {
+interface AppsHost {
   /** The built-in one comes first. */
   getInstalledApps(): Promise<LauncherAppManifest[]>
   installApp(url: string): Promise<LauncherAppManifest>
@@ -104,12 +104,12 @@ export interface AppsHost {
 }
 
 /** The launch service's events, for the window that shows the game's log. */
-export interface GameMonitor {
+interface GameMonitor {
   on(event: string, listener: (...args: any[]) => void): void
 }
 
 /** The move of the game data folder to another place. */
-export interface Migration {
+interface Migration {
   getProgress(): Promise<MigrationProgress>
   on(event: 'progress' | 'error', listener: (progress: MigrationProgress) => void): void
 }

@@ -17,13 +17,13 @@ export class Exception<Payload extends { type: string } = GeneralExceptions> ext
   }
 }
 
-export type GeneralExceptions = { type: 'workerDisposedError' } | { type: 'sqlite3Exception' }
+type GeneralExceptions = { type: 'workerDisposedError' } | { type: 'sqlite3Exception' }
 
 export type NetworkExceptions =
   | { type: 'networkException'; code: NetworkExceptionCode }
   | { type: 'httpException'; code: NetworkExceptionCode; method: string; url: string; statusCode: number; body: string }
 
-export type CancelledExceptions = { type: 'cancelled' }
+type CancelledExceptions = { type: 'cancelled' }
 
 export type LaunchExceptions =
   | { type: 'launchNoVersionInstalled'; options?: Pick<LaunchRequest, 'version'> }
@@ -51,15 +51,15 @@ export type UserExceptions =
   | { type: 'fetchMinecraftProfileFailed'; errorType: string; error: string; errorMessage: string; developerMessage: string }
   | { type: 'userExchangeXboxTokenFailed'; reason?: 'BAD_XSTS' | 'NO_ACCOUNT' | 'BAD_AGE' }
 
-export type InstanceIOExceptions =
+type InstanceIOExceptions =
   | { type: 'instanceNotFound' | 'instanceHasNoFileApi'; instancePath: string }
   | { type: 'instanceInvalidFileApi'; instancePath: string; url: string }
   | { type: 'instanceNotFoundInApi'; url: string; statusCode?: number }
   | { type: 'instanceSetManifestFailed'; httpBody: unknown; statusCode: number }
 
-export type ImportSaveExceptions = { type: 'instanceImportIllegalSave'; path: string }
+type ImportSaveExceptions = { type: 'instanceImportIllegalSave'; path: string }
 
-export type ModpackExceptions =
+type ModpackExceptions =
   | { type: 'invalidModpack' | 'requireModpackAFile'; path: string }
   /** Without Modrinth's answer, its format cannot be written. */
   | { type: 'modrinthSilent' }
@@ -129,7 +129,7 @@ type ExceptionClass<Payload extends { type: string }> = {
 }
 
 /** What is left of an exception after it crossed a process or thread border. */
-export interface SerializedException<Payload extends { type: string }> {
+interface SerializedException<Payload extends { type: string }> {
   name: string
   message: string
   stack?: string

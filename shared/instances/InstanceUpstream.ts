@@ -1,4 +1,4 @@
-export interface ModrinthUpstream {
+interface ModrinthUpstream {
   type: 'modrinth-modpack'
   projectId: string
   versionId: string
@@ -6,7 +6,7 @@ export interface ModrinthUpstream {
   sha1?: string
 }
 
-export interface CurseforgeUpstream {
+interface CurseforgeUpstream {
   type: 'curseforge-modpack'
   modId: number
   fileId: number
@@ -14,13 +14,13 @@ export interface CurseforgeUpstream {
   sha1?: string
 }
 
-export interface FTBUpstream {
+interface FTBUpstream {
   type: 'ftb-modpack'
   id: number
   versionId: number
 }
 
-export interface PeerUpstream {
+interface PeerUpstream {
   type: 'peer'
   id: string
 }

@@ -11,7 +11,7 @@ export enum JavaCompatibility {
 
 type JavaTest = (java: Pick<JavaRecord, 'majorVersion'>) => boolean
 
-export interface JavaPreference {
+interface JavaPreference {
   /** What fits best. */
   match: JavaTest
   /** What may do. */
@@ -31,7 +31,7 @@ export interface AutoSelectedJava {
   noVersion: boolean
 }
 
-export interface AutoOrManualJava {
+interface AutoOrManualJava {
   auto: AutoSelectedJava
   /** What is at the path that the user set. */
   java?: JavaRecord
@@ -39,7 +39,7 @@ export interface AutoOrManualJava {
 }
 
 /** Which Java a game version wants. */
-export function getVersionPreference(
+function getVersionPreference(
   minecraft: string,
   _forge: string | undefined,
   version: Pick<ResolvedVersion, 'javaVersion'> | undefined,
@@ -89,7 +89,7 @@ function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; v
 }
 
 /** The best of the runtimes that work, and how well it fits. */
-export function selectJavaByPreference(
+function selectJavaByPreference(
   javas: readonly JavaRecord[],
   preference: Pick<JavaPreference, 'match' | 'okay'>,
 ): [java: JavaRecord | undefined, quality: JavaCompatibility] {

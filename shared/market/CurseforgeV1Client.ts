@@ -13,7 +13,7 @@ import { CATEGORY, FILE, FILES_PAGE, MOD, MODS_PAGE } from './curseforgeBlanks.t
 import { type Blank, fillAnswer } from './fillAnswer.ts'
 import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type ClientRequest, jsonBody } from './MarketClient.ts'
 
-export interface CurseforgeSearchOptions {
+interface CurseforgeSearchOptions {
   classId?: number
   categoryId?: number
   gameVersion?: string
@@ -31,7 +31,7 @@ export interface CurseforgeSearchOptions {
   slug?: string
 }
 
-export interface CurseforgeFilesOptions {
+interface CurseforgeFilesOptions {
   modId: number
   gameVersion?: string
   modLoaderType?: ModLoaderType

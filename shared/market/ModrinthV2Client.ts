@@ -25,7 +25,7 @@ import {
   VERSION,
 } from './modrinthBlanks.ts'
 
-export interface ModrinthSearchOptions {
+interface ModrinthSearchOptions {
   query?: string
   filter?: string
   /** The order of the results. */
@@ -36,12 +36,12 @@ export interface ModrinthSearchOptions {
   facets?: string
 }
 
-export interface ModrinthVersionFilter {
+interface ModrinthVersionFilter {
   loaders?: string[]
   gameVersions?: string[]
 }
 
-export interface ModrinthHashFilter extends ModrinthVersionFilter {
+interface ModrinthHashFilter extends ModrinthVersionFilter {
   algorithm?: 'sha1' | 'sha512'
 }
 

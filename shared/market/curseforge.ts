@@ -71,7 +71,7 @@ export interface CurseforgeCategory {
   isClass?: boolean
 }
 
-export interface CurseforgePicture {
+interface CurseforgePicture {
   id: number
   title: string
   description: string
@@ -107,7 +107,7 @@ export interface CurseforgeMod {
   dateReleased: string
 }
 
-export interface CurseforgeFileIndex {
+interface CurseforgeFileIndex {
   gameVersion: string
   fileId: number
   filename: string

@@ -3,9 +3,9 @@
 export type ModrinthProjectType = 'mod' | 'modpack' | 'resourcepack' | 'shader' | 'datapack' | 'plugin'
 
 /** Whether a project runs in a place, the game or a server. */
-export type ModrinthSideSupport = 'required' | 'optional' | 'unsupported' | 'unknown'
+type ModrinthSideSupport = 'required' | 'optional' | 'unsupported' | 'unknown'
 
-export interface ModrinthGalleryImage {
+interface ModrinthGalleryImage {
   url: string
   /** The picture in its full size. */
   raw_url?: string

@@ -2,7 +2,7 @@ import type { InstanceData } from '../instances/Instance.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
 /** What manifests say of an instance. */
-export type ModpackInstance = Pick<
+type ModpackInstance = Pick<
   InstanceData,
   'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'
 >

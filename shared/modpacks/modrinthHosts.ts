@@ -2,7 +2,7 @@
 export const modrinthDenyHost = ['edge.forgecdn.net', 'mediafilez.forgecdn.net']
 
 /** The hosts from which Modrinth lets a modpack download files. */
-export const modrinthAllowHost = ['cdn.modrinth.com', 'github.com', 'raw.githubusercontent.com', 'gitlab.com']
+const modrinthAllowHost = ['cdn.modrinth.com', 'github.com', 'raw.githubusercontent.com', 'gitlab.com']
 
 /**
  * Whether a Modrinth modpack may name this address for a download.

@@ -41,9 +41,3 @@ export const HOME_PAGES = {
   optifine: OPTIFINE,
   labyMod: 'https://www.labymod.net',
 }
-
-/**
- * Where usage statistics go, as the connection string of an Application Insights resource.
- * Empty: no statistics are sent.
- */
-export const APP_INSIGHT_KEY = ''

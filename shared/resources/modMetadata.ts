@@ -120,7 +120,7 @@ export interface NeoForgeModMetadata extends ModsTomlEntry {
   children: ModsTomlEntry[]
 }
 
-export type FabricPerson = string | { name: string; contact?: Record<string, string> }
+type FabricPerson = string | { name: string; contact?: Record<string, string> }
 
 /** `fabric.mod.json` as the mod has it. */
 export interface FabricModMetadata {

@@ -1,7 +1,7 @@
 import type { ResourcePackMetadata } from './ResourceMetadata.ts'
 
 /** The game versions that each format of resource packs suits, as version ranges. */
-export const packFormatVersionRanges: Readonly<Record<number, string | undefined>> = {
+const packFormatVersionRanges: Readonly<Record<number, string | undefined>> = {
   1: '[1.6, 1.9)',
   2: '[1.9, 1.11)',
   3: '[1.11, 1.13)',

@@ -41,7 +41,7 @@ export interface ExportInstanceOptions {
   files?: string[]
 }
 
-export interface SSHCredentials {
+interface SSHCredentials {
   password?: string
   /** The path of the file with the key. */
   privateKey?: string

@@ -12,7 +12,7 @@ export type InstallInstanceFilesOptions = {
 } & InstallPurpose
 
 /** What an installation is. One that fails keeps what it has fetched and can go on, except for files from a market. */
-export type InstallPurpose =
+type InstallPurpose =
   /** The files of a game that was just made, and the modpack that they come from, if a market or FTB knows it. */
   | { kind: 'new-game'; upstream?: InstanceUpstream }
   | {

@@ -3,7 +3,7 @@ import type { AuthlibInjectorApiProfile } from '../accounts/YggdrasilApi.ts'
 import type { SharedState } from '../state/StateClass.ts'
 import type { UserState } from '../state/UserState.ts'
 
-export type LoginFlow = 'device-code' | 'grant-code' | 'password'
+type LoginFlow = 'device-code' | 'grant-code' | 'password'
 
 /** An authority that players can sign in with. */
 export interface AuthorityMetadata {
@@ -72,7 +72,7 @@ export interface UserServiceMethods {
 }
 
 /** What a player must enter elsewhere to sign in. */
-export interface DeviceCode {
+interface DeviceCode {
   userCode: string
   verificationUri: string
   [field: string]: unknown

@@ -36,7 +36,6 @@ export const AuthlibInjectorServiceKey: ServiceKey<AuthlibInjectorServiceMethods
 export const BaseServiceKey: ServiceKey<BaseServiceMethods, BaseServiceEvents> = 'BaseService'
 export const DiagnoseServiceKey: ServiceKey<DiagnoseServiceMethods> = 'DiagnoseService'
 export const ElyByServiceKey: ServiceKey<ElyByServiceMethods> = 'ElyByService'
-export const ImportServiceKey: ServiceKey = 'ImportService'
 export const InstallServiceKey: ServiceKey<InstallServiceMethods> = 'InstallService'
 export const InstanceInstallServiceKey: ServiceKey<InstanceInstallServiceMethods> = 'InstanceInstallService'
 export const InstanceIOServiceKey: ServiceKey<InstanceIOServiceMethods> = 'InstanceIOService'

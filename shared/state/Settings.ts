@@ -10,7 +10,7 @@ export interface ApiSet {
 }
 
 export type Theme = 'dark' | 'light' | 'system'
-export type UpdateStatus = 'none' | 'pending' | 'ready'
+type UpdateStatus = 'none' | 'pending' | 'ready'
 /** Which game versions get native libraries for processors that they were not made for. */
 export type ReplaceNatives = 'all' | 'legacy-only' | '' | false
 

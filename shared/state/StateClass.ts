@@ -12,7 +12,7 @@ export interface StateClass<State extends object = object> {
 }
 
 /** What each mutation of a state takes. */
-export type MutationPayloads<State> = {
+type MutationPayloads<State> = {
   [Name in keyof State as State[Name] extends (payload: any) => void ? Name : never]: State[Name] extends (
     payload: infer Payload,
   ) => void

@@ -1,7 +1,7 @@
 import type { GameProfileAndTexture, UserProfile } from '../accounts/UserProfile.ts'
 
 /** A game profile that may still lack its textures. */
-export type GameProfileUpdate = Omit<GameProfileAndTexture, 'textures'> & { textures?: GameProfileAndTexture['textures'] }
+type GameProfileUpdate = Omit<GameProfileAndTexture, 'textures'> & { textures?: GameProfileAndTexture['textures'] }
 
 /** The accounts that players signed in with. */
 export class UserState {

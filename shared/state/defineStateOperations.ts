@@ -1,7 +1,7 @@
 import type { Emitter } from '../util/Emitter.ts'
 
 /** What a state can do besides carrying data: mutations by name, and asking for a fresh look at what it stands for. */
-export interface StateOperations {
+interface StateOperations {
   mutations: Record<string, (payload: any) => void>
   revalidate(): Promise<void> | void
 }

@@ -1,5 +1,5 @@
 /** A line of a stack, as Application Insights takes it. */
-export interface StackFrame {
+interface StackFrame {
   sizeInBytes: number
   level: number
   method: string

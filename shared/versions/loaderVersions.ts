@@ -35,7 +35,7 @@ export function splitOptifineVersion(version: string): { type: string; patch: st
   return { type: version.slice(0, Math.max(index, 0)), patch: version.slice(index + 1) }
 }
 
-export function findLabyModVersion({ libraries }: Pick<ResolvedVersion, 'libraries'>): string {
+function findLabyModVersion({ libraries }: Pick<ResolvedVersion, 'libraries'>): string {
   return libraries.find(isLabyModLibrary)?.version ?? ''
 }
 
@@ -103,7 +103,7 @@ export function isSameForgeVersion(forgeVersion: string, version: string, minecr
 }
 
 /** Whether an installed version has exactly the wanted game and loaders. A loader that is not wanted must be absent. */
-export function isVersionMatched(
+function isVersionMatched(
   version: VersionHeader,
   minecraft: string,
   forge?: string,

@@ -1,7 +1,7 @@
 /** What a version consists of. An item is null when it says no more than a missing one. */
 type Item = IntItem | StringItem | ListItem
 
-export class IntItem {
+class IntItem {
   constructor(readonly value: number) {}
 
   get isNull() {
@@ -15,7 +15,7 @@ export class IntItem {
   }
 }
 
-export class StringItem {
+class StringItem {
   /** In their order. Any other word comes after them all. */
   static readonly QUALIFIERS = ['alpha', 'beta', 'milestone', 'rc', 'snapshot', '', 'sp']
   static readonly ALIASES: ReadonlyMap<string, string> = new Map([
@@ -57,7 +57,7 @@ const LETTERS = new Map([
   ['m', 'milestone'],
 ])
 
-export class ListItem {
+class ListItem {
   readonly items: Item[] = []
 
   get isNull() {
@@ -91,7 +91,7 @@ const isDigit = (character: string) => character >= '0' && character <= '9'
 const isNumber = (text: string | undefined) => text !== undefined && /^[0-9]+$/.test(text)
 
 /** A version in the order that Maven defines. */
-export class ComparableVersion {
+class ComparableVersion {
   readonly items = new ListItem()
 
   constructor(readonly version: string) {

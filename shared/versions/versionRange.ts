@@ -1,7 +1,7 @@
 import { parseVersion, type ParsedVersion } from './mavenVersion.ts'
 
 /** All versions between two bounds; without a bound, the range is open on that side. */
-export class Restriction {
+class Restriction {
   static readonly EVERYTHING = new Restriction(undefined, false, undefined, false)
 
   constructor(

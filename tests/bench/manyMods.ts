@@ -11,7 +11,7 @@ const run = promisify(execFile)
 const CLASSES_IN_MOD = 300
 
 /** How a mod describes itself, by its number. */
-export type ModKind = (id: string, number: number) => Promise<Record<string, string | Buffer>>
+type ModKind = (id: string, number: number) => Promise<Record<string, string | Buffer>>
 
 const createPicture = (size: number) => Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), randomBytes(size)])
 

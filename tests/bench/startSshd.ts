@@ -10,7 +10,7 @@ import { startProcess } from '../driver/startProcess.ts'
 const run = promisify(execFile)
 
 /** The SSH server that most machines have, for the user who runs this, on a port that only this machine reaches. */
-export interface Sshd {
+interface Sshd {
   port: number
   username: string
   /** The file of the key that is let in. */

@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 
-export interface PageLook {
+interface PageLook {
   /** What is wrong with how the texts stand on the page, and with which. */
   faults: { kind: string; text: string }[]
   /** All texts that are to be seen, and the names of the controls, which show when the pointer rests on them. */

@@ -12,7 +12,7 @@ import { createFetch } from '#runtime/network/createFetch'
 import { createTestApp } from './createTestApp.ts'
 
 /** What is left of the accounts between two starts. */
-export interface Installation {
+interface Installation {
   appDataPath: string
   /** By service and name, with a blank between them. */
   secrets: Map<string, string>

@@ -1,7 +1,7 @@
 import { json } from './answer.ts'
 import type { World } from './World.ts'
 
-export interface FTBPack {
+interface FTBPack {
   id: number
   name: string
   /** The oldest first. */

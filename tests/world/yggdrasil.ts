@@ -5,7 +5,7 @@ import type { World, WorldRequest } from './World.ts'
 
 const LOCATION_HEADER = 'X-Authlib-Injector-API-Location'
 
-export interface YggdrasilAccount {
+interface YggdrasilAccount {
   username: string
   password: string
   /** The player's name in the game. */

@@ -3,7 +3,7 @@ import type { ProjectFile } from './ProjectFile.ts'
 import { sortLocalItems } from './search/sortLocalItems.ts'
 
 /** Stands in the list above what the game uses, and above what it does not. */
-export type StateTitle = 'enabled' | 'disabled'
+type StateTitle = 'enabled' | 'disabled'
 
 /** What the game uses, in its own order, before what it does not use, in the order that the user has chosen. */
 export function listByState<File extends ProjectFile>(items: ProjectEntry<File>[], sort: string): (ProjectEntry<File> | StateTitle)[] {

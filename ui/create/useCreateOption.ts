@@ -12,7 +12,7 @@ import type { LatestMinecraftVersion } from '../shell/models/useLatestMinecraftV
 import { useService } from '../shell/services/useService.ts'
 import { findNameProblem, getDefaultName } from './instanceName.ts'
 
-export type CreateOption = ReturnType<typeof useCreateOption>
+type CreateOption = ReturnType<typeof useCreateOption>
 export const kCreateOption: InjectionKey<CreateOption> = Symbol('CreateOption')
 
 /** The instance that is about to be created. */

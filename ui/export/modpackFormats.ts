@@ -2,7 +2,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
 
 /** In which formats a modpack is written. Without any, it is a plain archive. */
-export interface ModpackFormats {
+interface ModpackFormats {
   emitModrinth: boolean
   /** Only name hosts from which Modrinth lets modpacks download. */
   emitModrinthStrict: boolean

@@ -2,7 +2,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceInstallProblem } from '#shared/services/InstanceInstallService'
 
 /** A file whose content is not what it should be. */
-export interface BlockingFile {
+interface BlockingFile {
   file: InstanceFile
   expect: string
   actual: string

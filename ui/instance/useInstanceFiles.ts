@@ -6,7 +6,7 @@ import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
 import { useSharedState } from '../shell/services/useSharedState.ts'
 import { countProblems, type ResumeProblems } from './resumeProblems.ts'
 
-export type InstanceFiles = ReturnType<typeof useInstanceFiles>
+type InstanceFiles = ReturnType<typeof useInstanceFiles>
 export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles')
 
 /** The folder of an instance is looked at often and quickly. Nobody needs to see that. */

@@ -9,7 +9,7 @@ import { useService } from '../shell/services/useService.ts'
 import { useAnswer } from '../shell/useAnswer.ts'
 import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
 
-export type InstanceJava = ReturnType<typeof useInstanceJava>
+type InstanceJava = ReturnType<typeof useInstanceJava>
 export const kInstanceJava: InjectionKey<InstanceJava> = Symbol('InstanceJava')
 
 export interface InstanceJavaStatus extends AutoSelectedJava {

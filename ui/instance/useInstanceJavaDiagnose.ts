@@ -2,7 +2,7 @@ import { useLocalStorage } from '@vueuse/core'
 import { computed, type InjectionKey, type Ref } from 'vue'
 import type { InstanceJavaStatus } from './useInstanceJava.ts'
 
-export type InstanceJavaDiagnose = ReturnType<typeof useInstanceJavaDiagnose>
+type InstanceJavaDiagnose = ReturnType<typeof useInstanceJavaDiagnose>
 export const kInstanceJavaDiagnose: InjectionKey<InstanceJavaDiagnose> = Symbol('InstanceJavaDiagnose')
 
 /** Tells when the Java that the user chose for the selected instance is gone, or does not fit. */

@@ -10,7 +10,7 @@ import { useSharedState } from '../shell/services/useSharedState.ts'
 import { listEnabledPacks, toOption, type PackReference } from './resourcePackOrder.ts'
 import type { InstanceOptions } from './useInstanceOptions.ts'
 
-export type InstanceResourcePacks = ReturnType<typeof useInstanceResourcePacks>
+type InstanceResourcePacks = ReturnType<typeof useInstanceResourcePacks>
 export const kInstanceResourcePacks: InjectionKey<InstanceResourcePacks> = Symbol('InstanceResourcePacks')
 
 /** The resource packs of the selected instance, and which of them the game uses in which order. */

@@ -8,7 +8,7 @@ import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
 import { useAnswer } from '../shell/useAnswer.ts'
 
-export type InstanceSave = ReturnType<typeof useInstanceSave>
+type InstanceSave = ReturnType<typeof useInstanceSave>
 export const kInstanceSave: InjectionKey<InstanceSave> = Symbol('InstanceSave')
 
 /** A world as the pages list it. It is enabled when the instance has it, and not while it only lies in the shared folder. */

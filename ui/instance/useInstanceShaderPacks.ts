@@ -12,10 +12,10 @@ import { useSharedState } from '../shell/services/useSharedState.ts'
 import { useAnswer } from '../shell/useAnswer.ts'
 import type { InstanceOptions } from './useInstanceOptions.ts'
 
-export type InstanceShaderPacks = ReturnType<typeof useInstanceShaderPacks>
+type InstanceShaderPacks = ReturnType<typeof useInstanceShaderPacks>
 export const kInstanceShaderPacks: InjectionKey<InstanceShaderPacks> = Symbol('InstanceShaderPacks')
 
-export interface ShaderPackFile extends ProjectFile {
+interface ShaderPackFile extends ProjectFile {
   fileName: string
   size: number
   /** The SHA-1 of the content. */
@@ -23,7 +23,7 @@ export interface ShaderPackFile extends ProjectFile {
 }
 
 /** The mod that draws the game with a shader pack. */
-export interface ShaderMod {
+interface ShaderMod {
   id: string
   name: string
   version: string

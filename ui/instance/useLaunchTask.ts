@@ -3,7 +3,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { useTask } from '../shell/tasks/useTask.ts'
 import { isInstallOf } from './isInstallOf.ts'
 
-export type LaunchTask = ReturnType<typeof useLaunchTask>
+type LaunchTask = ReturnType<typeof useLaunchTask>
 export const kLaunchTask: InjectionKey<LaunchTask> = Symbol('LaunchTask')
 
 /** The task that installs something for the selected instance. */

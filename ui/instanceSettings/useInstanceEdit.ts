@@ -9,7 +9,7 @@ import type { LaunchSetting } from '../settings/launch/LaunchSetting.ts'
 import { injection } from '../shell/injection.ts'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 
-export type InstanceEdit = ReturnType<typeof useInstanceEdit>
+type InstanceEdit = ReturnType<typeof useInstanceEdit>
 export const kInstanceEdit: InjectionKey<InstanceEdit> = Symbol('InstanceEdit')
 
 /** How long to wait for the next change before all are saved, in milliseconds. */

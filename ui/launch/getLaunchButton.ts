@@ -25,7 +25,7 @@ export interface LaunchSituation {
 
 export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | 'installFiles' | 'install' | 'chooseVersion'
 
-export interface LaunchButtonLook {
+interface LaunchButtonLook {
   action: LaunchAction
   /** The key of the message on the button. */
   text: string

@@ -13,7 +13,7 @@ import { useService } from '../shell/services/useService.ts'
 import { createLaunches, type Launch, type LaunchStep } from './createLaunches.ts'
 import { useGameProcesses } from './useGameProcesses.ts'
 
-export type InstanceLaunch = ReturnType<typeof useInstanceLaunch>
+type InstanceLaunch = ReturnType<typeof useInstanceLaunch>
 export const kInstanceLaunch: InjectionKey<InstanceLaunch> = Symbol('InstanceLaunch')
 
 interface InstalledVersion {

@@ -15,7 +15,7 @@ import { getInstallIssues, type Issue, type Message } from './getInstallIssues.t
 import { getLaunchButton, type LaunchAction } from './getLaunchButton.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
 
-export type LaunchButton = ReturnType<typeof useLaunchButton>
+type LaunchButton = ReturnType<typeof useLaunchButton>
 export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 
 /** The one button that makes the selected instance ready and starts it. */

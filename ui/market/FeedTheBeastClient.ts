@@ -1,6 +1,6 @@
 import { FTB_MODPACKS } from '#shared/network/services'
 
-export interface FTBSearchResult {
+interface FTBSearchResult {
   /** The ids of modpacks; missing when there are none. */
   packs?: number[]
 }
@@ -42,7 +42,7 @@ export interface FTBVersionManifest {
   }[]
 }
 
-export interface FTBVersionRequest {
+interface FTBVersionRequest {
   modpack: number | { id: number }
   version: { id: number }
 }

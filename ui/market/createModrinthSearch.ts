@@ -2,7 +2,7 @@ import { toValue, type MaybeRefOrGetter } from 'vue'
 import type { ModrinthSearchResult } from '#shared/market/modrinth'
 import { modrinthClient } from './clients.ts'
 
-export interface ModrinthFilter {
+interface ModrinthFilter {
   gameVersion?: string
   license?: string
   categories?: string[]

@@ -1,7 +1,7 @@
 import { useLocalStorage } from '@vueuse/core'
 import type { InjectionKey, Ref } from 'vue'
 
-export type MarketSource = 'modrinth' | 'curseforge'
+type MarketSource = 'modrinth' | 'curseforge'
 
 /** The market that the selected instance's pages look into first. */
 export const kInstanceDefaultSource: InjectionKey<Ref<MarketSource>> = Symbol('InstanceDefaultSource')

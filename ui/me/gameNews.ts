@@ -2,7 +2,7 @@ import { GAME_NEWS } from '#shared/network/services'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { CachedFetch } from '../shell/cache/fetchCache.ts'
 
-export interface NewsItem {
+interface NewsItem {
   title: string
   category?: string
   date: string

@@ -4,7 +4,7 @@ import { TimeUnit } from '../shell/dates.ts'
 /** The keys of their titles, and how long ago the games in them were played at most. */
 const AGES = { 'instanceAge.today': TimeUnit.Day, 'instanceAge.threeDay': 3 * TimeUnit.Day, 'instanceAge.older': Infinity }
 
-export type Age = keyof typeof AGES
+type Age = keyof typeof AGES
 
 /** The games by the time since they were last played. Groups without any are left out. */
 export function groupByAge<Game extends Pick<Instance, 'lastAccessDate'>>(games: Game[], now: number): [Age, Game[]][] {

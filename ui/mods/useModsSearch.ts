@@ -9,7 +9,7 @@ import type { ModFilter } from './listMods.ts'
 import type { InstanceMods } from './useInstanceMods.ts'
 import { useLocalModsSearch } from './useLocalModsSearch.ts'
 
-export type ModsSearch = ReturnType<typeof useModsSearch>
+type ModsSearch = ReturnType<typeof useModsSearch>
 export const kModsSearch: InjectionKey<ModsSearch> = Symbol('ModsSearch')
 
 /** The list of the mods page. */

@@ -5,7 +5,7 @@ import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
 import { useSharingNotice } from './useSharingNotice.ts'
 
-export type PeerConnections = ReturnType<typeof usePeerConnections>
+type PeerConnections = ReturnType<typeof usePeerConnections>
 export const kPeerConnections: InjectionKey<PeerConnections> = Symbol('PeerState')
 
 /** What the main window knows of the connections to other players. It says so when one of them shares a game. */

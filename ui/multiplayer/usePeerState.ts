@@ -8,7 +8,7 @@ import { useSharedState } from '../shell/services/useSharedState.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
 import { usePeerPreferences } from './usePeerPreferences.ts'
 
-export type PeerStateModel = ReturnType<typeof usePeerState>
+type PeerStateModel = ReturnType<typeof usePeerState>
 export const kPeerState: InjectionKey<PeerStateModel> = Symbol('PeerState')
 
 /** The connections to other players, and what can be done with them. For the window that connects players. */

@@ -4,7 +4,7 @@ import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch
 import type { SearchModel } from '../content/useSearchModel.ts'
 import type { ResourcePackFile } from './ResourcePackFile.ts'
 
-export type ResourcePackSearch = ReturnType<typeof useResourcePackSearch>
+type ResourcePackSearch = ReturnType<typeof useResourcePackSearch>
 export const kResourcePackSearch: InjectionKey<ResourcePackSearch> = Symbol('ResourcePackSearch')
 
 /** The list of the resource packs page: those that are on, in the game's order, before the others. */

@@ -4,7 +4,7 @@ import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch
 import type { SearchModel } from '../content/useSearchModel.ts'
 import type { SaveFile } from '../instance/useInstanceSave.ts'
 
-export type SaveSearch = ReturnType<typeof useSaveSearch>
+type SaveSearch = ReturnType<typeof useSaveSearch>
 export const kSaveSearch: InjectionKey<SaveSearch> = Symbol('kSaveSearch')
 
 /** The list of the worlds page: those of the instance, and those in the shared folder, which it can have too. */

@@ -5,7 +5,7 @@ import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch
 import type { SearchModel } from '../content/useSearchModel.ts'
 import { basename } from '../shell/basename.ts'
 
-export type ShaderPackSearch = ReturnType<typeof useShaderPackSearch>
+type ShaderPackSearch = ReturnType<typeof useShaderPackSearch>
 export const kShaderPackSearch: InjectionKey<ShaderPackSearch> = Symbol('ShaderPackSearch')
 
 /** The list of the shader packs page. */

@@ -6,7 +6,7 @@ import { TelemetryClient } from '#shared/telemetry/TelemetryClient'
 import type { SettingsState } from './models/useSettingsState.ts'
 
 /** What the maker learns of this page. It goes to the main process, which passes it on. */
-export const telemetryClient = new TelemetryClient({
+const telemetryClient = new TelemetryClient({
   connectionString: 'IngestionEndpoint=http://launcher/telemetry',
   fetch: (...request) => fetch(...request),
 })

@@ -4,12 +4,12 @@ import { useI18n } from 'vue-i18n'
 import { injection } from './injection.ts'
 
 /** Points at an element, named by a selector, and says what it is for. */
-export interface TourStep extends DriveStep {
+interface TourStep extends DriveStep {
   element: string
   popover: { title: string; description: string }
 }
 
-export type Tutorial = ReturnType<typeof useTutorial>
+type Tutorial = ReturnType<typeof useTutorial>
 export const kTutorial: InjectionKey<Tutorial> = Symbol('tutorial')
 
 /** A tour of the page on screen. The page says what there is to see. */

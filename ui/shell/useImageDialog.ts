@@ -1,6 +1,6 @@
 import { reactive, watch, type InjectionKey } from 'vue'
 
-export type ImageDialog = ReturnType<typeof useImageDialog>
+type ImageDialog = ReturnType<typeof useImageDialog>
 export const kImageDialog: InjectionKey<ImageDialog> = Symbol('ImageDialog')
 
 /** Shows a picture large, above the page. */

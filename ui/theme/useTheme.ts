@@ -8,7 +8,7 @@ import { type ColorName, DEFAULT_COLORS, getDefaultTheme, type Theme, type Theme
 import { completeSurfaces, deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
 import { useThemeLook } from './useThemeLook.ts'
 
-export type ThemeModel = ReturnType<typeof useTheme>
+type ThemeModel = ReturnType<typeof useTheme>
 export const kTheme: InjectionKey<ThemeModel> = Symbol('theme')
 
 /** How long a theme stays unsaved while it is being changed. */

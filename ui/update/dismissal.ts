@@ -1,5 +1,5 @@
 /** Which version the user did not want, and when. */
-export interface Dismissal {
+interface Dismissal {
   lastDismissedVersion: string
   lastDismissedAt: number
 }

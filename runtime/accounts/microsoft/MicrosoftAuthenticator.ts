@@ -10,7 +10,7 @@ export interface XstsResponse {
   DisplayClaims?: { xui?: { uhs: string; xid?: string }[] }
 }
 
-export interface MinecraftLogin {
+interface MinecraftLogin {
   /** The account's id, not the player's name. */
   username: string
   access_token: string

@@ -19,7 +19,7 @@ export interface AuthenticateOptions {
   announce: Announce
 }
 
-export interface MicrosoftTokens extends OpenIdTokens {
+interface MicrosoftTokens extends OpenIdTokens {
   /** The account's own name, which may be written differently from what the player typed. */
   username: string
 }

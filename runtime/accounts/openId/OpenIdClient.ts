@@ -28,7 +28,7 @@ export interface OpenIdTokens {
   expiredAt?: number
 }
 
-export interface BrowserRequest {
+interface BrowserRequest {
   browser: BrowserSignIn
   /** Where the server sends the browser with its answer. */
   redirectUri: string

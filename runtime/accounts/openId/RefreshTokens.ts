@@ -2,7 +2,7 @@ import { LAUNCHER_NAME } from '../../core/launcherName.ts'
 import type { SecretStorage } from '../../core/secrets/SecretStorage.ts'
 
 /** What signs an account in again. */
-export interface StoredSignIn {
+interface StoredSignIn {
   refreshToken: string
   /** The account's id at its issuer: people may sign in with several accounts under one name. */
   subject?: string

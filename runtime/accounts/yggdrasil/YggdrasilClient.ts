@@ -3,7 +3,7 @@ import { maskSecrets } from '../../core/logs/maskSecrets.ts'
 import { joinUrl } from '../../network/download/urls.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 
-export interface YggdrasilLogin {
+interface YggdrasilLogin {
   username: string
   password: string
   /** Stands for this installation: a token is only good together with it. */
@@ -11,7 +11,7 @@ export interface YggdrasilLogin {
   requestUser?: boolean
 }
 
-export interface YggdrasilRefresh {
+interface YggdrasilRefresh {
   accessToken: string
   clientToken: string
   requestUser?: boolean

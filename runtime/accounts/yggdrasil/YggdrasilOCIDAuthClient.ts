@@ -6,7 +6,7 @@ import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
 import { normalizeGameProfile, transformGameProfileTexture } from './gameProfiles.ts'
 import { isGameProfile } from './YggdrasilClient.ts'
 
-export interface OpenIdRequest {
+interface OpenIdRequest {
   /** What the server says of its OpenID sign-in. */
   server: OpenIdConfiguration
   clientId: string

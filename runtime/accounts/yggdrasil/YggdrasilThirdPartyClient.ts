@@ -9,7 +9,7 @@ export interface YggdrasilGameProfile extends GameProfile {
   properties: Record<string, string>
 }
 
-export interface TextureRequest {
+interface TextureRequest {
   /** The id of the game profile. */
   uuid: string
   accessToken: string

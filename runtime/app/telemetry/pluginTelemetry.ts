@@ -74,7 +74,7 @@ async function createTags(app: LauncherApp): Promise<Record<string, string>> {
   }
 }
 
-export function getSdkVersion({ node, v8, napi }: Partial<Record<string, string>> = process.versions): string {
+function getSdkVersion({ node, v8, napi }: Partial<Record<string, string>> = process.versions): string {
   return Object.entries({ node, v8, napi }).map(([name, version]) => (version ? `${name}:${version};` : '')).join('')
 }
 

@@ -8,7 +8,7 @@ export interface Logger {
 }
 
 /** Log records by kind, each with its destination file and tag. */
-export interface LogRecords {
+interface LogRecords {
   info: [destination: string, tag: string, message: unknown, ...args: unknown[]]
   warn: [destination: string, tag: string, message: unknown, ...args: unknown[]]
   failure: [destination: string, tag: string, error: Error]

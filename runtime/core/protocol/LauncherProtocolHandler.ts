@@ -30,7 +30,7 @@ export interface ProtocolContext {
 }
 
 /** Answers a request by setting fields of `context.response`, or leaves it to the next one. */
-export type ProtocolHandler = (context: ProtocolContext) => unknown
+type ProtocolHandler = (context: ProtocolContext) => unknown
 
 /** Routes every address that the launcher answers itself or passes on. Schemes are written without their colon. */
 export class LauncherProtocolHandler {

@@ -1,9 +1,9 @@
 import type { AbstractService } from './AbstractService.ts'
 import { getServiceKey } from './ExposeServiceKey.ts'
 
-export const IGNORE_PARAMS = () => ''
+const IGNORE_PARAMS = () => ''
 
-export function getServiceSingletonKey(service: string, method: string, params?: unknown): string {
+function getServiceSingletonKey(service: string, method: string, params?: unknown): string {
   return `${service}.${method}(${params || ''})`
 }
 

@@ -29,7 +29,7 @@ export interface TaskContext {
 }
 
 /** A counter for the ids of one tree: 0, 1, 2, … */
-export function createFork(): () => number {
+function createFork(): () => number {
   let next = 0
   return () => next++
 }

@@ -2,7 +2,7 @@ import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSig
 import { joinErrors } from '../errors/joinErrors.ts'
 import { BaseTask, CANCEL_TIMEOUT, CancelledError } from './BaseTask.ts'
 
-export interface TaskGroupOptions {
+interface TaskGroupOptions {
   /** Whether the first failure ends the whole; otherwise all tasks run to their end first. */
   throwErrorImmediately?: boolean
   /** The message of the error that stands for several failures. */

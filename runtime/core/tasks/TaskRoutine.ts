@@ -1,7 +1,7 @@
 import type { BaseTask } from './BaseTask.ts'
 import { TaskGroup } from './TaskGroup.ts'
 
-export type TaskExecutor<Result> = (this: TaskRoutine<any>) => Result | Promise<Result>
+type TaskExecutor<Result> = (this: TaskRoutine<any>) => Result | Promise<Result>
 
 /** A task written as a script whose steps are child tasks. */
 export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {

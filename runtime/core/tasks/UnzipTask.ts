@@ -10,9 +10,9 @@ import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.t
 import { StreamTask } from './StreamTask.ts'
 
 /** Gives the path of an entry's file, relative to the folder that is extracted into. */
-export type EntryResolver = (entry: Entry) => string | Promise<string>
+type EntryResolver = (entry: Entry) => string | Promise<string>
 
-export const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
+const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
 
 /** How many files are written at once: a system allows only so many to be open. */
 const CONCURRENCY = 16

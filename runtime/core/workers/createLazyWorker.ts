@@ -6,9 +6,9 @@ import type { Logger } from '../logs/Logger.ts'
 import type { WorkerReply, WorkerRequest } from './protocol.ts'
 
 /** Starts a new thread; the options are passed on as they are. */
-export type WorkerFactory = (options?: WorkerOptions) => Worker
+type WorkerFactory = (options?: WorkerOptions) => Worker
 
-export interface WorkerSignatures<Methods> {
+interface WorkerSignatures<Methods> {
   methods: (keyof Methods & string)[]
   /** Those of the methods that give their results one by one. */
   asyncGenerators?: (keyof Methods & string)[]

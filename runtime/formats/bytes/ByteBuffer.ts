@@ -1,10 +1,10 @@
 import { calculateVarint32, calculateVarint64, zigZagDecode32, zigZagDecode64, zigZagEncode32, zigZagEncode64 } from './varints.ts'
 
 /** What bytes can be taken from. A list holds one number for each byte. */
-export type ByteSource = ByteBuffer | ArrayBuffer | Uint8Array | number[]
+type ByteSource = ByteBuffer | ArrayBuffer | Uint8Array | number[]
 
 /** A number that was read at a given position, and the bytes that it took there. */
-export interface VarintAt<Value> {
+interface VarintAt<Value> {
   value: Value
   length: number
 }

@@ -6,7 +6,7 @@ import { ReadContext } from './ReadContext.ts'
 import { readUTF8 } from './readUTF8.ts'
 import { TagType, type RecordClass, type Schema } from './TagType.ts'
 
-export interface DeserializeOptions<Type extends Schema | undefined = undefined> {
+interface DeserializeOptions<Type extends Schema | undefined = undefined> {
   /** How the bytes are compressed: not at all when left out; `true` means "gzip". */
   compressed?: 'none' | 'gzip' | 'deflate' | boolean
   /** What to read of the file, and as what. Without it everything is read into plain records. */
@@ -33,7 +33,7 @@ export async function deserialize<Type extends Schema | undefined = undefined>(
 }
 
 /** Reads a file from its first byte. */
-export function readRootTag(buffer: ByteBuffer, coders: readonly Coder[], schema?: Schema): unknown {
+function readRootTag(buffer: ByteBuffer, coders: readonly Coder[], schema?: Schema): unknown {
   const type = buffer.readInt8()
   if (type === TagType.End) throw new Error('NBTEnd')
   if (type !== TagType.Compound) throw new Error(`Root tag must be a named compound tag. ${type}`)

@@ -1,7 +1,7 @@
 import type { ResourceLocation } from './ResourceLocation.ts'
 import type { PackInfo, PackResource, ResourcePack } from './ResourcePack.ts'
 
-export interface ResourcePackEntry {
+interface ResourcePackEntry {
   info: PackInfo
   source: ResourcePack
   domains: string[]

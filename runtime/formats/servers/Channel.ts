@@ -18,7 +18,7 @@ import {
 } from './Packet.ts'
 import { PacketDecompress, PacketEmitter, type Stage } from './stages.ts'
 
-export interface ListenOptions {
+interface ListenOptions {
   host: string
   port: number
   /** How long making the connection may take, in milliseconds. */
@@ -28,7 +28,7 @@ export interface ListenOptions {
 }
 
 /** The packets of one side in one state. */
-export class PacketCoders {
+class PacketCoders {
   readonly packetIdCoders = new Map<number, PacketCoder>()
   readonly packetNameToId = new Map<string, number>()
 }

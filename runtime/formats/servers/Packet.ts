@@ -21,7 +21,7 @@ export interface PacketDescriptor {
 }
 
 /** Where a packet type keeps its fields, in their order on the wire. */
-export const PacketFieldsMetadata = Symbol('PacketFieldsMetadata')
+const PacketFieldsMetadata = Symbol('PacketFieldsMetadata')
 /** Where a packet type keeps its descriptor. */
 export const PacketMetadata = Symbol('PacketMetadata')
 

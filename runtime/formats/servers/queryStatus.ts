@@ -3,7 +3,7 @@ import type { Channel } from './Channel.ts'
 import type { PacketType } from './Packet.ts'
 import { createChannel, Handshake, Ping, Pong, ServerQuery, ServerStatus } from './statusPackets.ts'
 
-export interface QueryOptions {
+interface QueryOptions {
   /** How long making the connection may take, in milliseconds; all of the exchange may take ten times as long. */
   timeout?: number
   /** The number of the game's protocol to speak. */
@@ -32,7 +32,7 @@ export async function queryStatus(
 }
 
 /** Asks once, over a channel that has not been used. The channel is closed in any case. */
-export async function query(
+async function query(
   channel: Channel,
   host: string,
   port: number,

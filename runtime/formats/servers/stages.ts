@@ -17,7 +17,7 @@ export abstract class Stage<Input, Output> {
 }
 
 /** Finds the packet types of the connection's current state. */
-export interface PacketTable {
+interface PacketTable {
   findCoderById(id: number, side: Side): PacketCoder | undefined
   getPacketId(packet: object, side: Side): number | undefined
 }

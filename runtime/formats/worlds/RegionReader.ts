@@ -9,10 +9,10 @@ import {
 } from './blockStates.ts'
 
 /** A kind of block with its properties, as the game names them. */
-export type BlockStateRecord = { Name: string; Properties?: Record<string, string> }
+type BlockStateRecord = { Name: string; Properties?: Record<string, string> }
 
 /** 16 by 16 by 16 blocks, in one of the forms that the game has had. */
-export interface SectionRecord {
+interface SectionRecord {
   Y: number
   Blocks?: number[]
   Data?: number[]

@@ -5,7 +5,7 @@ import { TagType } from '../nbt/TagType.ts'
 import type { ChunkRecord } from './RegionReader.ts'
 
 /** The `Data` of a world's `level.dat`. */
-export interface LevelData {
+interface LevelData {
   LevelName: string
   GameType: number
   Difficulty: number

@@ -5,7 +5,7 @@ export const SECTION_SIZE = 4096
  * How block states lie in their 64-bit words: one after the other across the ends of the words ("pre116"), or only as many
  * as fit into each word ("post116", since version 1.16 of the game).
  */
-export type BlockStatePacking = 'pre116' | 'post116'
+type BlockStatePacking = 'pre116' | 'post116'
 
 export function findVersion(states: readonly bigint[], bitLength: number): BlockStatePacking {
   return states.length > (SECTION_SIZE * bitLength) / 64 ? 'post116' : 'pre116'

@@ -14,7 +14,7 @@ export interface DiagnoseOptions {
   signal?: AbortSignal
 }
 
-export interface FileToDiagnose extends Pick<DiagnoseIssue, 'file' | 'expectedChecksum' | 'role' | 'hint'> {
+interface FileToDiagnose extends Pick<DiagnoseIssue, 'file' | 'expectedChecksum' | 'role' | 'hint'> {
   /** The kind of the checksum; "sha1" when left out. */
   algorithm?: string
 }

@@ -7,7 +7,7 @@ import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
 /** The `objects` of an asset index: what is behind each path by which the game asks for a file. */
-export type AssetObjects = Record<string, { hash: string; size: number }>
+type AssetObjects = Record<string, { hash: string; size: number }>
 
 /** @param options.strict whether to read files whose size is right, too */
 export async function diagnoseAssets(

@@ -13,7 +13,7 @@ import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFo
 import type { InstallerOptions } from './InstallerOptions.ts'
 
 /** Fetches the list of a version's assets. */
-export class InstallAssetIndexTask extends DownloadTask {
+class InstallAssetIndexTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions = {}) {
     const { url, sha1, size } = version.assetIndex!
     super({
@@ -28,7 +28,7 @@ export class InstallAssetIndexTask extends DownloadTask {
 }
 
 /** Fetches the assets that are missing or damaged. */
-export class InstallAssetTask extends DownloadMultipleTask {
+class InstallAssetTask extends DownloadMultipleTask {
   constructor(assets: Asset[], folder: MinecraftFolder, options: InstallerOptions = {}) {
     const { assetsHost = [GAME_ASSETS] } = options
     super(

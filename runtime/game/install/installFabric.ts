@@ -4,7 +4,7 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { joinUrl } from '../../network/download/urls.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 
-export interface FabricOptions {
+interface FabricOptions {
   /** The game data folder. */
   minecraft: MinecraftLocation
   minecraftVersion: string

@@ -71,7 +71,7 @@ export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folde
 }
 
 /** Where to get a library, in the order in which the addresses are tried. */
-export function resolveLibraryDownloadUrls(library: ResolvedLibrary, { libraryHost, mavenHost = [] }: InstallerOptions): string[] {
+function resolveLibraryDownloadUrls(library: ResolvedLibrary, { libraryHost, mavenHost = [] }: InstallerOptions): string[] {
   const { path, url } = library.download
   const inMaven = (repository: string) => joinUrl(repository, path)
   return [...new Set(libraryHost?.(library) ?? [...mavenHost.map(inMaven), url, inMaven(MAVEN_CENTRAL)])]

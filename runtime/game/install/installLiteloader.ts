@@ -32,7 +32,7 @@ export function installLiteloaderTask(record: LiteloaderVersion, location: Minec
   )
 }
 
-export function buildVersionInfo(record: LiteloaderVersion, parent: ManifestWithJar): ManifestWithJar {
+function buildVersionInfo(record: LiteloaderVersion, parent: ManifestWithJar): ManifestWithJar {
   const { version, type, tweakClass } = record
   const time = new Date(Number(record.timestamp) * 1000).toISOString()
   const repository = type === 'SNAPSHOT' ? LITELOADER_SNAPSHOTS : LITELOADER_RELEASES

@@ -1,7 +1,7 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 import { filterEntries, open, readEntry } from '../../files/zip.ts'
 
-export interface JarManifest {
+interface JarManifest {
   /** The class that the jar starts, if it is a program. */
   mainClass?: string
   /** The jars that it needs, relative to itself. */

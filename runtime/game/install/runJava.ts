@@ -4,7 +4,7 @@ import { createInterface } from 'node:readline'
 /** The end of a long text tells the most. In characters. */
 const MAX_MESSAGE = 20_000
 
-export interface JavaRunOptions {
+interface JavaRunOptions {
   /** Ends Java. The run fails with the signal's reason, but only once Java is really gone. */
   signal?: AbortSignal
   /** What Java reads. Its input stays open after that, and closes when this program ends. */

@@ -12,7 +12,7 @@ import { JAVA_RUNTIMES } from '../../network/services.ts'
 import { getJavaPlatform } from './javaPlatform.ts'
 
 /** One release of a runtime, as the list of all runtimes has it. */
-export interface JavaRuntimeEntry {
+interface JavaRuntimeEntry {
   /** The list of its files. */
   manifest: { url: string; sha1: string }
   version: { name: string }
@@ -32,7 +32,7 @@ interface RuntimeFile {
 }
 
 /** The addresses at which a file may be, in the order in which they are tried. */
-export function normalizeUrls(url: string, mirrors: string[]): string[] {
+function normalizeUrls(url: string, mirrors: string[]): string[] {
   return [...new Set([...mirrors.map((mirror) => replaceHost(url, mirror)), url])]
 }
 

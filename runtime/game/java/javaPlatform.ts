@@ -1,5 +1,5 @@
 /** A system as the makers of Java tell their builds apart. */
-export interface JavaPlatform {
+interface JavaPlatform {
   os: string
   arch: string
   /** Whether this is a Linux, such as Alpine, whose C library cannot run the builds for others. */

@@ -64,7 +64,7 @@ export async function getFileId(path: string): Promise<string | undefined> {
 }
 
 /** The paths at which there is something, only the first of those that lead to the same file. */
-export async function dedupJreExecutables(paths: string[]): Promise<string[]> {
+async function dedupJreExecutables(paths: string[]): Promise<string[]> {
   const ids = await Promise.all(paths.map(getFileId))
   return paths.filter((_, index) => ids[index] && ids.indexOf(ids[index]) === index)
 }

@@ -20,7 +20,7 @@ export interface ZuluBuild {
 }
 
 /** The builds for each of the game's own runtimes that they can stand in for. */
-export interface ZuluCatalogue {
+interface ZuluCatalogue {
   /** An HTTP date. */
   modified: string
   [component: string]: ZuluBuild[] | string

@@ -29,7 +29,7 @@ interface Release {
 }
 
 /** The group and the name that the agent has among the libraries. */
-export const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
+const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
 
 /** A launch waits for the answer, and an agent that is there already will do. In milliseconds. */
 const RELEASE_TIMEOUT = 10_000

@@ -12,7 +12,7 @@ import { format, memoryArguments, normalizeArguments, unshiftPrependCommand } fr
 import type { LaunchOption } from './LaunchOption.ts'
 
 /** What Java gets when nobody says otherwise: little pause for collecting garbage. */
-export const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
+const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-Xmx2G',
   '-XX:+UnlockExperimentalVMOptions',
   '-XX:+UseG1GC',

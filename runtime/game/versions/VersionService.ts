@@ -31,7 +31,7 @@ import { Version } from './Version.ts'
 import { watchVersions } from './watchVersions.ts'
 
 /** Looks at a version that has just been read, and may change it. */
-export type VersionResolver = (version: ResolvedVersion) => Promise<void> | void
+type VersionResolver = (version: ResolvedVersion) => Promise<void> | void
 
 @ExposeServiceKey(VersionServiceKey)
 export class VersionService extends StatefulService<SharedState<LocalVersions>> implements VersionServiceMethods {

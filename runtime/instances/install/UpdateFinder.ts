@@ -11,7 +11,7 @@ import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 
-export interface FoundUpdates {
+interface FoundUpdates {
   updates: InstanceFileUpdate[]
   /** The new files that have no place: their names lead elsewhere, or a folder stands there. */
   refused: InstanceFile[]

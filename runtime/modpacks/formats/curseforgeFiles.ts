@@ -41,7 +41,7 @@ async function fetchByIds<Item>(fetch: (ids: number[]) => Promise<Item[]>, ids: 
 
 export const getCurseforgeFiles = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getFiles(some), ids)
 
-export const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
+const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
 
 /**
  * The files that a manifest lists, in its order. What CurseForge no longer has comes without an address, under the name of

@@ -12,7 +12,7 @@ const GROWTH_INTERVAL = 50
 /** After so many failures in a row at an origin, nothing more is asked of it here. */
 const MAX_FAILURES = 3
 
-export interface PlainDownloadSettings extends PlainConnectionOptions {
+interface PlainDownloadSettings extends PlainConnectionOptions {
   connectionLimit: number
 }
 

@@ -20,7 +20,7 @@ export interface DownloadThread {
 }
 
 /** What has happened since the last report. Files are named by their place in the list. */
-export interface DownloadReport {
+interface DownloadReport {
   progress: Map<number, [progress: number, total: number]>
   finished: number[]
   failed: [index: number, error: SerializedError | SerializedError[]][]

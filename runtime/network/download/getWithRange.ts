@@ -13,7 +13,7 @@ export interface Transfer {
 }
 
 /** What the head of an answer tells. */
-export interface HeaderMetadata {
+interface HeaderMetadata {
   /** The address after redirects. */
   url: URL
   /** 0 when the server does not tell. */

@@ -26,7 +26,7 @@ export class ValidationError extends Error {
   }
 }
 
-export class ChecksumNotMatchError extends ValidationError {
+class ChecksumNotMatchError extends ValidationError {
   constructor(
     readonly algorithm: string,
     readonly expect: string,

@@ -15,7 +15,7 @@ export interface ResourceSnapshot {
 }
 
 /** Everything known of a content, whichever files have it. */
-export type ResourceRow = { sha1: string; sha256: Generated<string | null>; name: string } & {
+type ResourceRow = { sha1: string; sha256: Generated<string | null>; name: string } & {
   [Kind in keyof Required<ResourceMetadata>]: Generated<Required<ResourceMetadata>[Kind] | null>
 }
 

@@ -5,7 +5,7 @@ type DatabaseSync = import('@photostructure/sqlite').DatabaseSyncInstance
 type OpenDatabase = () => DatabaseSync
 
 // The codes by which SQLite tells why a statement failed.
-export const SQLITE_BUSY = 5
+const SQLITE_BUSY = 5
 export const SQLITE_NOMEM = 7
 export const SQLITE_CORRUPT = 11
 export const SQLITE_CANTOPEN = 14

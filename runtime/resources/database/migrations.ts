@@ -27,7 +27,7 @@ const metadataColumns = [
 ]
 
 /** How the tables came to be what they are. Each step runs once; the database remembers which did. */
-export const ResourceMigrateProvider: MigrationProvider = {
+const ResourceMigrateProvider: MigrationProvider = {
   async getMigrations(): Promise<Record<string, Migration>> {
     return {
       '1': { up: createTables },

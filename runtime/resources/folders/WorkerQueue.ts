@@ -1,4 +1,4 @@
-export interface WorkerQueueOptions<Job> {
+interface WorkerQueueOptions<Job> {
   /** How often a job that failed may be tried again. */
   retryCount: number
   shouldRetry(error: unknown): boolean

@@ -8,7 +8,7 @@ import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 const MAX_NESTED_SIZE = 64 * 1024 * 1024
 const MAX_NESTED_COUNT = 500
 
-export async function readFabricMod(source: FileSystemSource | FileSystem): Promise<FabricModMetadata> {
+async function readFabricMod(source: FileSystemSource | FileSystem): Promise<FabricModMetadata> {
   const files = await resolveFileSystem(source)
   try {
     return await readLooseJson(files, 'fabric.mod.json')

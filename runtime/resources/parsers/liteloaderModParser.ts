@@ -5,7 +5,7 @@ import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSyst
 import { readText } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
-export async function readLiteloaderMod(mod: FileSystemSource | FileSystem): Promise<LiteloaderModMetadata> {
+async function readLiteloaderMod(mod: FileSystemSource | FileSystem): Promise<LiteloaderModMetadata> {
   const files = await resolveFileSystem(mod)
   try {
     const text = await readText(files, 'litemod.json').catch(() => '')

@@ -5,7 +5,7 @@ import { readIconFile } from './readIcon.ts'
 import { readLooseJson } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
-export async function readQuiltMod(source: FileSystemSource | FileSystem): Promise<QuiltModMetadata> {
+async function readQuiltMod(source: FileSystemSource | FileSystem): Promise<QuiltModMetadata> {
   const files = await resolveFileSystem(source)
   try {
     return await readLooseJson(files, 'quilt.mod.json')

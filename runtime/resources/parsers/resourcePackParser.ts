@@ -5,7 +5,7 @@ import { readIconFile } from './readIcon.ts'
 import { readText } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
-export async function readPackMeta(source: FileSystemSource | FileSystem): Promise<ResourcePackMetadata> {
+async function readPackMeta(source: FileSystemSource | FileSystem): Promise<ResourcePackMetadata> {
   const files = await resolveFileSystem(source)
   try {
     if (await files.missingFile('pack.mcmeta')) throw new Error('Illegal Resourcepack: Cannot find pack.mcmeta!')
@@ -17,7 +17,7 @@ export async function readPackMeta(source: FileSystemSource | FileSystem): Promi
   }
 }
 
-export async function readIcon(source: FileSystemSource | FileSystem): Promise<Uint8Array | undefined> {
+async function readIcon(source: FileSystemSource | FileSystem): Promise<Uint8Array | undefined> {
   const files = await resolveFileSystem(source)
   try {
     return await readIconFile(files, 'pack.png')

@@ -6,7 +6,7 @@ import { readIconFile } from './readIcon.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
 /** @param files a view that has been moved to the folder of the world */
-export async function readResourceSaveMetadata(files: FileSystem, root: string): Promise<NonNullable<ResourceMetadata['save']>> {
+async function readResourceSaveMetadata(files: FileSystem, root: string): Promise<NonNullable<ResourceMetadata['save']>> {
   return { root, ...(await readSaveMetadata(files)) }
 }
 

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { startProcess } from '#tests/driver/startProcess'
 
-export type HomeNumber = 11 | 12
+type HomeNumber = 11 | 12
 
 /** The relay of the "internet" as the launcher's setting names it. */
 export const RELAY = 'turn://player:password@9.0.0.1:3478?region=fr'

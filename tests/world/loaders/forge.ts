@@ -19,10 +19,6 @@ const NEOFORGED_MAVEN = 'https://maven.neoforged.net/releases/'
 /** The version of the names that the patches are made with. */
 const MCP = '20230612.114412'
 
-/** The versions that the test internet offers, by those of the game. */
-export const FORGE_VERSIONS = { '1.20.1': '47.2.0', '1.12.2': '14.23.5.2860', '1.5.2': '7.8.1.738' }
-export const NEOFORGED_VERSIONS = { '1.21.1': '21.1.9', '1.20.1': '47.1.79' }
-
 /** The repositories of Forge and NeoForge, with an installer of each kind that there has been, and their lists of versions. */
 export async function serveForge(world: World, minecraft: Minecraft) {
   const tools = await buildInstallerTools()

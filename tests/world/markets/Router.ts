@@ -8,7 +8,7 @@ export class Refusal extends Error {
   }
 }
 
-export interface Call {
+interface Call {
   /** The parts of the path that the pattern leaves open. */
   ids: string[]
   query: URLSearchParams

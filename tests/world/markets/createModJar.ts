@@ -1,6 +1,6 @@
 import { createJar } from '../jars.ts'
 
-export interface FabricMod {
+interface FabricMod {
   id: string
   version: string
   name?: string

@@ -30,7 +30,7 @@ export interface ProjectDetail {
   archived?: boolean
 }
 
-export interface ProjectCategory {
+interface ProjectCategory {
   id: string
   /** As it is shown. */
   name: string

@@ -65,7 +65,7 @@ function splitPath(path: string): [folder: string, name: string] {
 export const listRows = (nodes: FileNode[], isOpen: (path: string) => boolean, depth = 0): FileRow[] =>
   nodes.flatMap((data) => [{ data, depth }, ...(data.children && isOpen(data.path) ? listRows(data.children, isOpen, depth + 1) : [])])
 
-export const listFiles = ({ children, ...node }: FileNode): FileNode[] => (children ? children.flatMap(listFiles) : [node])
+const listFiles = ({ children, ...node }: FileNode): FileNode[] => (children ? children.flatMap(listFiles) : [node])
 
 /** The folders of which every file is selected. */
 export function listSelectedFolders(nodes: FileNode[], selected: ReadonlySet<string>): Set<string> {

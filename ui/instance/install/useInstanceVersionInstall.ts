@@ -21,7 +21,7 @@ import { followInstruction, isStillWanted } from './followInstruction.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 import { useInstallFailure } from './useInstallFailure.ts'
 
-export type InstanceVersionInstall = ReturnType<typeof useInstanceVersionInstall>
+type InstanceVersionInstall = ReturnType<typeof useInstanceVersionInstall>
 export const kInstanceVersionInstall: InjectionKey<InstanceVersionInstall> = Symbol('InstanceVersionInstall')
 
 /** Tells what the selected instance lacks before it can start, and installs it. */

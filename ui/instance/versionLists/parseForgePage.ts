@@ -1,4 +1,4 @@
-export interface ForgeDownloadLink {
+interface ForgeDownloadLink {
   /** What the file is: "installer", "universal", "changelog" … */
   name: string
   path: string

@@ -15,7 +15,7 @@ import { fetchJson, preferOfficial, takeFirst } from './sources.ts'
 
 // The versions that there are to install. Show a list with `useCachedFetch`, or read it once with `getCached`.
 
-export interface MinecraftVersionManifest {
+interface MinecraftVersionManifest {
   /** The ids of the newest versions. */
   latest: { release: string; snapshot: string }
   versions: MinecraftVersionEntry[]

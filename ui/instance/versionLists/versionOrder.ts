@@ -4,7 +4,7 @@ import valid from 'semver/functions/valid.js'
 import { compareDottedVersion } from '#shared/versions/compareDottedVersion'
 
 /** Nothing is newer than a text that is no version, nor older. */
-export const isNewerVersion = (version: string, other: string) => !!valid(version) && !!valid(other) && gt(version, other)
+const isNewerVersion = (version: string, other: string) => !!valid(version) && !!valid(other) && gt(version, other)
 
 /** For sorting. Some versions have four numbers, which is one too many for the usual order. */
 export function compareNewestFirst(version: string, other: string): number {

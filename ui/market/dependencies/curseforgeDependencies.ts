@@ -30,7 +30,7 @@ const LEFT_OUT = [FileRelationType.EmbeddedLibrary, FileRelationType.Include, Fi
  * What cannot be found is left out with all below it.
  * @param visited the ids of the projects that are listed already
  */
-export async function resolveCurseforgeDependencies(
+async function resolveCurseforgeDependencies(
   node: Node,
   fit: GameFit,
   visited: Set<number>,

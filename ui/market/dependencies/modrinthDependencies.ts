@@ -31,7 +31,7 @@ type Node =
  * What need not be there is left out with all below it when it cannot be found.
  * @param visited the ids of the projects that are listed already
  */
-export async function resolveModrinthDependencies(node: Node, fit: GameFit, visited: Set<string>, config: FetchCacheConfig): Promise<Node[]> {
+async function resolveModrinthDependencies(node: Node, fit: GameFit, visited: Set<string>, config: FetchCacheConfig): Promise<Node[]> {
   const { recommendedVersion: version, type, relativeType, project } = node
   if (relativeType === 'incompatible' || type === 'embedded' || visited.has(version.project_id)) return []
   visited.add(version.project_id)

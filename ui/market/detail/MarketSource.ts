@@ -13,9 +13,9 @@ export interface Wanted {
   selectedId: Readonly<Ref<string | undefined>>
 }
 
-export type OfferedVersion = Omit<ProjectVersion, 'installed' | 'changelogLoading'>
+type OfferedVersion = Omit<ProjectVersion, 'installed' | 'changelogLoading'>
 
-export interface OfferedDependency extends Omit<ProjectDependency, 'installedVersion' | 'installedDifferentVersion' | 'progress'> {
+interface OfferedDependency extends Omit<ProjectDependency, 'installedVersion' | 'installedDifferentVersion' | 'progress'> {
   versionId: string
 }
 

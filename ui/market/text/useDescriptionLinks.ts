@@ -21,6 +21,7 @@ const CLASSES: Record<string, CurseforgeClassId | undefined> = {
 /** Reads which project a page of a market is about. Modpacks are none that an instance could have. */
 export function readProjectAddress(address: string): ProjectAddress | undefined {
   const { hostname = '', pathname = '' } = tryParseUrl(address) ?? {}
+  // eslint-disable-next-line texts/known-message-keys -- a host, no text
   if (hostname === 'modrinth.com') {
     const slug = /^\/(?:mod|shaders?|resourcepacks?)\/([^/]+)/.exec(pathname)?.[1]
     return slug ? { market: 'modrinth', slug } : undefined

@@ -18,14 +18,14 @@ type Operator = keyof typeof VersionOperator
 const operators = Object.keys(VersionOperator) as Operator[]
 
 /** Between which versions a requirement lies; without a bound it is open on that side. */
-export interface VersionInterval {
+interface VersionInterval {
   min?: SemanticVersion
   max?: SemanticVersion
   isMinInclusive: boolean
   isMaxInclusive: boolean
 }
 
-export interface VersionPredicate {
+interface VersionPredicate {
   test(version: SemanticVersion): boolean
   /** The single requirements that it is made of. */
   getTerms(): SingleVersionPredicate[]
@@ -33,7 +33,7 @@ export interface VersionPredicate {
   toString(): string
 }
 
-export class SingleVersionPredicate implements VersionPredicate {
+class SingleVersionPredicate implements VersionPredicate {
   constructor(
     private readonly operator: Operator,
     private readonly reference: SemanticVersion,
@@ -71,7 +71,7 @@ export class SingleVersionPredicate implements VersionPredicate {
 }
 
 /** Requirements that must all hold. */
-export class AllVersionPredicate implements VersionPredicate {
+class AllVersionPredicate implements VersionPredicate {
   constructor(private readonly members: SingleVersionPredicate[]) {}
 
   test(version: SemanticVersion) {
@@ -98,7 +98,7 @@ export class AllVersionPredicate implements VersionPredicate {
   }
 }
 
-export const AnyVersionPredicate: VersionPredicate = {
+const AnyVersionPredicate: VersionPredicate = {
   test: () => true,
   getTerms: () => [],
   getInterval: () => ({ isMinInclusive: true, isMaxInclusive: true }),

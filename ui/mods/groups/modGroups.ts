@@ -6,7 +6,7 @@ import type { ModFile } from '../ModFile.ts'
 /** The groups of an instance, by their names. */
 export type ModGroups = Record<string, ModGroup>
 /** For each group's name the ids of the mods that belong to it. */
-export type GroupRules = Record<string, string[]>
+type GroupRules = Record<string, string[]>
 
 /** A group in the list, with the projects that are in it. */
 export interface ModGroupEntry {

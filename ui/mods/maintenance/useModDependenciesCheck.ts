@@ -8,7 +8,7 @@ import type { InstanceMods } from '../useInstanceMods.ts'
 import { findMissingDependencies, type MissingDependency } from './findMissingDependencies.ts'
 import { useFileProposal } from './useFileProposal.ts'
 
-export type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
+type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
 export const kModDependenciesCheck: InjectionKey<ModDependenciesCheck> = Symbol('mod-dependencies-check')
 
 /** Long enough for a corrected record to come back, in milliseconds. */

@@ -5,7 +5,7 @@ import type { InstanceMods } from '../useInstanceMods.ts'
 import { findUnusedLibraries } from './findUnusedLibraries.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 
-export type ModLibCleaner = ReturnType<typeof useModLibCleaner>
+type ModLibCleaner = ReturnType<typeof useModLibCleaner>
 export const kModLibCleaner: InjectionKey<ModLibCleaner> = Symbol('mod-lib-cleaner')
 
 /** Finds the libraries that no mod of the instance needs, and lets the user switch them off. */

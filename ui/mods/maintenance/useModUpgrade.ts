@@ -8,7 +8,7 @@ import type { InstanceMods } from '../useInstanceMods.ts'
 import { findUpgrades, type UpgradePlan, type UpgradePolicy } from './findUpgrades.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 
-export type ModUpgrade = ReturnType<typeof useModUpgrade>
+type ModUpgrade = ReturnType<typeof useModUpgrade>
 export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
 
 const noPlans: ReadonlyMap<string, UpgradePlan> = new Map()

@@ -34,7 +34,7 @@ export function createFetchCacheConfig() {
 }
 
 /** The window's settings of the fetch cache, with some of them replaced. */
-export const useFetchCacheConfig = (options: IConfig = {}): IConfig => ({ ...inject(kFetchCacheConfig, undefined), ...options })
+const useFetchCacheConfig = (options: IConfig = {}): IConfig => ({ ...inject(kFetchCacheConfig, undefined), ...options })
 
 /**
  * Shows at once what was fetched before, and looks for something newer. `mutate` fetches again.
@@ -59,7 +59,7 @@ export function getCached<Data>({ key, fetcher }: CachedFetch<Data>, { cache, de
   return getCachedByKey(toValue(key), fetcher, cache, dedupingInterval)
 }
 
-export async function getCachedByKey<Data>(
+async function getCachedByKey<Data>(
   key: string | undefined,
   fetcher: CachedFetch<Data>['fetcher'],
   cache: LocalStorageCache,

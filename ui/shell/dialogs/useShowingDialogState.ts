@@ -1,7 +1,7 @@
 import { onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
 import type { DialogName } from './DialogParameters.ts'
 
-export interface ShownDialog {
+interface ShownDialog {
   /** Empty while none is shown. */
   dialog: DialogName | ''
   parameter?: unknown
@@ -19,7 +19,7 @@ interface Choice {
 /** The first word of a new window, which may have been opened for a dialog. */
 const QUESTION = 'which?'
 
-export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
+type ShowingDialogState = ReturnType<typeof useShowingDialogState>
 export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
 
 /**

@@ -3,13 +3,13 @@ import { onMounted, onUnmounted, readonly, ref, type InjectionKey } from 'vue'
 import { injection } from '../injection.ts'
 
 /** What a page does with files, links and texts that are dragged into the window. */
-export interface DropHandler {
+interface DropHandler {
   onEnter?(): void
   onLeave?(): void
   onDrop?(data: DataTransfer): void
 }
 
-export type DropHandlerRegistry = ReturnType<typeof useDropHandlerRegistry>
+type DropHandlerRegistry = ReturnType<typeof useDropHandlerRegistry>
 export const kDropHandle: InjectionKey<DropHandlerRegistry> = Symbol('DropHandle')
 
 /** Takes whatever is dropped on the window to the page that was opened last. */

@@ -2,7 +2,7 @@ import { computed, type InjectionKey } from 'vue'
 import type { Instances } from './useInstances.ts'
 import type { SettingsState } from './useSettingsState.ts'
 
-export type CriticalStatus = ReturnType<typeof useCriticalStatus>
+type CriticalStatus = ReturnType<typeof useCriticalStatus>
 export const kCriticalStatus: InjectionKey<CriticalStatus> = Symbol('CriticalStatus')
 
 /** What keeps the launcher as a whole from working well. */

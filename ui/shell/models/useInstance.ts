@@ -1,7 +1,7 @@
 import { computed, type InjectionKey, type Ref } from 'vue'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
 
-export type SelectedInstance = ReturnType<typeof useInstance>
+type SelectedInstance = ReturnType<typeof useInstance>
 export const kInstance: InjectionKey<SelectedInstance> = Symbol('Instance')
 
 /** Stands for "no instance is selected". */

@@ -6,7 +6,7 @@ import { UserState } from '#shared/state/UserState'
 import { useService } from '../services/useService.ts'
 import { useSharedState } from '../services/useSharedState.ts'
 
-export type UserContext = ReturnType<typeof useUserContext>
+type UserContext = ReturnType<typeof useUserContext>
 export const kUserContext: InjectionKey<UserContext> = Symbol('UserContext')
 
 /** The accounts, and which of them plays. All windows agree on it. */

@@ -5,7 +5,7 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 export type Translate = (key: string, values?: Record<string, unknown>) => string
 
 /** How a server has answered a request that came to nothing. */
-export interface Refusal {
+interface Refusal {
   status: number
   /** Its name to people. */
   server: string

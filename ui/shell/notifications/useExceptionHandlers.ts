@@ -8,9 +8,9 @@ type ExceptionClass<Payload extends { type: string }> = {
   new (exception: Payload): Exception<Payload>
 }
 
-export type ExceptionHandler<Payload> = (exception: Payload) => void
+type ExceptionHandler<Payload> = (exception: Payload) => void
 /** Answers whether it took care of the failure. */
-export type ErrorHandler = (error: any) => boolean
+type ErrorHandler = (error: any) => boolean
 
 export interface ExceptionHandlers {
   /** By the name of the exception's kind. */

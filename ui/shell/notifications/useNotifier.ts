@@ -11,7 +11,7 @@ export interface Notification {
   operations?: NotificationOperation[]
 }
 
-export interface NotificationOperation {
+interface NotificationOperation {
   text: string
   icon?: string
   color?: string
@@ -19,7 +19,7 @@ export interface NotificationOperation {
 }
 
 /** What is to be told, the newest last. Only the newest is shown: a notification that waited is out of date. */
-export type NotificationQueue = Notification[]
+type NotificationQueue = Notification[]
 export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('NotifierQueue')
 
 export const useNotificationQueue = (): NotificationQueue => shallowReactive([])

@@ -5,7 +5,7 @@ import type { ServiceKey } from '#shared/services/ServiceKey'
 type AnyMethods = Record<string, (...args: any[]) => Promise<any>>
 
 /** A service as pages see it: its methods, which can be taken out and called alone, and its events. */
-export type Service<Methods, Events> = (unknown extends Methods ? AnyMethods : Methods) &
+type Service<Methods, Events> = (unknown extends Methods ? AnyMethods : Methods) &
   Pick<ServiceChannel<Methods, Events>, 'on' | 'once' | 'removeListener'>
 
 /**

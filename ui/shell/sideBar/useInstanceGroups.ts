@@ -3,7 +3,7 @@ import { computed, watch, type InjectionKey } from 'vue'
 import type { Instances } from '../models/useInstances.ts'
 import { group, keepPlaces, move, synchronise, type SideBarEntry, type SideBarGroup } from './arrangement.ts'
 
-export type InstanceGroups = ReturnType<typeof useInstanceGroups>
+type InstanceGroups = ReturnType<typeof useInstanceGroups>
 export const kInstanceGroups: InjectionKey<InstanceGroups> = Symbol('InstanceGroups')
 
 /** The order in which the side bar shows the instances, and what the user put together. */

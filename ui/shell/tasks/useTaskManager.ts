@@ -3,7 +3,7 @@ import type { TaskBatch } from '#shared/tasks/taskPayloads'
 import { joinPerFrame } from '../joinPerFrame.ts'
 import { createTaskRecords, type TaskRecord } from './createTaskRecords.ts'
 
-export type TaskManager = ReturnType<typeof useTaskManager>
+type TaskManager = ReturnType<typeof useTaskManager>
 export const kTaskManager: InjectionKey<TaskManager> = Symbol('TASK_MANAGER')
 
 /** Follows the long operations of the main process. Pausing, resuming and cancelling concern a task's whole tree. */

@@ -6,7 +6,7 @@ import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useNewGame } from './useNewGame.ts'
 
-export type StoreModpackRequest = { icon?: string } & (
+type StoreModpackRequest = { icon?: string } & (
   | { market: MarketType.CurseForge; modId: number; fileId: number }
   | { market: MarketType.Modrinth; projectId: string; versionId: string }
 )

@@ -72,7 +72,7 @@ export function createMappingHandler(
 }
 
 /** Has the installer's own library write the names as the processor would. */
-export async function formatMinecraftSrg(
+async function formatMinecraftSrg(
   { jar, classpath, outputs }: ResolvedProcessor,
   source: string,
   target: string,

@@ -114,7 +114,7 @@ async function readInstaller(installer: string) {
 }
 
 /** @param launchWrapper the version of OptiFine's own launch wrapper, if it brings one */
-export function generateOptifineVersion(release: string, minecraft: string, launchWrapper?: string): VersionManifest {
+function generateOptifineVersion(release: string, minecraft: string, launchWrapper?: string): VersionManifest {
   const time = new Date().toISOString()
   return {
     id: `${minecraft}-Optifine_${release}`,

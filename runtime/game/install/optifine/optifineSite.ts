@@ -12,7 +12,7 @@ interface Group {
 }
 
 /** One file of OptiFine's downloads page. */
-export interface OptifineDownloadEntry extends OptifineVersion {
+interface OptifineDownloadEntry extends OptifineVersion {
   /** The version of Forge that it goes with, "" when the page tells none. */
   forge: string
   downloadUrl: string

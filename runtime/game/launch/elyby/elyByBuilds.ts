@@ -5,7 +5,7 @@ import { tryReadJson } from '../../../files/tryReadJson.ts'
 import { ELYBY_BUILDS } from '../../../network/services.ts'
 
 /** A build of the game's library for accounts that looks for skins at Ely.by. */
-export interface ElyByBuild {
+interface ElyByBuild {
   /** The game's version, or how the versions begin that it is for. */
   minecraft: string
   /** The name of its archive. */

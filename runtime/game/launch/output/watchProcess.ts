@@ -15,7 +15,7 @@ export interface ProcessExit {
   crashReportLocation: string
 }
 
-export interface GameProcessEvents {
+interface GameProcessEvents {
   'minecraft-stdout': [text: string]
   'minecraft-stderr': [text: string]
   /** The window of the game, or the world of a server, is there. Sent at most once. */
@@ -27,7 +27,7 @@ export interface GameProcessEvents {
 }
 
 /** Turns a stream of bytes into texts. */
-export type ReadText = (stream: Readable) => AsyncIterable<string>
+type ReadText = (stream: Readable) => AsyncIterable<string>
 
 const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
 

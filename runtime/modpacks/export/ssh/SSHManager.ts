@@ -7,7 +7,7 @@ import { Inject } from '../../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../../core/registry/keys.ts'
 import { requireKnownHost } from './knownHosts.ts'
 
-export type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 'username' | 'credentials'>
+type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 'username' | 'credentials'>
 
 interface Connection {
   client: Promise<Client>

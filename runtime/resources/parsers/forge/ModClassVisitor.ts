@@ -113,7 +113,7 @@ export class ModClassVisitor extends ClassVisitor {
 }
 
 /** Takes over what an annotation says of the mod. */
-export class ModAnnotationVisitor extends AnnotationVisitor {
+class ModAnnotationVisitor extends AnnotationVisitor {
   constructor(private readonly record: ModAnnotationRecord) {
     super(API_LEVEL_5)
   }
@@ -125,7 +125,7 @@ export class ModAnnotationVisitor extends AnnotationVisitor {
   }
 }
 
-export class McVersionAnnotationVisitor extends AnnotationVisitor {
+class McVersionAnnotationVisitor extends AnnotationVisitor {
   constructor(private readonly callback: (version: string) => void) {
     super(API_LEVEL_5)
   }
@@ -136,7 +136,7 @@ export class McVersionAnnotationVisitor extends AnnotationVisitor {
 }
 
 /** Finds the constants that the constructor of a mod container puts into its fields. */
-export class DummyModConstructorVisitor extends MethodVisitor {
+class DummyModConstructorVisitor extends MethodVisitor {
   readonly #stack: Constant[] = []
 
   constructor(private readonly guesses: FieldGuesses) {

@@ -1,7 +1,6 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ForgeModMetadata, ManifestMetadata, McmodInfoEntry, ModsTomlEntry } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
-import { resolveFileSystem, type FileSystemSource } from '../../../formats/fileSystem/openFileSystem.ts'
 import { createClassScanResult, type ClassScanResult } from './ClassScanResult.ts'
 import { readForgeModAsm } from './readForgeModAsm.ts'
 import { readForgeModJson } from './readForgeModJson.ts'
@@ -9,7 +8,7 @@ import { readForgeModManifest } from './readForgeModManifest.ts'
 import { readForgeModToml } from './readForgeModToml.ts'
 
 /** What a jar's own files say of its mods, whichever version of the loader they were written for. */
-export interface ForgeModFiles {
+interface ForgeModFiles {
   mcmodInfo: McmodInfoEntry[]
   manifest: Record<string, string>
   /** Only with an id. */
@@ -30,16 +29,6 @@ export class ForgeModParseFailedError extends AnyError {
   }
 }
 
-/** Reads everything in a jar that can tell of a Forge mod. */
-export async function readForgeMod(mod: FileSystemSource | FileSystem): Promise<RawForgeMod> {
-  const files = await resolveFileSystem(mod)
-  try {
-    return await addClasses(files, await readForgeModFiles(files), mod)
-  } finally {
-    if (files !== mod) files.close()
-  }
-}
-
 export async function readForgeModFiles(files: FileSystem): Promise<ForgeModFiles> {
   const mcmodInfo = await readForgeModJson(files)
   const manifest: Record<string, string> = {}
@@ -52,9 +41,9 @@ export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFile
   mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
 
 /** One class that cannot be read makes what the others tell doubtful. */
-export async function addClasses(files: FileSystem, found: ForgeModFiles, mod: unknown = files): Promise<RawForgeMod> {
+export async function addClasses(files: FileSystem, found: ForgeModFiles): Promise<RawForgeMod> {
   const classes = await readForgeModAsm(files).catch(createClassScanResult)
-  if (!namesMod(found) && classes.modAnnotations.length === 0) throw new ForgeModParseFailedError(mod, classes, found.manifest)
+  if (!namesMod(found) && classes.modAnnotations.length === 0) throw new ForgeModParseFailedError(files, classes, found.manifest)
   return { ...found, ...classes }
 }
 
