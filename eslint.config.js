@@ -2,6 +2,7 @@ import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
 import circles from './scripts/lint/circles.js'
 import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
+import usedExports from './scripts/lint/usedExports.js'
 import wings from './scripts/lint/wings.js'
 
 const outsideOf = (folders) => ({
@@ -26,7 +27,11 @@ export default typescript.config(
       'vue/multi-word-component-names': 'off',
     },
   },
-  { plugins: { project: { rules: { circles } } }, rules: { 'project/circles': 'error' } },
+  {
+    plugins: { project: { rules: { circles, 'used-exports': usedExports } } },
+    rules: { 'project/circles': 'error', 'project/used-exports': 'error' },
+  },
+  { files: ['runtime/peers/**', 'ui/kit/SettingDivider.vue'], rules: { 'project/used-exports': 'off' } },
   { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },

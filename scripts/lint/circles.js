@@ -1,26 +1,13 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { findSource, listImports, root } from './imports.js'
 
 // Of two files that import each other, neither can be understood without the other. Types count too.
 
-const root = resolve(import.meta.dirname, '../..')
-
 /** What each file imports of this project, by its path. */
-const imports = new Map()
+const sources = new Map()
 
-/** The file that an import leads to; nothing when it is no script of this project. */
-function find(source, from) {
-  const path = source.startsWith('#') ? join(root, `${source.slice(1)}.ts`) : source.startsWith('.') && join(dirname(from), source)
-  return path && /\.(ts|vue|js|mjs)$/.test(path) ? path : undefined
-}
-
-function listImports(file) {
-  if (!imports.has(file)) {
-    const text = existsSync(file) ? readFileSync(file, 'utf8') : ''
-    const sources = text.matchAll(/^(?:import|export)\s(?:[^'"]*\sfrom\s)?\s*['"]([^'"]+)['"]/gm)
-    imports.set(file, [...sources].map(([, source]) => find(source, file)).filter(Boolean))
-  }
-  return imports.get(file)
+function listSources(file) {
+  if (!sources.has(file)) sources.set(file, listImports(file).map(({ source }) => source))
+  return sources.get(file)
 }
 
 /**
@@ -30,7 +17,7 @@ function listImports(file) {
 function findWay(from, to, seen) {
   if (from === to) return [to]
   seen.add(from)
-  for (const next of listImports(from)) {
+  for (const next of listSources(from)) {
     const way = !seen.has(next) && findWay(next, to, seen)
     if (way) return [from, ...way]
   }
@@ -42,7 +29,7 @@ export default {
   create(context) {
     const seen = new Set()
     const check = ({ source }) => {
-      const file = source && find(source.value, context.filename)
+      const file = source && findSource(source.value, context.filename)
       const way = file && !seen.has(file) && findWay(file, context.filename, seen)
       if (way) context.report({ node: source, messageId: 'circle', data: { way: way.map((path) => path.slice(root.length + 1)).join(', ') } })
     }

@@ -3,7 +3,8 @@ import { parse } from 'yaml'
 
 // Pages name their texts by keys of locales/en.yaml. A wrong key would only show when somebody opens that page.
 
-const keys = listKeys(parse(readFileSync(new URL('../../locales/en.yaml', import.meta.url), 'utf8')))
+const texts = parse(readFileSync(new URL('../../locales/en.yaml', import.meta.url), 'utf8'))
+const keys = listKeys(texts)
 
 function listKeys(texts, prefix = '') {
   return Object.entries(texts).flatMap(([name, entry]) =>
@@ -27,15 +28,26 @@ function isKnown(node) {
   return keys.some((key) => pattern.test(key))
 }
 
+/** Whether a word that stands anywhere, such as in a table, can only be meant as a key, and is none. */
+function isMisspelt(word) {
+  const [group, ...names] = word.split('.')
+  const isMeant = names.length > 0 && typeof texts[group] === 'object' && /^[\w-]+(\.[\w-]+)+$/.test(word)
+  return isMeant && !keys.some((key) => `${key}.`.startsWith(`${word}.`))
+}
+
 export default {
   meta: { type: 'problem', schema: [], messages: { unknown: 'locales/en.yaml has no text "{{key}}".' } },
   create(context) {
-    const check = (expression) => {
-      for (const node of listTexts(expression)) {
-        if (!isKnown(node)) context.report({ node, messageId: 'unknown', data: { key: context.sourceCode.getText(node).slice(1, -1) } })
-      }
+    const refused = new Set()
+    const refuse = (node) => {
+      if (!refused.has(node)) context.report({ node, messageId: 'unknown', data: { key: context.sourceCode.getText(node).slice(1, -1) } })
+      refused.add(node)
     }
+    const check = (expression) => listTexts(expression).filter((node) => !isKnown(node)).forEach(refuse)
     const calls = {
+      Literal(node) {
+        if (typeof node.value === 'string' && isMisspelt(node.value)) refuse(node)
+      },
       CallExpression({ callee, arguments: [key] }) {
         const name = callee.type === 'MemberExpression' ? callee.property.name : callee.name
         if (['t', 'te', '$t', '$te'].includes(name)) check(key)

@@ -1,0 +1,58 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { findSource, listImports, root } from './imports.js'
+
+// What is built but joined nowhere looks like a part of the program, and costs whoever reads or changes it.
+
+/** The names that others import from each file. */
+const taken = new Map()
+/** The texts of those who import a file as a whole, so that only they can tell what they use of it. */
+const readers = new Map()
+
+const add = (map, file, value) => map.set(file, [...(map.get(file) ?? []), value])
+
+for (const folder of ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']) {
+  for (const path of readdirSync(join(root, folder), { recursive: true })) {
+    if (!/\.(ts|vue|js|mjs)$/.test(path)) continue
+    const file = join(root, folder, path)
+    const text = readFileSync(file, 'utf8')
+    for (const { names, source } of listImports(file)) {
+      for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)
+      if (names.includes('*')) add(readers, source, text)
+    }
+    for (const [, source] of text.matchAll(/\bimport\(\s*'([^']+)'/g)) add(readers, findSource(source, file), text)
+  }
+}
+
+const isUsed = (file, name) => taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
+
+/** The names that an exported declaration brings. */
+function listNames({ id, declarations = [] }) {
+  return id ? [id] : declarations.flatMap(({ id }) => (id.type === 'ObjectPattern' ? id.properties.map(({ value }) => value) : [id]))
+}
+
+export default {
+  meta: {
+    type: 'problem',
+    schema: [],
+    messages: {
+      name: 'Nobody imports {{name}}. Join it where it belongs, delete it, or leave out "export".',
+      component: 'Nobody shows this component. Join it where it belongs, or delete it.',
+    },
+  },
+  create(context) {
+    const file = context.filename
+    // What such a file tells is about the packages of others.
+    if (file.endsWith('.d.ts')) return {}
+    return {
+      Program(node) {
+        if (file.endsWith('.vue') && !taken.has(file) && !readers.has(file)) context.report({ node, messageId: 'component' })
+      },
+      ExportNamedDeclaration({ declaration }) {
+        for (const node of declaration ? listNames(declaration) : []) {
+          if (!isUsed(file, node.name)) context.report({ node, messageId: 'name', data: { name: node.name } })
+        }
+      },
+    }
+  },
+}
