@@ -31,6 +31,8 @@ declare const console: {
   warn(...values: unknown[]): void
 }
 
+declare function structuredClone<Value>(value: Value): Value
+
 declare function setTimeout(callback: () => void, milliseconds?: number): unknown
 declare function clearTimeout(timer: unknown): void
 declare function setInterval(callback: () => void, milliseconds?: number): unknown

@@ -2,7 +2,7 @@ import { AUTHORITY_DEV } from '../accounts/authorities.ts'
 import type { UserProfile } from '../accounts/UserProfile.ts'
 import { LaunchException } from '../exceptions/Exception.ts'
 import type { Instance } from '../instances/Instance.ts'
-import type { GlobalLaunchSettings } from '../state/Settings.ts'
+import type { GlobalLaunchSettings } from '../schemas/setting.ts'
 import { isHttpUrl } from '../util/isHttpUrl.ts'
 import type { LaunchRequest, LaunchSide, YggdrasilAgent } from './LaunchRequest.ts'
 

@@ -1,13 +1,13 @@
 // Pieces of JSON Schema (draft-07), so that a file's schema reads like a table of its properties.
 // A property with a default gets it whenever it is missing.
 
-/** All that schemas of files may say: nothing else would be checked. */
-export interface Schema {
+/** All that schemas of files may say: nothing else would be checked. Each knows the type of the values that it takes. */
+export interface Schema<Value = any> {
   $schema?: string
   type?: string
-  enum?: unknown[]
+  enum?: Value[]
   anyOf?: Schema[]
-  default?: unknown
+  default?: Value
   items?: Schema
   properties?: Properties
   required?: string[]
@@ -15,32 +15,47 @@ export interface Schema {
 }
 type Properties = Record<string, Schema>
 
-const withDefault = (value: unknown) => (value === undefined ? {} : { default: value })
+/** What a schema lets through. */
+export type ValueOf<Part> = Part extends Schema<infer Value> ? Value : never
+export type ValuesOf<Parts> = { [Name in keyof Parts]: ValueOf<Parts[Name]> }
+type RecordSchema<Required, Optional> = Schema<ValuesOf<Required> & Partial<ValuesOf<Optional>>>
 
-export const text = (value?: string): Schema => ({ type: 'string', ...withDefault(value) })
-export const number = (value?: number): Schema => ({ type: 'number', ...withDefault(value) })
-export const boolean = (value?: boolean): Schema => ({ type: 'boolean', ...withDefault(value) })
-export const list = (items: Schema, value?: unknown[]): Schema => ({ type: 'array', items, ...withDefault(value) })
-export const oneOf = (values: unknown[], value?: unknown): Schema => ({ enum: values, ...withDefault(value) })
-export const textOf = (values: string[], value?: string): Schema => ({ type: 'string', enum: values, ...withDefault(value) })
+const withDefault = <Value>(value: Value | undefined) => (value === undefined ? {} : { default: value })
+
+export const text = (value?: string): Schema<string> => ({ type: 'string', ...withDefault(value) })
+export const number = (value?: number): Schema<number> => ({ type: 'number', ...withDefault(value) })
+export const boolean = (value?: boolean): Schema<boolean> => ({ type: 'boolean', ...withDefault(value) })
+export const list = <Item>(items: Schema<Item>, value?: Item[]): Schema<Item[]> => ({ type: 'array', items, ...withDefault(value) })
+export const oneOf = <const Value>(values: Value[], value?: NoInfer<Value>): Schema<Value> => ({ enum: values, ...withDefault(value) })
+export const textOf = <const Value extends string>(values: Value[], value?: NoInfer<Value>): Schema<Value> => ({
+  type: 'string',
+  ...oneOf(values, value),
+})
 
 /** Any names, each with a value of one kind. */
-export const mapOf = (values: Schema, value?: object): Schema => ({
+export const mapOf = <Value>(values: Schema<Value>, value?: Record<string, Value>): Schema<Record<string, Value>> => ({
   type: 'object',
   additionalProperties: values,
   ...withDefault(value),
 })
 
 /** A record with these properties, all required but the optional ones. It keeps further properties. */
-export const record = (required: Properties, optional: Properties = {}, value?: object): Schema => ({
+export const record = <Required extends Properties, Optional extends Properties = {}>(
+  required: Required,
+  optional = {} as Optional,
+  value?: object,
+): RecordSchema<Required, Optional> => ({
   type: 'object',
   properties: { ...required, ...optional },
   required: Object.keys(required),
-  ...withDefault(value),
+  ...withDefault(value as any),
 })
 
 /** A whole file. Unlike the records in it, it loses every property that is not named here. */
-export const file = (required: Properties, optional?: Properties): Schema => ({
+export const file = <Required extends Properties, Optional extends Properties = {}>(
+  required: Required,
+  optional?: Optional,
+): RecordSchema<Required, Optional> => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
   ...record(required, optional),
   additionalProperties: false,

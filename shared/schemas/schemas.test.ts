@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { SafeJsonSerializer } from '#runtime/files/SafeJsonSerializer'
 import { createTemplate } from '../instances/Instance.ts'
-import { Settings } from '../state/Settings.ts'
 import { InstanceInstallLockSchema, InstanceLockSchema, InstanceSchema } from './instance.ts'
 import { JavaSchema } from './java.ts'
 import type { Schema } from './parts.ts'
@@ -27,8 +26,6 @@ test('the settings of the first start', () => {
   })
   expect(settings).not.toHaveProperty('unknown')
   expect(Object.values(settings).filter((value) => value === true)).toHaveLength(3)
-  // What is in the file has its place in the state.
-  expect(Object.keys(new Settings())).toEqual(expect.arrayContaining(Object.keys(settings)))
 })
 
 test('an instance file with only a name gets everything that an instance needs', () => {

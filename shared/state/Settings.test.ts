@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { Settings, type GlobalLaunchSettings, type SettingsData } from './Settings.ts'
+import type { GlobalLaunchSettings, SettingsData } from '../schemas/setting.ts'
+import { Settings } from './Settings.ts'
 
 test('the settings file leaves alone what it does not decide', () => {
   const settings = new Settings()
@@ -9,8 +10,7 @@ test('the settings file leaves alone what it does not decide', () => {
   expect(settings).toMatchObject({
     autoInstallOnAppQuit: true,
     autoDownload: false,
-    maxSockets: 16,
-    maxAPISockets: 0,
+    maxSockets: 64,
     globalMinMemory: 512,
     theme: 'light',
     diskFullError: true,

@@ -1,107 +1,47 @@
-import type { AssignMemory, GameResolution } from '../instances/Instance.ts'
 import { BMCL_MIRROR_URL } from '../network/services.ts'
+import { GLOBAL_LAUNCH_SETTINGS, SETTINGS, SettingSchema, type GlobalLaunchSettings, type SettingsData } from '../schemas/setting.ts'
 import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
 import type { UpdateInfo } from '../updates/UpdateInfo.ts'
 
-/** A place to download the game's files from, beside the official one. */
-export interface ApiSet {
-  name: string
-  url: string
-}
-
-export type Theme = 'dark' | 'light' | 'system'
+export type ApiSet = SettingsData['apiSets'][number]
+export type Theme = SettingsData['theme']
+export type ReplaceNatives = SettingsData['replaceNatives']
 type UpdateStatus = 'none' | 'pending' | 'ready'
-/** Which game versions get native libraries for processors that they were not made for. */
-export type ReplaceNatives = 'all' | 'legacy-only' | '' | false
 
-/** How games start when their instance does not say otherwise. */
-export interface GlobalLaunchSettings {
-  /** In megabytes. */
-  globalMinMemory: number
-  /** In megabytes. */
-  globalMaxMemory: number
-  globalAssignMemory: AssignMemory
-  globalVmOptions: string[]
-  globalMcOptions: string[]
-  globalFastLaunch: boolean
-  globalHideLauncher: boolean
-  globalShowLog: boolean
-  globalDisableAuthlibInjector: boolean
-  globalDisableElyByAuthlib: boolean
-  globalPrependCommand: string
-  globalPreExecuteCommand: string
-  globalEnv: Record<string, string>
-  globalResolution: GameResolution
-}
+/** The settings whose mutations check or convert what they get. */
+type CheckedSetting = 'allowPrerelease' | 'autoInstallOnAppQuit' | 'autoDownload' | 'maxSockets'
+type Setters = { [Name in Exclude<keyof SettingsData, CheckedSetting> as `${Name}Set`]: (value: Required<SettingsData>[Name]) => void }
 
-/** What `setting.json` holds. */
-export interface SettingsData extends GlobalLaunchSettings {
-  locale: string
-  autoDownload: boolean
-  autoInstallOnAppQuit: boolean
-  allowPrerelease: boolean
-  /** The download source to try first: the name of a mirror, or "mojang" for the official one. Empty: the nearer one. */
-  apiSetsPreference: string
-  apiSets: ApiSet[]
-  allowTurn: boolean
-  httpProxy: string
-  httpProxyEnabled: boolean
-  theme: Theme
-  maxSockets: number
-  maxAPISockets?: number
-  replaceNatives: ReplaceNatives
-  discordPresence: boolean
-  developerMode: boolean
-  disableTelemetry: boolean
-  linuxTitlebar: boolean
-  enableDedicatedGPUOptimization: boolean
-}
+const getFirstSettings = () =>
+  structuredClone(Object.fromEntries(SETTINGS.map((name) => [name, SettingSchema.properties![name]!.default]))) as Required<SettingsData>
 
-const GLOBAL_LAUNCH_SETTINGS = [
-  'globalMinMemory',
-  'globalMaxMemory',
-  'globalAssignMemory',
-  'globalVmOptions',
-  'globalMcOptions',
-  'globalFastLaunch',
-  'globalHideLauncher',
-  'globalShowLog',
-  'globalDisableAuthlibInjector',
-  'globalDisableElyByAuthlib',
-  'globalPrependCommand',
-  'globalPreExecuteCommand',
-  'globalEnv',
-  'globalResolution',
-] as const satisfies (keyof GlobalLaunchSettings)[]
+/** Every setting as it is at the first start, with a mutation that replaces it: `themeSet` for `theme`. */
+const StoredSettings = class {
+  static {
+    for (const name of SETTINGS) {
+      Object.assign(this.prototype, {
+        [`${name}Set`](value: unknown) {
+          Object.assign(this, { [name]: value })
+        },
+      })
+    }
+  }
+
+  constructor() {
+    Object.assign(this, getFirstSettings())
+  }
+} as new () => Required<SettingsData> & Setters
 
 /** The launcher's settings, and a few facts about the running program that every window shows. */
-export class Settings implements SettingsData {
+export class Settings extends StoredSettings {
   static readonly stateName = 'Settings'
   static readonly mutations = [
+    ...SETTINGS.map((name) => `${name}Set` as const),
     'config',
-    'developerModeSet',
-    'discordPresenceSet',
-    'themeSet',
-    'localeSet',
-    'enableDedicatedGPUOptimizationSet',
     'localesSet',
-    'httpProxySet',
-    'httpProxyEnabledSet',
-    'allowPrereleaseSet',
-    'autoInstallOnAppQuitSet',
     'updateStatusSet',
-    'autoDownloadSet',
     'updateInfoSet',
-    'apiSetsPreferenceSet',
-    'apiSetsSet',
-    'allowTurnSet',
     'onlineSet',
-    'maxSocketsSet',
-    'maxAPISocketsSet',
-    'disableTelemetrySet',
-    'linuxTitlebarSet',
-    'replaceNativesSet',
-    'globalResolutionSet',
     'diskFullErrorSet',
     'databaseReadySet',
     'invalidGameDataPathSet',
@@ -110,46 +50,13 @@ export class Settings implements SettingsData {
     'globalInstanceSetting',
   ] as const
 
-  globalDisableAuthlibInjector = false
-  globalDisableElyByAuthlib = false
-  globalMinMemory = 0
-  globalMaxMemory = 0
-  globalAssignMemory: AssignMemory = false
-  globalVmOptions: string[] = []
-  globalMcOptions: string[] = []
-  globalPrependCommand = ''
-  globalPreExecuteCommand = ''
-  globalFastLaunch = false
-  globalHideLauncher = false
-  globalShowLog = false
-  globalEnv: Record<string, string> = {}
-  globalResolution: GameResolution = {}
-  discordPresence = false
-  developerMode = false
-  disableTelemetry = false
-  /** On Linux, windows have the frame of the system. */
-  linuxTitlebar = false
-  locale = ''
-  theme: Theme = 'dark'
+  override apiSets: ApiSet[] = [{ name: 'bmcl', url: BMCL_MIRROR_URL }]
   /** The languages on offer. */
   locales: { locale: string; name: string }[] = []
   /** The newest release found. */
   updateInfo: UpdateInfo | null = null
   updateStatus: UpdateStatus = 'none'
-  allowPrerelease = false
-  autoInstallOnAppQuit = false
-  autoDownload = false
-  enableDedicatedGPUOptimization = true
-  apiSetsPreference = ''
-  apiSets: ApiSet[] = [{ name: 'bmcl', url: BMCL_MIRROR_URL }]
   online = false
-  allowTurn = false
-  replaceNatives: ReplaceNatives = 'legacy-only'
-  httpProxy = ''
-  httpProxyEnabled = false
-  /** Downloads at once from one host; 0 leaves it to the launcher. */
-  maxSockets = 0
-  maxAPISockets = 0
   diskFullError = false
   /** Whether the index of mods, packs and worlds can be asked. */
   databaseReady = false
@@ -162,56 +69,7 @@ export class Settings implements SettingsData {
 
   /** Takes over the settings file. The mirrors in it are not taken back: they come with the launcher. */
   config(data: SettingsData) {
-    this.locale = data.locale
-    this.autoDownload = data.autoDownload || false
-    this.autoInstallOnAppQuit = data.autoInstallOnAppQuit || false
-    this.allowPrerelease = data.allowPrerelease || false
-    this.apiSetsPreference = data.apiSetsPreference
-    this.httpProxy = data.httpProxy
-    this.httpProxyEnabled = data.httpProxyEnabled
-    this.maxSockets = data.maxSockets ?? 16
-    this.maxAPISockets = data.maxAPISockets ?? 0
-    this.allowTurn = data.allowTurn ?? false
-    this.theme = data.theme
-    copyLaunchSettings(this, data)
-    this.discordPresence = data.discordPresence
-    this.developerMode = data.developerMode
-    this.disableTelemetry = data.disableTelemetry
-    this.linuxTitlebar = data.linuxTitlebar
-    this.enableDedicatedGPUOptimization = data.enableDedicatedGPUOptimization
-    this.replaceNatives = data.replaceNatives
-  }
-
-  developerModeSet(developerMode: boolean) {
-    this.developerMode = developerMode
-  }
-
-  discordPresenceSet(discordPresence: boolean) {
-    this.discordPresence = discordPresence
-  }
-
-  themeSet(theme: Theme) {
-    this.theme = theme
-  }
-
-  localeSet(locale: string) {
-    this.locale = locale
-  }
-
-  enableDedicatedGPUOptimizationSet(enableDedicatedGPUOptimization: boolean) {
-    this.enableDedicatedGPUOptimization = enableDedicatedGPUOptimization
-  }
-
-  localesSet(locales: { locale: string; name: string }[]) {
-    this.locales = locales
-  }
-
-  httpProxySet(httpProxy: string) {
-    this.httpProxy = httpProxy
-  }
-
-  httpProxyEnabledSet(httpProxyEnabled: boolean) {
-    this.httpProxyEnabled = httpProxyEnabled
+    Object.assign(this, { ...getFirstSettings(), ...data, apiSets: this.apiSets })
   }
 
   allowPrereleaseSet(allowPrerelease: boolean) {
@@ -222,56 +80,28 @@ export class Settings implements SettingsData {
     if (typeof autoInstallOnAppQuit === 'boolean') this.autoInstallOnAppQuit = autoInstallOnAppQuit
   }
 
-  updateStatusSet(updateStatus: UpdateStatus) {
-    this.updateStatus = updateStatus
-  }
-
   autoDownloadSet(autoDownload: boolean) {
     if (typeof autoDownload === 'boolean') this.autoDownload = autoDownload
-  }
-
-  updateInfoSet(updateInfo: UpdateInfo | null) {
-    if (typeof updateInfo === 'object') this.updateInfo = updateInfo
-  }
-
-  apiSetsPreferenceSet(apiSetsPreference: string) {
-    this.apiSetsPreference = apiSetsPreference
-  }
-
-  apiSetsSet(apiSets: ApiSet[]) {
-    this.apiSets = apiSets
-  }
-
-  allowTurnSet(allowTurn: boolean) {
-    this.allowTurn = allowTurn
-  }
-
-  onlineSet(online: boolean) {
-    this.online = online
   }
 
   maxSocketsSet(maxSockets: number | string) {
     this.maxSockets = Number(maxSockets)
   }
 
-  maxAPISocketsSet(maxAPISockets: number) {
-    this.maxAPISockets = maxAPISockets
+  localesSet(locales: { locale: string; name: string }[]) {
+    this.locales = locales
   }
 
-  disableTelemetrySet(disableTelemetry: boolean) {
-    this.disableTelemetry = disableTelemetry
+  updateStatusSet(updateStatus: UpdateStatus) {
+    this.updateStatus = updateStatus
   }
 
-  linuxTitlebarSet(linuxTitlebar: boolean) {
-    this.linuxTitlebar = linuxTitlebar
+  updateInfoSet(updateInfo: UpdateInfo | null) {
+    if (typeof updateInfo === 'object') this.updateInfo = updateInfo
   }
 
-  replaceNativesSet(replaceNatives: ReplaceNatives) {
-    this.replaceNatives = replaceNatives
-  }
-
-  globalResolutionSet(globalResolution: GameResolution) {
-    this.globalResolution = globalResolution
+  onlineSet(online: boolean) {
+    this.online = online
   }
 
   diskFullErrorSet(diskFullError: boolean) {
@@ -294,12 +124,8 @@ export class Settings implements SettingsData {
     this.missingKeyring = missingKeyring
   }
 
+  /** Replaces all of them at once. */
   globalInstanceSetting(settings: GlobalLaunchSettings) {
-    copyLaunchSettings(this, settings)
+    for (const name of GLOBAL_LAUNCH_SETTINGS) Object.assign(this, { [name]: settings[name] })
   }
-}
-
-// Not a call from one mutation to another: listeners would hear of two changes.
-function copyLaunchSettings(target: GlobalLaunchSettings, settings: GlobalLaunchSettings) {
-  for (const key of GLOBAL_LAUNCH_SETTINGS) Object.assign(target, { [key]: settings[key] })
 }

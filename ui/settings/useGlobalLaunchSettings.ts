@@ -1,5 +1,5 @@
 import { computed, reactive, shallowReactive, toRaw } from 'vue'
-import type { GlobalLaunchSettings } from '#shared/state/Settings'
+import type { GlobalLaunchSettings } from '#shared/schemas/setting'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { LaunchSetting } from './launch/LaunchSetting.ts'
 

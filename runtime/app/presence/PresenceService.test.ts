@@ -42,7 +42,7 @@ test('Discord hears what the user does, also after it was started again, and not
   const folder = createTestFolder()
   vi.stubEnv('XDG_RUNTIME_DIR', folder)
   const { app } = createTestApp()
-  const settings = new ServiceStateManager(app).registerStatic(new Settings(), 'settings')
+  const settings = new ServiceStateManager(app).registerStatic(Object.assign(new Settings(), { discordPresence: false }), 'settings')
   const service = new PresenceService(app, settings, '123')
 
   const first = await startDiscord(folder)

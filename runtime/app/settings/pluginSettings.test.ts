@@ -1,6 +1,8 @@
 import { readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { Schema } from '#shared/schemas/parts'
+import { SettingSchema } from '#shared/schemas/setting'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kSettings } from '../../core/registry/keys.ts'
@@ -30,6 +32,28 @@ test.each([
 ])('settings begin from %s', async (_from, content, systemLocale, expected) => {
   const { app } = await start(content, systemLocale)
   expect(await app.registry.get(kSettings)).toMatchObject(expected)
+})
+
+/** A value that the schema accepts, and that is not the default. */
+function getOther({ type, enum: values, default: initial, items, properties, additionalProperties }: Schema): unknown {
+  if (values) return values.find((value) => value !== initial)
+  if (type === 'boolean') return !initial
+  if (type === 'number') return (initial ?? 0) + 1
+  if (type === 'string') return 'other'
+  if (type === 'array') return [getOther(items!)]
+  if (additionalProperties) return { other: 'other' }
+  return Object.fromEntries(Object.entries(properties!).map(([name, schema]) => [name, getOther(schema)]))
+}
+
+test('every setting that a window changes outlives a restart', async () => {
+  const first = await start()
+  const settings: any = await first.app.registry.get(kSettings)
+  // The mirrors come with the launcher, and not with its settings.
+  const { apiSets: _mirrors, ...saved } = Object.fromEntries(SettingSchema.required!.map((name) => [name, getOther(SettingSchema.properties![name]!)]))
+  for (const [name, value] of Object.entries(saved)) settings[`${name}Set`](value)
+  await first.quit()
+  const second = await start(await readFile(first.path, 'utf8'))
+  expect(await second.app.registry.get(kSettings)).toMatchObject(saved)
 })
 
 test('a burst of changes is saved once, a second after the last', async () => {

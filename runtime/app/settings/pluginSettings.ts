@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { SettingSchema } from '#shared/schemas/setting'
-import { Settings, type SettingsData } from '#shared/state/Settings'
+import { SettingSchema, type SettingsData } from '#shared/schemas/setting'
+import { Settings } from '#shared/state/Settings'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
@@ -8,40 +8,8 @@ import { createSafeFile } from '../../files/safeFile.ts'
 
 const SAVE_DELAY = 1000
 
-/** What the file keeps, in its order. Everything else in the state only holds while the program runs. */
-const persistedKeys = [
-  'locale',
-  'autoInstallOnAppQuit',
-  'autoDownload',
-  'allowPrerelease',
-  'apiSets',
-  'apiSetsPreference',
-  'allowTurn',
-  'httpProxy',
-  'httpProxyEnabled',
-  'theme',
-  'maxSockets',
-  'globalMinMemory',
-  'globalMaxMemory',
-  'globalAssignMemory',
-  'globalVmOptions',
-  'globalMcOptions',
-  'globalFastLaunch',
-  'globalHideLauncher',
-  'globalShowLog',
-  'globalPrependCommand',
-  'discordPresence',
-  'developerMode',
-  'disableTelemetry',
-  'linuxTitlebar',
-  'globalDisableAuthlibInjector',
-  'globalDisableElyByAuthlib',
-  'enableDedicatedGPUOptimization',
-  'replaceNatives',
-  'globalEnv',
-  'globalPreExecuteCommand',
-  'globalResolution',
-] as const satisfies (keyof SettingsData)[]
+/** What the file must have. Everything else in the state only holds while the program runs. */
+const SAVED = SettingSchema.required as (keyof SettingsData)[]
 
 /** Offers the launcher's settings, and keeps their file in step with them. */
 export async function pluginSettings(app: LauncherApp) {
@@ -65,7 +33,7 @@ export async function pluginSettings(app: LauncherApp) {
   async function save() {
     clearTimeout(timer)
     const settings = await loading
-    const data = Object.fromEntries(persistedKeys.map((key) => [key, settings[key]])) as unknown as SettingsData
+    const data = Object.fromEntries(SAVED.map((name) => [name, settings[name]])) as unknown as SettingsData
     await file.write(data).catch(logger.error)
   }
 

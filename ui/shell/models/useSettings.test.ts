@@ -15,7 +15,7 @@ test.each<[string, string, (view: View) => unknown, Partial<Settings>]>([
   ['the port of a proxy with a password', 'http://me:pw@proxy:80', (view) => (view.proxy.port = '81'), { httpProxy: 'http://me:pw@proxy:81' }],
   ['the port to none', 'http://proxy:80', (view) => (view.proxy.port = 'abc'), { httpProxy: 'http://proxy:80' }],
   ['the host to none', 'http://proxy:80', (view) => (view.proxy.host = 'http://http://proxy'), { httpProxy: 'http://proxy:80' }],
-  ['the number of connections', '', (view) => (view.maxSockets.value = '8'), { maxSockets: 8, maxAPISockets: 0 }],
+  ['the number of connections', '', (view) => (view.maxSockets.value = '8'), { maxSockets: 8 }],
   ['a number away', '', (view) => (view.maxSockets.value = ''), { maxSockets: 16 }],
 ])('leaving the page after the user changed %s writes just that', async (_, httpProxy, edit, expected) => {
   const settings = Object.assign(new Settings(), { httpProxy, maxSockets: 16 })

@@ -1,74 +1,45 @@
 import { watchDebounced } from '@vueuse/core'
-import { computed, onScopeDispose, ref, watch } from 'vue'
-import type { Settings } from '#shared/state/Settings'
+import { computed, onScopeDispose, ref, watch, type WritableComputedRef } from 'vue'
+import { SETTINGS, type SettingsData } from '#shared/schemas/setting'
+import { Settings } from '#shared/state/Settings'
 import { injection } from '../injection.ts'
 import { useStreamerMode } from '../streamerMode.ts'
 import { useProxyFields } from './useProxyFields.ts'
 import { kSettings } from './useSettingsState.ts'
 
-/** The settings that have a mutation of their own, such as `themeSet`. */
-type SettingName = { [Name in keyof Settings]: `${Name}Set` extends keyof Settings ? Name : never }[keyof Settings]
+type BoundSettings = { [Name in keyof SettingsData]-?: WritableComputedRef<Required<SettingsData>[Name]> }
+
+/** What controls show until the settings are there. */
+const FIRST_SETTINGS = new Settings()
 
 /** In milliseconds. */
 const SAVE_DELAY = 1000
 
-/** The launcher's settings, ready to be bound to controls. */
+/** The launcher's settings, each under its own name and ready to be bound to a control. */
 export function useSettings() {
-  const { state, isValidating, error } = injection(kSettings)
+  const { state } = injection(kSettings)
 
-  const setting = <Name extends SettingName>(name: Name, fallback: Settings[Name]) =>
+  const bind = (name: keyof SettingsData) =>
     computed({
-      get: () => state.value?.[name] ?? fallback,
+      get: () => (state.value ?? FIRST_SETTINGS)[name],
       set: (value) => (state.value as any)?.[`${name}Set`](value),
     })
-
-  const locale = setting('locale', '')
-  const locales = computed(() => state.value?.locales ?? [])
+  const settings = Object.fromEntries(SETTINGS.map((name) => [name, bind(name)])) as unknown as BoundSettings
 
   // What is typed letter by letter is kept here and written a moment later, and only if the user changed it.
   const { proxy, invalidProxyField, saveProxy, settleProxy } = useProxyFields(state)
   const maxSockets = ref<number | string>()
-  const maxAPISockets = ref<number | string>()
   watch(() => state.value?.maxSockets, (count) => (maxSockets.value = count), { immediate: true })
-  watch(() => state.value?.maxAPISockets, (count) => (maxAPISockets.value = count), { immediate: true })
 
   function save() {
-    const settings = state.value
-    if (!settings) return
+    if (!state.value) return
     saveProxy()
-    if (isNewCount(maxSockets.value, settings.maxSockets)) settings.maxSocketsSet(Number(maxSockets.value))
-    if (isNewCount(maxAPISockets.value, settings.maxAPISockets)) settings.maxAPISocketsSet(Number(maxAPISockets.value))
+    const isTyped = maxSockets.value !== undefined && maxSockets.value !== ''
+    const count = Number(maxSockets.value)
+    if (isTyped && count >= 0 && count !== state.value.maxSockets) state.value.maxSocketsSet(count)
   }
-  watchDebounced([proxy, maxSockets, maxAPISockets], save, { debounce: SAVE_DELAY })
+  watchDebounced([proxy, maxSockets], save, { debounce: SAVE_DELAY })
   onScopeDispose(save)
 
-  return {
-    selectedLocale: computed({
-      get: () => (locales.value.some((each) => each.locale === locale.value) ? locale.value : 'en'),
-      set: (value) => (locale.value = value),
-    }),
-    locales,
-    autoInstallOnAppQuit: setting('autoInstallOnAppQuit', false),
-    autoDownload: setting('autoDownload', false),
-    allowPrerelease: setting('allowPrerelease', false),
-    enableDedicatedGPUOptimization: setting('enableDedicatedGPUOptimization', false),
-    apiSetsPreference: setting('apiSetsPreference', ''),
-    apiSets: computed(() => state.value?.apiSets ?? []),
-    replaceNative: setting('replaceNatives', 'legacy-only'),
-    httpProxyEnabled: setting('httpProxyEnabled', false),
-    proxy,
-    invalidProxyField,
-    settleProxy,
-    maxSockets,
-    maxAPISockets,
-    developerMode: setting('developerMode', false),
-    disableTelemetry: setting('disableTelemetry', false),
-    enableDiscord: setting('discordPresence', false),
-    streamerMode: useStreamerMode(),
-    isValidating,
-    error,
-  }
+  return { ...settings, proxy, invalidProxyField, settleProxy, maxSockets, streamerMode: useStreamerMode() }
 }
-
-const isNewCount = (typed: number | string | undefined, current: number) =>
-  typed !== undefined && typed !== '' && Number(typed) >= 0 && Number(typed) !== current
