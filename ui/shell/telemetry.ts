@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { watchEffect, type Ref } from 'vue'
 import type { Router } from 'vue-router'
 import type { Environment } from '#shared/services/BaseService'
@@ -30,5 +31,6 @@ export function useTelemetry(environment: Readonly<Ref<Environment | undefined>>
   watchEffect(() => {
     if (environment.value && state.value) telemetryClient.allow(environment.value.keys.telemetry && !state.value.disableTelemetry)
   })
+  useEventListener('pagehide', () => void flushTelemetry())
   router.afterEach(({ path, query }, from) => telemetryClient.trackPageView({ name: path, url: path, referrerUri: from.path }, { properties: query }))
 }
