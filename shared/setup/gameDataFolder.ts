@@ -9,6 +9,9 @@
  */
 export type DirectoryProblem = 'bad' | 'invalidchar' | 'nondictionary' | 'noperm' | 'exists' | 'missing'
 
+/** Whether the game data cannot go there. To what lies in a folder already, the launcher only adds folders of its own. */
+export const isRefused = (problem?: DirectoryProblem) => !!problem && problem !== 'exists'
+
 export interface Drive {
   filesystem: string
   blocks: number
@@ -26,7 +29,7 @@ export interface SetupPreset {
   /** The folder that the game's own launcher uses. */
   minecraftPath: string
   defaultPath: string
-  /** Each drive with the folder to propose on it. */
+  /** Each drive that can take the game data, with the folder to propose on it. */
   drives: (Drive & { selectedPath: string })[]
 }
 

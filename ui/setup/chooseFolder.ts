@@ -1,7 +1,4 @@
-import type { DirectoryProblem, SetupPreset } from '#shared/setup/gameDataFolder'
-
-/** Whether the game data cannot go there. To what lies in a folder already, the launcher only adds folders of its own. */
-export const isRefused = (problem?: DirectoryProblem) => !!problem && problem !== 'exists'
+import { isRefused, type DirectoryProblem, type SetupPreset } from '#shared/setup/gameDataFolder'
 
 /**
  * The folder to propose for the game data: the default one, or the first on another drive that is fit. Names of users can

@@ -1,12 +1,15 @@
 import { homedir } from 'node:os'
 import { join, parse } from 'node:path'
-import type { Drive, SetupPreset } from '#shared/setup/gameDataFolder'
+import { isRefused, type Drive, type SetupPreset } from '#shared/setup/gameDataFolder'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
-import { isValidPathName } from '../../files/validateDirectory.ts'
+import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import { getDiskInfo } from './getDiskInfo.ts'
 
 const DRIVES_TIMEOUT = 4000
 const FOLDER_NAME = '.minecraftx'
+
+/** In bytes. Drives with less have no room for a game, and systems have many that are tiny. */
+const LEAST_ROOM = 1024 ** 3
 
 /** Tells the setup page which folders to offer. */
 export function pluginSetup(app: LauncherApp) {
@@ -30,9 +33,20 @@ export function pluginSetup(app: LauncherApp) {
       locale: app.host.getLocale(),
       minecraftPath: app.minecraftDataPath,
       defaultPath,
-      drives: (await getDrives()).map((drive) => ({ ...drive, selectedPath: getProposedPath(drive.mounted, defaultPath) })),
+      drives: await findFitDrives(await getDrives(), defaultPath, app.platform),
     }
   })
+}
+
+/** The drives that can take the game data: ordinary users may not write to every one. */
+export async function findFitDrives(drives: Drive[], defaultPath: string, platform: LauncherApp['platform']) {
+  const fit: SetupPreset['drives'] = []
+  for (const drive of drives.filter(({ available }) => available > LEAST_ROOM)) {
+    const selectedPath = getProposedPath(drive.mounted, defaultPath)
+    // One after another, as two looks at one folder at the same time would refuse it.
+    if (!isRefused(await validateDirectory(platform, selectedPath))) fit.push({ ...drive, selectedPath })
+  }
+  return fit
 }
 
 /** The default folder on the drive that holds it, the same name at the root of every other. */

@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, readlink, rename, stat, statfs, symlink, utim
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
+import type { Drive } from '#shared/setup/gameDataFolder'
 import type { SharedState } from '#shared/state/StateClass'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
@@ -17,7 +18,7 @@ import { findGameDataFolder } from './findGameDataFolder.ts'
 import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskInfo.ts'
 import { rememberGames } from './knownGames.ts'
 import { findProblem } from './missingGames.ts'
-import { getProposedPath } from './pluginSetup.ts'
+import { findFitDrives, getProposedPath } from './pluginSetup.ts'
 
 const argv = [...process.argv]
 afterEach(() => void (process.argv = [...argv]))
@@ -230,6 +231,16 @@ test('the setup page gets a folder for each drive', () => {
   const output = '[{"Name":"C","Used":1,"Free":2}]'
   expect(parsePowerShellDrives(output)).toEqual([{ filesystem: 'NTFS', blocks: 0, used: 1, available: 2, capacity: 3, mounted: 'C:' }])
   expect(parsePowerShellDrives(output.slice(1, -1))).toEqual([])
+})
+
+test('only drives that can take the games are offered', async () => {
+  const root = createTestFolder()
+  await mkdir(join(root, 'disk'))
+  await writeFile(join(root, 'file'), '')
+  const drives = [['file', 2], ['full', 0], ['disk', 2]].map(([name, room]) => ({ mounted: join(root, `${name}`), available: Number(room) * 2 ** 30 }) as Drive)
+  const selectedPath = join(root, 'disk/.minecraftx')
+  expect(await findFitDrives(drives, '/home/jörg/.minecraftx', { os: 'linux' } as never)).toEqual([{ ...drives[2], selectedPath }])
+  expect(await readdir(root)).toEqual(['disk', 'file'])
 })
 
 test('a drive is found whatever its name', () => {
