@@ -213,9 +213,16 @@ test('an icon that the user picks from their files is kept', async () => {
   const service = await start()
   const instancePath = await service.createInstance({ name: 'Pack' })
   const picture = join(root, 'my icon#1.png')
-  write(picture, 'picture')
+  write(picture, '<svg/>')
   await service.editInstance({ instancePath, icon: `http://launcher/media?path=${encodeURIComponent(picture)}` })
   const { icon } = service.state.all[instancePath]!
   expect(icon).toMatch(/^http:\/\/launcher\/image\/[0-9a-f]{40}$/)
-  expect(readFileSync(join(root, 'images', icon.slice(-40)), 'utf8')).toBe('picture')
+  expect(readFileSync(join(root, 'images', icon.slice(-40)), 'utf8')).toBe('<svg/>')
+  expect(await service.addIcon(picture)).toBe(icon)
+
+  write(picture, 'no picture')
+  await expect(service.addIcon(picture)).rejects.toMatchObject({ name: 'NoImageError' })
+  const edit = service.editInstance({ instancePath, name: 'Other', icon: `http://launcher/media?path=${encodeURIComponent(picture)}` })
+  await expect(edit).rejects.toMatchObject({ name: 'NoImageError' })
+  expect(service.state.all[instancePath]).toMatchObject({ name: 'Pack', icon })
 })

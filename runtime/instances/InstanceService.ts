@@ -10,6 +10,7 @@ import { InstanceState } from '#shared/state/InstanceState'
 import type { SharedState } from '#shared/state/StateClass'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../core/LauncherApp.ts'
+import { getImageType } from '../core/media/getImageType.ts'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
@@ -166,6 +167,12 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.#records.written(path)
   }
 
+  async addIcon(file: string) {
+    requireString(file)
+    if (!(await getImageType(file))) throw new AnyError('NoImageError', `"${file}" is no image.`)
+    return this.images.addImage(file)
+  }
+
   @Singleton((id: string) => id)
   async acquireInstanceById(id: string) {
     requireString(id)
@@ -258,12 +265,13 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  /** A picture that the user chose from their files stays the icon when the file is gone. */
+  /** An icon may still be the address of a file. */
   async #keepIcon(icon: string): Promise<string> {
     const url = tryParseUrl(icon)
     const file = url?.host === 'launcher' && url.pathname === '/media' && url.searchParams.get('path')
     if (!file) return icon
-    return this.images.addImage(file).catch((error) => {
+    return this.addIcon(file).catch((error) => {
+      if (error.name === 'NoImageError') throw error
       this.error(error)
       return icon
     })

@@ -28,6 +28,11 @@ export interface InstanceServiceMethods {
   /** Deletes the folder, too, if the launcher made it. An instance whose folder cannot be deleted stays. */
   deleteInstance(path: string): Promise<void>
   editInstance(options: EditInstanceOptions): Promise<void>
+  /**
+   * Takes in an image from the user's files, so that it can be the icon of an instance also when the file is gone. Answers
+   * with its address; fails with a `NoImageError` when the file is none.
+   */
+  addIcon(file: string): Promise<string>
   /** The path of the instance with this id, which is made when there is none. */
   acquireInstanceById(id: string): Promise<string>
   /** Takes a folder from outside into the list. Answers with what is wrong with it, or nothing. */

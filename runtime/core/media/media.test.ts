@@ -62,7 +62,8 @@ test('an image is stored once and found under its address', async () => {
   expect(await readdir(storage.root)).toEqual([url.slice(-40)])
   expect(await get(url)).toEqual({ status: 200, type: 'image/png', body: png })
 
-  expect(await get(await storage.addImage(Buffer.from(svg)))).toMatchObject({ status: 200, type: 'image/svg+xml' })
+  const drawing = '<!-- Made by hand -->\n<svg xmlns="http://www.w3.org/2000/svg"/>'
+  for (const text of [svg, drawing]) expect(await get(await storage.addImage(Buffer.from(text)))).toMatchObject({ type: 'image/svg+xml' })
   expect(await get(`http://launcher/image/${'0'.repeat(40)}`)).toMatchObject({ status: 404 })
   await expect(storage.addImage(join(root, 'missing'))).rejects.toMatchObject({ code: 'ENOENT' })
 })

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
-import { getMimeType } from '../../files/getMimeType.ts'
 import { exists } from '../../files/presence.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { answerWithFile } from './fileAnswer.ts'
+import { getImageType } from './getImageType.ts'
 import { ImageStorage } from './ImageStorage.ts'
 
 /** Offers the store of icons, and shows pages what is in it. */
@@ -19,7 +19,6 @@ export function pluginImageStorage(app: LauncherApp) {
       context.response.status = 404
       return
     }
-    const type = await getMimeType(path)
-    answerWithFile(context.response, path, type === 'application/xml' ? 'image/svg+xml' : type)
+    answerWithFile(context.response, path, await getImageType(path))
   })
 }
