@@ -66,6 +66,8 @@ export function useInstanceResourcePacks(
     enabled,
     disabled: computed(() => files.value.filter((file) => !file.enabled)),
     enabledSet: computed(() => new Set(enabled.value.map(({ id }) => id))),
+    /** False until it is known what there is, and what the game uses of it. */
+    ready: computed(() => !!state.value && !!gameOptions.value),
     refreshing: isValidating,
     error,
 

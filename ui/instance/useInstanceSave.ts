@@ -71,6 +71,8 @@ export function useInstanceSave(path: Ref<string>) {
   return {
     saves,
     sharedSaves,
+    /** False until it is known what there is. */
+    ready: computed(() => !!state.value),
     isValidating,
     error,
     revalidate,

@@ -123,6 +123,8 @@ export function useInstanceShaderPacks(
     shaderPack: computed(() => selected.answer.value ?? ''),
     /** Makes the game use a pack, or none. */
     select,
+    /** False until it is known what there is. */
+    ready: computed(() => !!state.value),
     refreshing: isValidating,
     error,
   }

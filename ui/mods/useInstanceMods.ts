@@ -89,6 +89,8 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     incompatible: computed(() => Object.values(compatibility.value).some((checks) => combineCompatibility(checks) === false)),
     conflicted,
     modsIconsMap,
+    /** False until it is known what there is. */
+    ready: computed(() => !!state.value),
     isValidating,
     revalidate,
     updateMetadata,

@@ -24,7 +24,6 @@ const DELAY = 100
 const isShown = ref(false)
 /** The elements under the pointer, the innermost last. It is the one that shows. */
 const stack = shallowRef<TooltipRequest[]>([])
-const blocked = ref(false)
 
 let timer: ReturnType<typeof setTimeout> | undefined
 function setValue(shown: boolean) {
@@ -32,15 +31,4 @@ function setValue(shown: boolean) {
   timer = setTimeout(() => (isShown.value = shown), DELAY)
 }
 
-export const useSharedTooltipState = () => ({ isShown, stack, setValue, blocked })
-
-/** Keeps the tooltip away while pages change places, as elements then leave from under the pointer. */
-export function useBlockSharedTooltip() {
-  const block = (value: boolean) => () => {
-    blocked.value = value
-    clearTimeout(timer)
-    isShown.value = false
-    stack.value = []
-  }
-  return { start: block(true), end: block(false) }
-}
+export const useSharedTooltipState = () => ({ isShown, stack, setValue })

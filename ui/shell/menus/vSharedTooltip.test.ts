@@ -1,10 +1,9 @@
 import type { DirectiveBinding } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { useBlockSharedTooltip, useSharedTooltipState } from './sharedTooltip.ts'
+import { useSharedTooltipState } from './sharedTooltip.ts'
 import { vSharedTooltip } from './vSharedTooltip.ts'
 
 const { isShown, stack } = useSharedTooltipState()
-const { start, end } = useBlockSharedTooltip()
 
 /** An element on a page, 10 x 10 in size. */
 class TestElement extends EventTarget {
@@ -23,10 +22,7 @@ class TestElement extends EventTarget {
 }
 const shown = () => isShown.value && stack.value.at(-1)?.text
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  end()
-})
+beforeEach(() => void vi.useFakeTimers())
 
 test('the innermost element under the pointer shows its tooltip, as long as it is there', () => {
   const outer = new TestElement('outer')
@@ -40,15 +36,4 @@ test('the innermost element under the pointer shows its tooltip, as long as it i
   expect(shown()).toBe('outer')
   outer.point('pointerleave')
   expect(shown()).toBe(false)
-})
-
-test('while pages change places, nothing shows', () => {
-  const element = new TestElement('text')
-  element.point('pointerenter')
-  start()
-  expect(shown()).toBe(false)
-  element.point('pointerenter')
-  end()
-  vi.advanceTimersByTime(100)
-  expect([shown(), stack.value]).toEqual([false, []])
 })

@@ -7,7 +7,7 @@ type Value = Content | (() => Content)
 type Direction = 'left' | 'right' | 'bottom'
 
 const values = new WeakMap<Element, Value>()
-const { isShown, stack, setValue, blocked } = useSharedTooltipState()
+const { isShown, stack, setValue } = useSharedTooltipState()
 
 /** Gives an element a tooltip: `v-shared-tooltip="text"`, above it, or to the side that a modifier names. */
 export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
@@ -16,7 +16,6 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
     const direction = (['left', 'right', 'bottom'] as const).find((side) => modifiers[side]) ?? 'top'
 
     element.addEventListener('pointerenter', () => {
-      if (blocked.value) return
       stack.value = [...stack.value, { ...getContent(element), ...getAnchor(element, direction), direction, element }]
       isShown.value = false
       setValue(true)
@@ -24,7 +23,6 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
     element.addEventListener('pointerleave', () => leave(element))
     // Whoever does something with the element knows what it is, and a menu must not be covered.
     const dismiss = () => {
-      if (blocked.value) return
       forget(element)
       setValue(false)
     }
@@ -36,7 +34,7 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
 }
 
 function leave(element: Element) {
-  if (blocked.value || !stack.value.some((request) => request.element === element)) return
+  if (!stack.value.some((request) => request.element === element)) return
   forget(element)
   setValue(stack.value.length > 0)
 }

@@ -27,5 +27,14 @@ export function useUserContext() {
     { immediate: true },
   )
 
-  return { users, userProfile, gameProfile, select: (id: string) => void (selectedId.value = id), isValidating, error }
+  return {
+    users,
+    userProfile,
+    gameProfile,
+    select: (id: string) => void (selectedId.value = id),
+    /** False until it is known whether there are any accounts. */
+    ready: computed(() => !!state.value || !!error.value),
+    isValidating,
+    error,
+  }
 }
