@@ -136,12 +136,12 @@ async function measureClicks(launcher: Launcher): Promise<number> {
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     await page.click('nav a[href*="/save"]')
-    await page.waitForFunction(() => !document.querySelector('[role=option]'))
+    await page.waitForFunction(() => !document.querySelector('#left-pane [role=listitem][aria-label]'))
     times.push(
       await page.evaluate(async () => {
         const begin = performance.now()
         document.querySelector<HTMLElement>('nav a[href*="/mods"]')!.click()
-        while (!document.querySelector('[role=option]')) await new Promise(requestAnimationFrame)
+        while (!document.querySelector('#left-pane [role=listitem][aria-label]')) await new Promise(requestAnimationFrame)
         return performance.now() - begin
       }),
     )

@@ -2,11 +2,11 @@ import type { Page } from 'puppeteer-core'
 
 /** The names of what the list of a page shows, from top to bottom. */
 export const listRows = (page: Page) =>
-  page.$$eval('[role=option]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
+  page.$$eval('#left-pane [role=listitem][aria-label]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
 
 /** Chooses something from the menu that a right click on a row opens. */
 export async function chooseForRow(page: Page, row: string, text: string) {
-  await page.locator(`[role=option][aria-label="${row}"]`).click({ button: 'right' })
+  await page.locator(`#left-pane [aria-label="${row}"]`).click({ button: 'right' })
   await page.locator(`.v-menu ::-p-text(${text})`).click()
 }
 

@@ -1,10 +1,25 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { createArchive } from '../support/createArchive.ts'
+
+const getFocused = (page: Page) => page.evaluate(() => document.activeElement!.getAttribute('aria-label') ?? document.activeElement!.textContent!)
+
+/** Presses Tab until something with this name has the focus. */
+async function tabTo(page: Page, name: string) {
+  const passed: string[] = []
+  while (!passed.at(-1)?.includes(name)) {
+    expect(passed.length, `${name} is not among ${passed}`).toBeLessThan(40)
+    await page.keyboard.press('Tab')
+    passed.push(await getFocused(page))
+  }
+}
 
 journey('menus and dialogs take the keys and give them back, and the browser shows no menu of its own', async ({ home, display, start }) => {
   await home.skipSetup({ locale: 'en' })
   const page = await (await start()).page()
-  const getFocused = () => page.evaluate(() => document.activeElement!.getAttribute('aria-label') ?? document.activeElement!.textContent!)
 
   await (await page.waitForSelector('nav [aria-label="Minecraft"]'))!.focus()
   await display.xdotool('key', 'Menu')
@@ -12,12 +27,12 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   await page.waitForFunction(() => document.activeElement!.closest('.v-menu'))
   for (const item of ['Show game folder', 'Delete Game']) {
     await page.keyboard.press('ArrowDown')
-    await expect.poll(getFocused).toContain(item)
+    await expect.poll(() => getFocused(page)).toContain(item)
   }
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.activeElement!.closest('.v-dialog'))
   await page.keyboard.press('Escape')
-  await expect.poll(getFocused).toBe('Minecraft')
+  await expect.poll(() => getFocused(page)).toBe('Minecraft')
 
   /** Whether a right click is left to the browser. */
   const isLeftToBrowser = (selector: string) =>
@@ -28,4 +43,39 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   expect(await isLeftToBrowser('h1')).toBe(false)
   await page.$eval('h1', (heading) => getSelection()!.selectAllChildren(heading))
   expect(await isLeftToBrowser('h1')).toBe(true)
+})
+
+journey('Tab leads past a list in one step, and the focus stays near what has gone', async ({ home, display, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  const path = await launcher.call('InstanceService', 'createInstance', { name: 'Modded', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
+  mkdirSync(join(path, 'mods'))
+  for (const name of ['Ants', 'Bees', 'Wasps']) {
+    writeFileSync(join(path, 'mods', `${name}.jar`), await createArchive({ 'fabric.mod.json': { id: name.toLowerCase(), version: '1.0.0', name } }))
+  }
+  await page.locator('nav [aria-label="Modded"]').click()
+  await launcher.see('3 mods installed')
+
+  await (await page.waitForSelector('[role=tab][aria-selected=true]'))!.focus()
+  const stops: string[] = []
+  for (const key of ['Tab', 'ArrowDown', 'Tab'] as const) {
+    await page.keyboard.press(key)
+    stops.push(await getFocused(page))
+  }
+  expect(stops).toEqual(['Ants', 'Bees', 'Search Mods'])
+  await tabTo(page, 'Disable')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => getFocused(page)).toContain('Enable')
+
+  await (await page.waitForSelector('nav [aria-label="Modded"]'))!.focus()
+  await display.xdotool('key', 'Menu')
+  await page.waitForFunction(() => document.activeElement!.closest('.v-menu'))
+  while (!(await getFocused(page)).endsWith('Delete Game')) await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('::-p-aria([name="Delete Game"][role="dialog"])')
+  await tabTo(page, 'Delete')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => getFocused(page)).toBe('Minecraft')
 })

@@ -51,7 +51,7 @@ async function openShop(home: Home) {
 }
 
 const openTab = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click()
-const openProject = (page: Page, name: string) => page.locator(`[role=option][aria-label="${name}"]`).click()
+const openProject = (page: Page, name: string) => page.locator(`#left-pane [aria-label="${name}"]`).click()
 const openPage = (page: Page, name: string) => page.locator(`main ::-p-text(${name})`).click()
 
 journey('a player finds a mod, installs it with all that it needs into a game without a mod loader, and plays', async ({ home, start }) => {

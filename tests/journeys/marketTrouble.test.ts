@@ -36,10 +36,10 @@ journey('the player reads what is wrong with a market, and no text from there do
     await launcher.see('CurseForge needs an API key')
     await page.keyboard.press('Escape')
 
-    await page.locator('[role=option][aria-label="Dark"]').click()
+    await page.locator('#left-pane [aria-label="Dark"]').click()
     await launcher.see('Readable')
     await launcher.see('https://films.test/')
-    await page.locator('[role=option][aria-label="Bright"]').click()
+    await page.locator('#left-pane [aria-label="Bright"]').click()
     expect(await page.evaluate(() => 'isTaken' in window)).toBe(false)
     expect(asked.filter((url) => /evil|films|picture/.test(url))).toEqual([])
 

@@ -23,7 +23,7 @@ function zip(folder: string) {
 /** Drags a row of the list onto another, as a hand does. */
 async function drag(page: Page, display: Display, from: string, to: string) {
   const getPlace = (name: string) =>
-    page.$eval(`[role=option][aria-label="${name}"]`, (row) => {
+    page.$eval(`#left-pane [aria-label="${name}"]`, (row) => {
       const { left, top, height } = row.getBoundingClientRect()
       return [Math.round(screenX + left + 100), Math.round(screenY + top + height / 2)]
     })
@@ -57,7 +57,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => listRows(page)).toEqual(['Bright.zip', 'Calm', 'Dark.zip'])
   await expect.poll(readOrder).toBe('["file/Dark.zip","file/Calm","file/Bright.zip"]')
 
-  await page.locator('[role=option][aria-label="Bright.zip"]').click()
+  await page.locator('#left-pane [aria-label="Bright.zip"]').click()
   await press(page, 'Disable')
   await launcher.see('Unselected Resource Packs')
   await press(page, 'Delete')
@@ -76,7 +76,7 @@ journey('the game gets its resource packs in the order that the player gives the
   expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
   copyFileSync(home.path('Half.zip'), join(folder, 'resourcepacks/Half.zip'))
   writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Half.zip"]\n')
-  await page.locator('[role=option][aria-label="Half.zip"]').click()
+  await page.locator('#left-pane [aria-label="Half.zip"]').click()
   await press(page, 'Delete')
   await expect.poll(() => listRows(page)).toEqual(['Minecraft', 'Calm', 'Dark.zip'])
   expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
@@ -100,7 +100,7 @@ journey('the game gets the shader pack that the player chooses', async ({ home, 
   await launcher.drop(packs[1]!)
   await expect.poll(readChoice).toBe('shaderPack=Gloom.zip')
   await expect.poll(() => listRows(page)).toEqual(['Gloom.zip', 'Shine.zip'])
-  await page.locator('[role=option][aria-label="Shine.zip"]').click()
+  await page.locator('#left-pane [aria-label="Shine.zip"]').click()
   await press(page, 'Enable')
   await launcher.see('You cannot use shader without a shader mod')
   await press(page, 'Skip for now')

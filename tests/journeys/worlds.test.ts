@@ -59,7 +59,7 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
   await press(page, 'Instance use shared saves folder')
   // The world is another entry from then on.
   await launcher.see('Unselected Saves')
-  await page.locator('[role=option][aria-label="Island"]').click()
+  await page.locator('#left-pane [aria-label="Island"]').click()
   await press(page, 'Enable')
   await expect.poll(() => existsSync(join(second, 'Island/level.dat'))).toBe(true)
   await press(page, 'Disable')

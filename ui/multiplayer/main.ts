@@ -1,15 +1,19 @@
 import { createApp } from 'vue'
 import '../kit/look.css'
+import { nameDialogs } from '../kit/nameDialogs.ts'
 import { uiKit } from '../kit/uiKit.ts'
 import { showFirstLanguage } from '../messages/firstLanguage.ts'
 import { pageMessages } from '../messages/pageMessages.ts'
 import { keepContentInPlace } from '../shell/drop/keepContentInPlace.ts'
+import { keepFocus } from '../shell/keepFocus.ts'
 import { reportFailures } from '../shell/pageFailure.ts'
 import MultiplayerWindow from './MultiplayerWindow.vue'
 
 // The page of the window that connects players.
 
 keepContentInPlace()
+keepFocus()
+nameDialogs()
 const app = createApp(MultiplayerWindow)
 reportFailures(app)
 app.use(uiKit).use(pageMessages)

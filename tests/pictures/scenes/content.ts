@@ -1,6 +1,6 @@
 import type { Scenes, Stage } from '../Stage.ts'
 
-const open = (stage: Stage, name: string) => stage.click(`[role=option][aria-label="${name}"]`)
+const open = (stage: Stage, name: string) => stage.click(`#left-pane [aria-label="${name}"]`)
 const openTab = (stage: Stage, key: string) => stage.click(`main ::-p-aria([name="${stage.t(key)}"][role="tab"])`)
 const openSearch = (stage: Stage) => stage.click('#search-text-field')
 
@@ -14,13 +14,13 @@ export const contentScenes: Scenes = {
     await open(stage, 'Better Boats')
   },
   async 'mods-menu'(stage) {
-    await stage.openMenuOf('[role=option][aria-label="Better Boats"]')
+    await stage.openMenuOf('#left-pane [aria-label="Better Boats"]')
   },
   async 'mods-delete'(stage) {
     await stage.page.keyboard.down('Control')
     await stage.page.keyboard.press('a')
     await stage.page.keyboard.up('Control')
-    await stage.openMenuOf('[role=option][aria-label="Lanterns"]')
+    await stage.openMenuOf('#left-pane [aria-label="Lanterns"]')
     await stage.click('.v-menu .v-list-item.text-error, .v-menu .v-list-item:has(.text-error)')
   },
   async 'mods-duplicated'(stage) {
@@ -82,7 +82,7 @@ export const contentScenes: Scenes = {
     await open(stage, 'Java')
   },
   async 'saves-menu'(stage) {
-    await stage.openMenuOf('[role=option][aria-label="Java"]')
+    await stage.openMenuOf('#left-pane [aria-label="Java"]')
   },
   async 'saves-delete'(stage) {
     await open(stage, 'Java')
@@ -106,7 +106,7 @@ export const contentScenes: Scenes = {
     await open(stage, 'Bright.zip')
   },
   async 'resourcepacks-menu'(stage) {
-    await stage.openMenuOf('[role=option][aria-label="Bright.zip"]')
+    await stage.openMenuOf('#left-pane [aria-label="Bright.zip"]')
   },
   async 'resourcepacks-search'(stage) {
     await openSearch(stage)
@@ -124,7 +124,7 @@ export const contentScenes: Scenes = {
     await stage.press('enable', '#right-pane')
   },
   async 'shaderpacks-menu'(stage) {
-    await stage.openMenuOf('[role=option][aria-label="Gloom.zip"]')
+    await stage.openMenuOf('#left-pane [aria-label="Gloom.zip"]')
   },
   async 'shaderpacks-market'(stage) {
     await openTab(stage, 'search.market')

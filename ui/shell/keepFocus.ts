@@ -1,0 +1,49 @@
+/** An element on the way from what has the focus to the page, and which of its children leads there. */
+interface Step {
+  parent: Element
+  index: number
+}
+
+/** What closes or opens then gives the focus to something itself. */
+const DELAY = 300
+/** So many times longer, a button that is switched off may come back, since it only waits until something is done. */
+const PATIENCE = 10
+const CONTROLS = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
+
+/**
+ * What has the focus may go away, or be switched off. Whoever works with keys, or hears the page, would then be nowhere: so
+ * what stands in its place gets the focus, or else what is nearest.
+ */
+export function keepFocus() {
+  let steps: Step[] = []
+  let usesKeys = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function restore(lost: HTMLElement, patience: number) {
+    if (document.activeElement !== document.body) return
+    if (patience && lost.matches(':disabled') && lost.checkVisibility()) timer = setTimeout(restore, DELAY, lost, patience - 1)
+    else findNearest(steps)?.focus()
+  }
+
+  document.addEventListener('keydown', () => (usesKeys = true), { capture: true })
+  document.addEventListener('pointerdown', () => (usesKeys = false), { capture: true })
+  document.addEventListener('focusin', ({ target }) => (steps = getSteps(target as Element)))
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    clearTimeout(timer)
+    if (!relatedTarget && usesKeys) timer = setTimeout(restore, DELAY, target, PATIENCE)
+  })
+}
+
+function getSteps(element: Element): Step[] {
+  const parent = element.parentElement
+  return parent ? [{ parent, index: [...parent.children].indexOf(element) }, ...getSteps(parent)] : []
+}
+
+function findNearest(steps: Step[]): HTMLElement | undefined {
+  for (const { parent, index } of steps) {
+    const controls = [...parent.querySelectorAll<HTMLElement>(CONTROLS)].filter((control) => control.checkVisibility() && !control.closest('[inert]'))
+    const successor = parent.children[index] ?? parent.lastElementChild
+    const nearest = controls.find((control) => successor?.contains(control)) ?? controls[0]
+    if (nearest) return nearest
+  }
+}
