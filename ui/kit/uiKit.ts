@@ -36,6 +36,8 @@ export const uiKit = createVuetify({
     VProgressLinear: { color: 'primary' },
     VAlert: { variant: 'tonal' },
     VAvatar: { rounded: 'sm' },
+    // Most pictures stand beside the words for them.
+    VImg: { alt: '' },
   },
   icons: { defaultSet: 'md', aliases, sets: { md, tarq: tarqIcons } },
   locale: { locale: 'en', messages: { en, ru, zhHans } },

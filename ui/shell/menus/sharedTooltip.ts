@@ -22,7 +22,7 @@ const DELAY = 100
 
 // A window has one tooltip, which `AppSharedTooltip` draws: thousands of elements with one each would be slow.
 const isShown = ref(false)
-/** The elements under the pointer, the innermost last. It is the one that shows. */
+/** The elements under the pointer or with the focus, the innermost last. It is the one that shows. */
 const stack = shallowRef<TooltipRequest[]>([])
 
 let timer: ReturnType<typeof setTimeout> | undefined

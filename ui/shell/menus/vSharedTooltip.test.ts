@@ -15,7 +15,10 @@ class TestElement extends EventTarget {
   call(hook: 'mounted' | 'unmounted', value = '') {
     vSharedTooltip[hook]!(this as never, { value, modifiers: { right: true } } as DirectiveBinding, null!, null!)
   }
-  point(event: 'pointerenter' | 'pointerleave') {
+  /** As after a press of Tab, but not after a click. */
+  matches = (selector: string) => selector === ':focus-visible' && this.isReachedByKey
+  isReachedByKey = false
+  point(event: 'pointerenter' | 'pointerleave' | 'focusin' | 'focusout') {
     this.dispatchEvent(new Event(event))
     vi.advanceTimersByTime(100)
   }
@@ -35,5 +38,16 @@ test('the innermost element under the pointer shows its tooltip, as long as it i
   vi.advanceTimersByTime(100)
   expect(shown()).toBe('outer')
   outer.point('pointerleave')
+  expect(shown()).toBe(false)
+})
+
+test('whoever comes by keyboard sees the tooltip, and whoever clicks does not', () => {
+  const element = new TestElement('text')
+  element.point('focusin')
+  expect(shown()).toBe(false)
+  element.isReachedByKey = true
+  element.point('focusin')
+  expect(shown()).toBe('text')
+  element.point('focusout')
   expect(shown()).toBe(false)
 })

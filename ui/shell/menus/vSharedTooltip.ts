@@ -2,7 +2,7 @@ import type { ObjectDirective } from 'vue'
 import { useSharedTooltipState, type TooltipContent, type TooltipRequest } from './sharedTooltip.ts'
 
 type Content = string | TooltipContent
-/** A function is asked each time the pointer enters. */
+/** A function is asked each time the tooltip shows. */
 type Value = Content | (() => Content)
 type Direction = 'left' | 'right' | 'bottom'
 
@@ -15,12 +15,17 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
     values.set(element, value)
     const direction = (['left', 'right', 'bottom'] as const).find((side) => modifiers[side]) ?? 'top'
 
-    element.addEventListener('pointerenter', () => {
+    const enter = () => {
+      forget(element)
       stack.value = [...stack.value, { ...getContent(element), ...getAnchor(element, direction), direction, element }]
       isShown.value = false
       setValue(true)
-    })
+    }
+    element.addEventListener('pointerenter', enter)
     element.addEventListener('pointerleave', () => leave(element))
+    // Also for whoever comes by keyboard. On its way in, the event reaches the innermost element last, as the pointer does.
+    element.addEventListener('focusin', ({ target }) => (target as Element).matches(':focus-visible') && enter(), { capture: true })
+    element.addEventListener('focusout', () => leave(element))
     // Whoever does something with the element knows what it is, and a menu must not be covered.
     const dismiss = () => {
       forget(element)
