@@ -4,6 +4,7 @@ import { startDisplay } from '../driver/display.ts'
 import { Home } from '../driver/Home.ts'
 import { Launcher } from '../driver/Launcher.ts'
 import { World } from '../world/World.ts'
+import { type Barrier, describeBarriers, findBarriers } from './findBarriers.ts'
 import { furnishGames, furnishHome, furnishWorld, SERVICES } from './furnish.ts'
 import { createTextJudge } from './judgeTexts.ts'
 import { lookAtPage } from './lookAtPage.ts'
@@ -31,7 +32,7 @@ const scenes: Scenes = {
 
 /**
  * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. What looks
- * wrong to the program stands in a text beside the picture.
+ * wrong to the program stands in a text beside the picture, and what keeps people out in `barriers.txt`, by its cause.
  * @param wanted the first words of the names of the pictures; all of them when there are none
  */
 export async function takeTour(language: string, wanted: string[]) {
@@ -39,7 +40,8 @@ export async function takeTour(language: string, wanted: string[]) {
   const [width, height] = SIZE.split('x').map(Number) as [number, number]
   const folder = join(import.meta.dirname, '../../dist/pictures', [language, process.env.THEME, process.env.SIZE].filter(Boolean).join('-'))
   await mkdir(folder, { recursive: true })
-  const photograph = createPhotographer(language, folder)
+  const barriers = new Map<string, Barrier[]>()
+  const photograph = createPhotographer(language, folder, barriers)
   const choose = (scenes: Scenes) => Object.entries(scenes).filter(([name]) => !wanted.length || wanted.includes(name.split('-')[0]!))
   const display = await startDisplay('1920x1080')
   const world = await World.start()
@@ -75,6 +77,7 @@ export async function takeTour(language: string, wanted: string[]) {
         },
       )
     }
+    await writeFile(join(folder, 'barriers.txt'), describeBarriers(barriers))
     console.log(`The pictures are in ${folder}.`)
   } finally {
     await world.close()
@@ -82,7 +85,7 @@ export async function takeTour(language: string, wanted: string[]) {
   }
 }
 
-function createPhotographer(language: string, folder: string) {
+function createPhotographer(language: string, folder: string, barriers: Map<string, Barrier[]>) {
   const { isForeign, findEnglish } = createTextJudge(language)
 
   return async (name: string, stage: Stage, show: Scenes[string]) => {
@@ -99,6 +102,7 @@ function createPhotographer(language: string, folder: string) {
       console.log(`${name}: ${notes}`)
     }
     await shown.page.screenshot({ path: `${file}.png` })
+    barriers.set(name, await findBarriers(shown.page))
     const { faults, texts } = await lookAtPage(shown.page)
     for (const { kind, text } of faults) if (kind !== 'cut' || !isForeign(text)) notes.push(`${kind}: ${text}`)
     notes.push(...texts.flatMap(findEnglish))
