@@ -38,6 +38,10 @@ export interface OwnSide {
   meet(friend: Friend): void
   /** A connection has ended. */
   part(friend: Friend): void
+  /** This side wants no more of the friend. */
+  avoid(friend: Friend): void
+  /** The friend is to look for this side elsewhere. */
+  tellOfMove(friend: Friend, token: string): void
 }
 
 /** One connection, with all that the other player brings along: what it does shows in the shared state. */
@@ -77,8 +81,10 @@ export class Friend {
       ping: 0,
     })
     let token = ''
+    const toToken = (description: string) => writeToken({ type: link.initiator ? 'offer' : 'answer', id, description })
+    link.on('moved', (description) => own.tellOfMove(this, toToken(description)))
     link.on('description', (description) => {
-      token = writeToken({ type: link.initiator ? 'offer' : 'answer', id, description })
+      token = toToken(description)
       commit('connectionLocalDescription', { id, description: token })
     })
     link.on('gatheringState', (iceGatheringState) => {
@@ -142,6 +148,19 @@ export class Friend {
     this.isAnswered = true
   }
 
+  /** Finds out whether the friend still answers, and looks for another way if not. */
+  async seek(): Promise<boolean> {
+    const answers = await this.peer.answers()
+    if (!answers) this.link.renew()
+    return answers
+  }
+
+  /** @param description what the friend tells after a move */
+  learn(description: string) {
+    this.link.learn(description)
+    if (this.isReachable) void this.seek()
+  }
+
   send(message: PeerMessage) {
     this.peer.send(message)
   }
@@ -154,6 +173,7 @@ export class Friend {
   /** Closes the connection. It stays in the list, for the player to see that it has ended. */
   end() {
     this.own.commit('connectionStateChange', { id: this.id, connectionState: 'closed' })
+    this.own.avoid(this)
     this.leave()
   }
 

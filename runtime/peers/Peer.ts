@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import { ChannelStream, type StreamOwner } from './links/ChannelStream.ts'
 import { FileFlow } from './links/FileFlow.ts'
 import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
@@ -18,6 +19,8 @@ export interface PeerEvents {
 
 const PING_INTERVAL = 3000
 const MAX_SILENCE = 20_000
+/** For the answer to one ping, when there is reason to think that the way has broken. */
+const ANSWER_TIME = 2500
 /** Between two pings. A launcher with much to tell stays far below. */
 const MAX_MESSAGES = 500
 /** That the other side may open. */
@@ -81,6 +84,15 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
 
   hearOf() {
     this.lastMessage = performance.now()
+  }
+
+  /** Whether the other side still says something. */
+  async answers(): Promise<boolean> {
+    if (!this.isReachable) return false
+    const askedAt = performance.now()
+    this.send({ type: 'ping', time: askedAt })
+    await setTimeout(ANSWER_TIME)
+    return this.isReachable && this.lastMessage > askedAt
   }
 
   send(message: PeerMessage) {

@@ -61,10 +61,13 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       part: ({ id, remoteId }) => {
         this.listenForGames()
         this.forgetEnded(remoteId)
+        if (remoteId && !this.findConnection(remoteId)) void this.group.greet(remoteId)
         const port = this.udpPorts.get(id)
         this.udpPorts.delete(id)
         if (port) void this.outside.closePort(port)
       },
+      avoid: ({ remoteId }) => remoteId && this.group.avoid(remoteId),
+      tellOfMove: ({ remoteId }, token) => remoteId && this.group.tell(remoteId, token),
     }
     this.kernels = new Kernels(
       (address) => void host.call('multiplayer-browser', address),
@@ -107,7 +110,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       if (friend?.waitsForAnswer) throw new AnyError('PeerTokenError', 'This token is your own. Send it to the other player, who gets one for you.')
       if (friend?.hasEnded && friend.remoteId) throw new AnyError('PeerTokenError', 'This token belongs to a connection that has ended. Begin a new one.')
       // The other side of one that never came about may still wait.
-      if (friend?.hasEnded) await this.drop(id)
+      if (friend?.hasEnded) this.forget(id)
       if (!friend || friend.hasEnded) await this.connect(id, description)
     }
     return id
@@ -117,8 +120,29 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     return this.friends.size < MAX_FRIENDS
   }
 
-  isConnectedTo(remoteId: string) {
-    return [...this.friends.values()].some((friend) => friend.remoteId === remoteId && friend.isReachable)
+  listConnections() {
+    return [...this.friends.values()].filter(({ hasEnded }) => !hasEnded).map(({ id }) => id)
+  }
+
+  findConnection(remoteId: string) {
+    const connections = [...this.friends.values()].filter((friend) => friend.remoteId === remoteId && !friend.hasEnded)
+    return (connections.find(({ isReachable }) => isReachable) ?? connections[0])?.id
+  }
+
+  async seek(id: string) {
+    return !!(await this.friends.get(id)?.seek())
+  }
+
+  learn(id: string, description: string) {
+    this.friends.get(id)?.learn(description)
+  }
+
+  waitsForAnswer(id = '') {
+    return !!this.friends.get(id)?.waitsForAnswer
+  }
+
+  giveUp(id: string) {
+    if (!this.friends.get(id)?.remoteId) this.forget(id)
   }
 
   getToken(id: string) {
@@ -126,8 +150,9 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   async drop(id: string) {
-    this.friends.get(id)?.drop()
-    this.friends.delete(id)
+    const friend = this.friends.get(id)
+    if (friend?.isReachable) this.own.avoid(friend)
+    this.forget(id)
   }
 
   async refreshNat() {
@@ -185,8 +210,14 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
 
   /** When the same launcher is back, what has ended before needs no place in the list any more. */
   private forgetEnded(remoteId?: string) {
-    if (!remoteId || !this.isConnectedTo(remoteId)) return
-    for (const friend of this.friends.values()) if (friend.remoteId === remoteId && !friend.isReachable) void this.drop(friend.id)
+    const friends = [...this.friends.values()].filter((friend) => remoteId && friend.remoteId === remoteId)
+    if (!friends.some(({ isReachable }) => isReachable)) return
+    for (const { id, isReachable } of friends) if (!isReachable) this.forget(id)
+  }
+
+  private forget(id: string) {
+    this.friends.get(id)?.drop()
+    this.friends.delete(id)
   }
 
   /** Only while somebody could play along. */

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { PeerHostCalls, PeerProcessCalls } from '#runtime/peers/processContract'
@@ -8,7 +9,8 @@ import { PeerState } from '#shared/state/PeerState'
 import { Homes, RELAY, type RouterKind } from '../world/homes/Homes.ts'
 
 const DEAD_RELAY = '9.0.0.99:3478'
-const PROGRAM = join(import.meta.dirname, '../../dist/main/workers/peerProcess.js')
+const ROOT = join(import.meta.dirname, '../..')
+const PROGRAM = join(ROOT, 'dist/main/workers/peerProcess.js')
 
 // Only what connects the players runs in these networks: the program of the launcher's own for that.
 const homes = await Homes.start().catch((error: Error) => console.warn(`Skipped: players behind routers. ${error.message}`))
@@ -23,7 +25,7 @@ interface Player {
 
 async function startPlayer(place: 'home11' | 'home12' | 'internet', name: string): Promise<Player> {
   const state = new PeerState()
-  const env = { PEER_RELAYS: `turn://player:password@${DEAD_RELAY},${RELAY}` }
+  const env = { PEER_RELAYS: `turn://player:password@${DEAD_RELAY},${RELAY}`, PEER_GROUP_SERVICE: 'ws://9.0.0.1:8080' }
   const process_ = homes!.enter(place, [process.execPath, PROGRAM], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'], serialization: 'advanced', env })
   const host: PeerHostCalls = {
     'multiplayer-init': async () => ({ appDataPath: '', resourcePath: '', sessionId: name }),
@@ -61,6 +63,8 @@ describe.skipIf(!homes)('players behind routers', () => {
   let bob: Player
   const setRouters = (one: RouterKind, other = one) => Promise.all([homes!.setRouter(11, one), homes!.setRouter(12, other)])
   beforeAll(async () => {
+    const groups = [process.execPath, join(ROOT, 'scripts/run.mjs'), join(ROOT, 'tests/world/homes/groups.ts')]
+    await once(homes!.enter('internet', groups, { stdio: ['ignore', 'pipe', 'inherit'] }).stdout!, 'data')
     ;[alice, bob] = await Promise.all([startPlayer('home11', 'Alice'), startPlayer('home12', 'Bob')])
   })
 
@@ -82,6 +86,29 @@ describe.skipIf(!homes)('players behind routers', () => {
   test('connect through routers that let in whoever was asked', async () => {
     await setRouters('portRestricted')
     expect(await connect(alice, bob)).not.toContain('relay')
+  })
+
+  test('find each other again in their group when one of them gets another address, or starts anew', async () => {
+    await setRouters('portRestricted')
+    const [carol, dave] = await Promise.all([startPlayer('home11', 'Carol'), startPlayer('home12', 'Dave')])
+    const expectFriend = ({ state }: Player, friend: object) =>
+      vi.waitFor(() => expect(state.connections).toMatchObject([{ connectionState: 'connected', ...friend }]), 60_000)
+    for (const { line } of [carol, dave]) await line.call('joinGroup', 'friends')
+    await expectFriend(carol, { userInfo: { name: 'Dave' } })
+    const { id } = carol.state.connections[0]!
+
+    await homes!.moveRouter(11, '9.0.0.21')
+    // All that was open goes on in the same connection.
+    await expectFriend(dave, { id, selectedCandidate: { remote: { address: '9.0.0.21' } } })
+    await expectFriend(carol, { id })
+
+    // The program itself runs below the one that has put it into its home.
+    const { pid } = dave.process
+    process.kill(Number(readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8')), 'SIGKILL')
+    const daveAgain = await startPlayer('home12', 'Dave')
+    await daveAgain.line.call('joinGroup', 'friends')
+    await expectFriend(daveAgain, { userInfo: { name: 'Carol' } })
+    await expectFriend(carol, { id: daveAgain.state.connections[0]!.id })
   })
 
   test('connect through a relay where nothing else is left, also when the preferred one is dead', async () => {

@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
 
 /** Stands in for the service in which players meet: who opens the same path gets each text message of the others. */
-export async function startGroupService() {
-  const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
+export async function startGroupService(host = '127.0.0.1', port = 0) {
+  const server = new WebSocketServer({ port, host })
   const groups = new Map<string, Set<WebSocket>>()
   server.on('connection', (socket, { url = '' }) => {
     const group = groups.get(url) ?? new Set()
@@ -15,7 +15,7 @@ export async function startGroupService() {
   await once(server, 'listening')
   const interrupt = () => server.clients.forEach((client) => client.terminate())
   return {
-    address: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address: `ws://${host}:${(server.address() as AddressInfo).port}`,
     /** Breaks the line to everybody who is there. */
     interrupt,
     close() {

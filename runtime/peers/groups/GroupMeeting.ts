@@ -2,18 +2,31 @@ import type { PeerConnector } from '#shared/services/PeerService'
 import { readToken } from '../links/tokens.ts'
 
 /** What a meeting needs of the connections. */
-export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemoteDescription' | 'drop'> {
+export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemoteDescription'> {
   /** Whether somebody can still be added. */
   hasRoom(): boolean
-  isConnectedTo(remoteId: string): boolean
+  /** Gives all that have not ended. */
+  listConnections(): string[]
+  /** Gives the one to a launcher that has said who it is. */
+  findConnection(remoteId: string): string | undefined
+  /** Finds out whether the other side still answers, and looks for another way to it if not. */
+  seek(id: string): Promise<boolean>
+  /** Looks for the other side where its latest token says. */
+  learn(id: string, description: string): void
   /** What the other side of a connection must enter, once it is complete. */
   getToken(id: string): Promise<string> | undefined
+  /** Whether the other side has yet to answer the token of a connection that this one has begun. */
+  waitsForAnswer(id?: string): boolean
+  /** Drops a connection, unless the two sides have met. */
+  giveUp(id: string): void
 }
 
 /** Connects this launcher to the members of its group, once to each. */
 export class GroupMeeting {
-  /** The connections that this side has begun, by the member whose answer each waits for. */
-  private readonly begun = new Map<string, Promise<string>>()
+  /** The latest connection to each member. */
+  private readonly latest = new Map<string, string>()
+  /** What goes on with each member. */
+  private readonly turns = new Map<string, Promise<unknown>>()
 
   /** @param id stands for this launcher */
   constructor(
@@ -21,39 +34,74 @@ export class GroupMeeting {
     private readonly place: MeetingPlace,
   ) {}
 
-  /** Begins a connection to a member, and gives its token; nothing when there is one already. */
-  async createOffer(member: string): Promise<string | undefined> {
-    if (this.place.isConnectedTo(member) || !this.place.hasRoom()) return undefined
-    // A member who asks again has lost the first one.
-    await this.forget(member)
-    const id = this.place.initiate()
-    this.begun.set(member, id)
-    return this.place.getToken(await id)
+  knows(member: string) {
+    return this.latest.has(member)
+  }
+
+  listConnections() {
+    return this.place.listConnections()
+  }
+
+  /** The line to the others was away, and so may be the ways to friends. */
+  seekAll() {
+    for (const id of this.place.listConnections()) void this.place.seek(id)
+  }
+
+  /**
+   * Makes sure of the connection to a member who is there. Begins one if there is none, and gives its token.
+   * @param connections those that the member has
+   */
+  meet(member: string, connections: string[]): Promise<string | undefined> {
+    return this.getToken(member, async () => {
+      const { place } = this
+      const present = place.findConnection(member)
+      // Worlds and downloads go on in one that both sides still have.
+      if (present && ((await place.seek(present)) || connections.includes(present))) return void this.latest.set(member, present)
+      const latest = this.latest.get(member)
+      // It is about to come about, or its token was lost.
+      if (latest && connections.includes(latest) && place.listConnections().includes(latest)) return latest
+      return place.hasRoom() ? this.replace(member, await place.initiate()) : undefined
+    })
   }
 
   /** Takes a member's token, and gives the one that answers it, if it asks for one. */
-  async acceptToken(member: string, description: string): Promise<string | undefined> {
-    const { type } = readToken(description)
-    if (type === 'answer') {
-      await this.place.setRemoteDescription({ type, description })
-      this.begun.delete(member)
-      return undefined
-    }
-    if (this.place.isConnectedTo(member) || !this.place.hasRoom()) return undefined
-    // When two come at the same moment, both begin. They have to agree on one of the two connections.
-    if (this.begun.has(member) && this.id < member) return undefined
-    await this.forget(member)
-    return this.place.getToken(await this.place.setRemoteDescription({ type, description }))
+  acceptToken(member: string, token: string): Promise<string | undefined> {
+    return this.getToken(member, async () => {
+      const { place } = this
+      const { type, id, description } = readToken(token)
+      const present = place.findConnection(member)
+      if (present === id) return place.learn(id, description)
+      if (type === 'answer') return void (await place.setRemoteDescription({ type, description: token }))
+      // When two come at the same moment, both begin. They have to agree on one of the two connections.
+      if (this.id < member && place.waitsForAnswer(this.latest.get(member))) return undefined
+      if ((present && (await place.seek(present))) || !place.hasRoom()) return undefined
+      return this.replace(member, await place.setRemoteDescription({ type, description: token }))
+    })
   }
 
-  /** Drops what nobody has answered. */
-  async forgetAll() {
-    for (const member of [...this.begun.keys()]) await this.forget(member)
+  /** Drops all that has not come about. */
+  forgetAll() {
+    for (const id of this.latest.values()) this.place.giveUp(id)
+    this.latest.clear()
   }
 
-  private async forget(member: string) {
-    const id = this.begun.get(member)
-    this.begun.delete(member)
-    if (id) await this.place.drop(await id)
+  /** @param choose finds the connection whose token the member needs */
+  private async getToken(member: string, choose: () => Promise<string | void>) {
+    // The messages of both may cross, and each is to find what came of the one before.
+    const turn = (this.turns.get(member) ?? Promise.resolve()).then(choose)
+    const end = turn.catch(() => {})
+    this.turns.set(member, end)
+    const id = await turn.finally(() => this.turns.get(member) === end && this.turns.delete(member))
+    const token = id && (await this.place.getToken(id))
+    // Meanwhile, the member may have begun another one.
+    return token && this.latest.get(member) === id ? token : undefined
+  }
+
+  /** The connection before is one that the member has lost. */
+  private replace(member: string, id: string) {
+    const previous = this.latest.get(member)
+    this.latest.set(member, id)
+    if (previous && previous !== id) this.place.giveUp(previous)
+    return id
   }
 }

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream'
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test, vi } from 'vitest'
 import { PeerState } from '#shared/state/PeerState'
 import { startGroupService } from '#tests/world/groupService'
@@ -34,9 +35,26 @@ test('all who join a group are connected to each other, and stay so when they le
   await bob!.hub.leaveGroup()
   expect(bob!.state).toMatchObject({ group: '', groupState: 'closed', groupError: undefined })
   expect(listFriends()).toEqual(everybodyElse)
+
+  // Whom a player disconnects from does not come back by themselves, though their launcher greets everybody again.
+  await alice!.hub.drop(alice!.state.connections.find(({ userInfo }) => userInfo.name === 'Carol')!.id)
+  service.interrupt()
+  await vi.waitFor(() => expect(alice!.state.groupState).toBe('connecting'))
+  await bob!.hub.joinGroup(group)
+  await vi.waitFor(() => expect([alice, bob, carol].map((player) => player!.state.groupState)).toEqual(Array(3).fill('connected')))
+  await setTimeout(3000)
+  expect(listFriends()).toEqual([['Bob'], ['Alice', 'Carol'], ['Bob']])
 })
 
-const nobody = { id: '', createOffer: async () => undefined, acceptToken: async () => undefined, forgetAll: async () => {} }
+const nobody = {
+  id: '',
+  knows: () => false,
+  listConnections: () => [],
+  seekAll: () => {},
+  meet: async () => undefined,
+  acceptToken: async () => undefined,
+  forgetAll: () => {},
+}
 
 function createGroup(address: string, proxy = '') {
   const state = new PeerState()

@@ -9,18 +9,19 @@ import { GroupSocket } from './GroupSocket.ts'
 
 /** What the members of a group send each other. The service passes every message on to all the others. */
 type GroupMessage =
-  /** Somebody is new. */
-  | { type: 'hello'; from: string }
+  /** Somebody is new, or back: to all, or to one whom they have lost. They tell which connections they have. */
+  | { type: 'hello'; from: string; to?: string; connections: string[] }
   /** One half of the two tokens that connect two members. */
   | { type: 'token'; from: string; to: string; token: string }
 
 const memberId = { type: 'string', pattern: '^[0-9a-f]{40}$' }
+const connections = { type: 'array', items: { type: 'string' }, maxItems: 256 }
 const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
   type: 'object',
   discriminator: { propertyName: 'type' },
   required: ['type', 'from'],
   oneOf: [
-    { properties: { type: { const: 'hello' }, from: memberId } },
+    { properties: { type: { const: 'hello' }, from: memberId, to: memberId, connections }, required: ['connections'] },
     { properties: { type: { const: 'token' }, from: memberId, to: memberId, token: { type: 'string', maxLength: 16_384 } }, required: ['to', 'token'] },
   ],
 })
@@ -28,6 +29,8 @@ const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
 /** Between two tries to get back into the group: each pause is twice as long as the one before. */
 const FIRST_PAUSE = 1000
 const LONGEST_PAUSE = 30_000
+/** Before a member who was lost is greeted: in an instant, the next connection would fail as well. */
+const GREETING_PAUSE = 2000
 /** How long a group that was lost is tried again. */
 const PATIENCE = 5 * 60_000
 
@@ -36,6 +39,8 @@ export class PeerGroup {
   /** Ends when the player leaves. */
   private membership?: AbortController
   private socket?: GroupSocket
+  /** Members whom this launcher wants no more of. */
+  private readonly unwanted = new Set<string>()
 
   /** @param getNetwork tells the proxy that holds at that moment */
   constructor(
@@ -63,10 +68,29 @@ export class PeerGroup {
     if (!this.membership) return
     this.membership.abort()
     this.membership = undefined
+    this.unwanted.clear()
     this.socket?.close()
-    void this.meeting.forgetAll().catch(() => {})
+    this.meeting.forgetAll()
     this.commit('groupSet', { group: '', state: 'closed' })
     this.commit('groupErrorSet', undefined)
+  }
+
+  /** Tells a member where this launcher can be found by now. */
+  tell(member: string, token: string) {
+    if (this.meeting.knows(member)) this.sendToken(member, token)
+  }
+
+  /** The connection to a member has ended. They connect anew if both are still in the group. */
+  async greet(member: string) {
+    const { membership } = this
+    if (!membership || !this.meeting.knows(member)) return
+    await setTimeout(GREETING_PAUSE)
+    if (!membership.signal.aborted) this.sayHello(member)
+  }
+
+  /** Does not connect to a member again until the player joins anew. */
+  avoid(member: string) {
+    if (this.membership) this.unwanted.add(member)
   }
 
   /** Keeps this launcher in the group until the player leaves, also when the line breaks. */
@@ -105,7 +129,8 @@ export class PeerGroup {
       openedAt = performance.now()
       commit('groupStateSet', 'connected')
       commit('groupErrorSet', undefined)
-      this.send({ type: 'hello', from: meeting.id })
+      this.sayHello()
+      meeting.seekAll()
     })
     socket.on('message', (text) => void this.receive(text).catch(() => {}))
     socket.on('ping', (ping) => commit('pingSet', { ping, timestamp: Date.now() }))
@@ -116,10 +141,15 @@ export class PeerGroup {
   private async receive(text: string) {
     const message: unknown = JSON.parse(text)
     const { id } = this.meeting
-    if (!isGroupMessage(message) || message.from === id) return
-    const { from } = message
-    if (message.type === 'hello') this.sendToken(from, await this.meeting.createOffer(from))
-    else if (message.to === id) this.sendToken(from, await this.meeting.acceptToken(from, message.token))
+    if (!isGroupMessage(message) || message.from === id || this.unwanted.has(message.from)) return
+    const { from, to = id } = message
+    if (to !== id) return
+    const isHello = message.type === 'hello'
+    this.sendToken(from, await (isHello ? this.meeting.meet(from, message.connections) : this.meeting.acceptToken(from, message.token)))
+  }
+
+  private sayHello(to?: string) {
+    this.send({ type: 'hello', from: this.meeting.id, to, connections: this.meeting.listConnections() })
   }
 
   private sendToken(to: string, token: string | undefined) {

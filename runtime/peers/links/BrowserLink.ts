@@ -48,6 +48,10 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     return channel
   }
 
+  learn() {
+    // A browser chooses another port each time, and so has none to tell of.
+  }
+
   renew() {
     this.emit('connectionState', 'closed')
   }

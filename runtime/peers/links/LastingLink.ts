@@ -18,7 +18,7 @@ export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLin
   constructor(private readonly carrier: PeerLink) {
     super()
     this.initiator = carrier.initiator
-    for (const name of ['description', 'signalingState', 'gatheringState', 'selected', 'mistake', 'breach'] as const) {
+    for (const name of ['description', 'signalingState', 'gatheringState', 'selected', 'moved', 'mistake', 'breach'] as const) {
       carrier.on(name, (...args: unknown[]) => void (this.emit as (name: string, ...args: unknown[]) => boolean)(name, ...args))
     }
     carrier.on('connectionState', (state) => this.follow(state))
@@ -48,6 +48,10 @@ export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLin
 
   openChannel(label: string, canWait = false): PeerChannel {
     return this.lanes[canWait ? 1 : 0]!.openChannel(label)
+  }
+
+  learn(description: string) {
+    this.carrier.learn(description)
   }
 
   renew() {

@@ -32,6 +32,10 @@ const IS_OF_LIBRARY = /^o=rtc /m
 const PATIENCE = 5 * 60_000
 /** Of the side that began: it knows that the other one is there. */
 const MAX_TRIES = 4
+/** In a description: one line for each address. */
+const CANDIDATES = /^a=candidate:\S+ 1 UDP \d+ [\da-f.:]+ \d+ typ .*\r\n/gim
+/** The part of a connection that has the channels, as descriptions name it. */
+const DATA = '0'
 
 /** A connection by the native library. */
 export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
@@ -41,6 +45,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   private connection?: PeerConnection
   /** What the other side said, on the side that began. */
   private answer?: string
+  /** Where else the other side can be found by now. */
+  private candidates: string[] = []
   private tries = 1
   private wasConnected = false
   /** When the way to the other side broke, for as long as there is no other. */
@@ -79,6 +85,12 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.connection?.close()
   }
 
+  learn(description: string) {
+    this.candidates = description.match(CANDIDATES) ?? []
+    if (this.lostAt === undefined) return
+    for (const candidate of this.candidates) this.connection?.addRemoteCandidate(candidate, DATA)
+  }
+
   renew() {
     if (!this.wasConnected || !this.connection || this.isClosed) return
     if (!IS_OF_LIBRARY.test(this.options.offer ?? this.answer!)) return void this.emit('connectionState', 'closed')
@@ -112,22 +124,20 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     connection.onSignalingStateChange(whenCurrent((state) => this.emit('signalingState', state)))
     connection.onGatheringStateChange(
       whenCurrent((state) => {
-        // The other side has the token that brought them together, and gets no other.
-        if (this.wasConnected) return
         const { sdp } = connection.localDescription() ?? {}
-        if (state === 'complete' && sdp) void this.describe(sdp)
-        else this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
+        if (state === 'complete' && sdp) void (this.wasConnected ? this.tellOfMove(sdp) : this.describe(sdp))
+        else if (!this.wasConnected) this.emit('gatheringState', state === 'in-progress' ? 'gathering' : state)
       }),
     )
     connection.onDataChannel(whenCurrent((channel) => this.emit('channel', this.guardChannel(channel))))
     if (offer) {
       // This side leaves the first word of the handshake to the other: hellos of earlier tries would wait there and spoil it.
-      connection.setRemoteDescription(offer.replace('a=setup:actpass', 'a=setup:active'), 'offer')
+      connection.setRemoteDescription(this.update(offer).replace('a=setup:actpass', 'a=setup:active'), 'offer')
       connection.setLocalDescription('answer', this.credentials)
     } else {
       for (const label of LANES) this.emit('channel', this.openChannel(label))
       connection.setLocalDescription('offer', this.credentials)
-      if (this.answer) connection.setRemoteDescription(this.answer, 'answer')
+      if (this.answer) connection.setRemoteDescription(this.update(this.answer), 'answer')
     }
   }
 
@@ -157,6 +167,19 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     if (this.isClosed) return
     if (outside) this.emit('description', addCandidate(description, outside))
     this.emit('gatheringState', 'complete')
+  }
+
+  /** The other side has the token that brought them together, and gets another only where somebody can pass it on. */
+  private async tellOfMove(description: string) {
+    const outside = await this.options.outside
+    // The port that the router has opened stays when the address changes.
+    const [, address = outside?.address] = /([\d.]+) \d+ typ srflx/.exec(description) ?? []
+    if (!this.isClosed) this.emit('moved', outside ? addCandidate(description, { ...outside, address: address! }) : description)
+  }
+
+  /** With what is known of a move, in place of the line by which the library takes no more addresses. */
+  private update(description: string) {
+    return this.wasConnected ? description.replace(/a=end-of-candidates\r?\n|$/, () => this.candidates.join('')) : description
   }
 
   private getConnection(): PeerConnection {

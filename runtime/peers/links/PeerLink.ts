@@ -40,6 +40,8 @@ export interface PeerLinkEvents {
   connectionState: [state: string]
   /** The way has broken, and its channels with it. If there is another, it brings new ones. */
   lost: []
+  /** While the two sides look for each other: where this one can be found by now. Whoever can tells the other side. */
+  moved: [description: string]
   signalingState: [state: string]
   gatheringState: [state: string]
   /** The way that the connection has found. */
@@ -65,6 +67,8 @@ export interface PeerLink extends EventEmitter<PeerLinkEvents> {
    * @param canWait lets others pass
    */
   openChannel(label: string, canWait?: boolean): PeerChannel
+  /** Takes what the other side tells when it has moved. */
+  learn(description: string): void
   /** Looks for another way to the other side, which has fallen silent. */
   renew(): void
   close(): void

@@ -76,6 +76,11 @@ export class Homes {
       }\n`)
   }
 
+  /** Gives a router another address, as happens when it dials in again. */
+  async moveRouter(number: HomeNumber, address: string) {
+    await this.run(`router${number}`, ['sh', '-c', `ip address flush outside && ip address add ${address}/24 dev outside && ip route add default via 9.0.0.1`])
+  }
+
   /** From now on, the router opens ports for who asks by the one protocol or the other. */
   async openOnDemand(number: HomeNumber, protocol: 'upnp' | 'natpmp') {
     const router = `router${number}` as const
@@ -97,7 +102,8 @@ export class Homes {
 
   async run(place: Parameters<Homes['enter']>[0], command: string[], input = ''): Promise<string> {
     const child = this.enter(place, command, { stdio: ['pipe', 'pipe', 'pipe'] })
-    child.stdin!.end(input)
+    // Many programs end without a look at it.
+    child.stdin!.on('error', () => {}).end(input)
     const [output, errors, [code]] = await Promise.all([text(child.stdout!), text(child.stderr!), once(child, 'exit')])
     if (code !== 0) throw new Error(`${command.join(' ')}: ${errors}`)
     return output
