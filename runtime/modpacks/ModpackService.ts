@@ -123,9 +123,8 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const modpack = await this.#read(path, sha1, zip)
       const options = getOptions(modpack)
       const files = await listModpackFiles(modpack, this.getPath())
-      const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = options.runtime
       const { local } = await this.versions.getLocalVersions()
-      const matched = findMatchedVersion(local, '', minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+      const matched = findMatchedVersion(local, '', options.runtime)
       if (matched) this.log('Found matched version', matched.id)
       const version = matched?.id ?? options.version
       const source = upstream && withHash(upstream, sha1)

@@ -36,19 +36,20 @@ test('old Forge versions have the game version on both sides', () => {
   const version = resolved('1.7.10', ['net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10'])
   expect(resolveForgeVersion(version)).toBe('10.13.4.1614')
   const header = getResolvedVersionHeader(version)
-  expect(findMatchedVersion([header], '', '1.7.10', '10.13.4.1614')).toBe(header)
+  expect(findMatchedVersion([header], '', { minecraft: '1.7.10', forge: '10.13.4.1614' })).toBe(header)
 })
 
 test('the first versions of NeoForge are written with and without the game version', () => {
   const header = { ...EMPTY_VERSION, id: 'neo', minecraft: '1.20.1', neoForged: '1.20.1-47.1.79' }
-  for (const wanted of ['47.1.79', '1.20.1-47.1.79']) expect(findMatchedVersion([header], '', '1.20.1', '', wanted)).toBe(header)
-  expect(findMatchedVersion([header], '', '1.20.1')).toBeUndefined()
+  const find = (neoForged?: string) => findMatchedVersion([header], '', { minecraft: '1.20.1', neoForged })
+  expect([find('47.1.79'), find('1.20.1-47.1.79'), find()]).toEqual([header, header, undefined])
 })
 
 test('a version is found by its id, or by exactly its loaders', () => {
   const version = (id: string, loaders: object) => ({ ...EMPTY_VERSION, id, minecraft: '1.20.1', ...loaders })
   const versions = [version('fabric', { fabric: '0.14.21' }), version('forge', { forge: '47.1.0' }), version('vanilla', {})]
-  const find = (id: string, forge?: string, fabric?: string) => findMatchedVersion(versions, id, '1.20.1', forge, '', fabric)?.id
+  const find = (id: string, forge?: string, fabricLoader?: string) =>
+    findMatchedVersion(versions, id, { minecraft: '1.20.1', forge, fabricLoader })?.id
   expect([find(''), find('', '47.1.0'), find('', '', '0.14.21'), find('', '', '0.15.0'), find('forge', '', '0.14.21')]).toEqual([
     'vanilla',
     'forge',

@@ -1,3 +1,4 @@
+import type { RuntimeVersions } from '../instances/Instance.ts'
 import type { LaunchArgument, LibraryCoordinate, ResolvedVersion } from './ResolvedVersion.ts'
 import type { VersionHeader } from './VersionHeader.ts'
 
@@ -103,44 +104,20 @@ export function isSameForgeVersion(forgeVersion: string, version: string, minecr
 }
 
 /** Whether an installed version has exactly the wanted game and loaders. A loader that is not wanted must be absent. */
-function isVersionMatched(
-  version: VersionHeader,
-  minecraft: string,
-  forge?: string,
-  neoForged?: string,
-  fabricLoader?: string,
-  optifine?: string,
-  quiltLoader?: string,
-  labyMod?: string,
-): boolean {
+function hasExactly(version: VersionHeader, wanted: RuntimeVersions): boolean {
+  const { minecraft, forge, neoForged } = wanted
   const isForgeMatched = forge && version.forge ? isSameForgeVersion(forge, version.forge, minecraft) : !forge && !version.forge
   return (
     version.minecraft === minecraft &&
     isForgeMatched &&
     getBareVersion(version.neoForged, minecraft) === getBareVersion(neoForged || '', minecraft) &&
-    version.labyMod === (labyMod || '') &&
-    version.fabric === (fabricLoader || '') &&
-    version.optifine === (optifine || '') &&
-    version.quilt === (quiltLoader || '')
+    version.labyMod === (wanted.labyMod || '') &&
+    version.fabric === (wanted.fabricLoader || '') &&
+    version.optifine === (wanted.optifine || '') &&
+    version.quilt === (wanted.quiltLoader || '')
   )
 }
 
 /** The installed version of this id, or else the first that has exactly the wanted game and loaders. */
-export function findMatchedVersion<Header extends VersionHeader>(
-  versions: readonly Header[],
-  id: string,
-  minecraft: string,
-  forge?: string,
-  neoForged?: string,
-  fabricLoader?: string,
-  optifine?: string,
-  quiltLoader?: string,
-  labyMod?: string,
-): Header | undefined {
-  return (
-    versions.find((version) => version.id === id) ??
-    versions.find((version) =>
-      isVersionMatched(version, minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod),
-    )
-  )
-}
+export const findMatchedVersion = <Header extends VersionHeader>(versions: readonly Header[], id: string, wanted: RuntimeVersions) =>
+  versions.find((version) => version.id === id) ?? versions.find((version) => hasExactly(version, wanted))

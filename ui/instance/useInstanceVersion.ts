@@ -33,9 +33,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
   const { editInstance } = useService(InstanceServiceKey)
 
   function getVersionHeader(runtime: RuntimeVersions, version = instance.value.version): VersionHeader | undefined {
-    const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = runtime
-    if (!instance.value.path) return undefined
-    return findMatchedVersion(versions.value, version, minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+    return instance.value.path ? findMatchedVersion(versions.value, version, runtime) : undefined
   }
   const versionHeader = computed(() => getVersionHeader(instance.value.runtime))
 

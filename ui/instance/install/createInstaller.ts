@@ -49,10 +49,8 @@ export function createInstaller(tools: InstallerTools) {
 
   /** The installed version that has these and no other loaders. */
   async function findInstalled(runtime: RuntimeVersions): Promise<string | undefined> {
-    const { minecraft, forge, neoForged, fabricLoader, quiltLoader, labyMod } = runtime
     const optifine = runtime.optifine && formatOptifine(runtime)
-    const versions = toValue(tools.versions)
-    const found = findMatchedVersion(versions, '', minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod)
+    const found = findMatchedVersion(toValue(tools.versions), '', { ...runtime, optifine })
     if (found) await versionService.refreshVersion(found.id)
     return found?.id
   }

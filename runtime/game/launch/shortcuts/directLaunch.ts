@@ -73,24 +73,13 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     throw new DirectLaunchError('shortcutWithoutFiles', 'The files of the instance are not all installed')
   }
 
-  const { minecraft, forge, neoForged, fabricLoader, optifine, quiltLoader, labyMod } = instance.runtime
   const { local } = await versionService.getLocalVersions()
-  const header = findMatchedVersion(
-    local,
-    instance.version,
-    minecraft,
-    forge,
-    neoForged,
-    fabricLoader,
-    optifine,
-    quiltLoader,
-    labyMod,
-  )
+  const header = findMatchedVersion(local, instance.version, instance.runtime)
   if (!header) throw new DirectLaunchError('shortcutWithoutVersion', 'Version not found')
   const version = await versionService.resolveLocalVersion(header.id)
 
   const { all: javas } = await javaService.getJavaState()
-  const choice = getAutoSelectedJava(javas, minecraft, forge, version)
+  const choice = getAutoSelectedJava(javas, instance.runtime.minecraft, instance.runtime.forge, version)
   const { java = choice.java } = await getAutoOrManuallJava(choice, (path) => javaService.resolveJava(path), instance.java)
 
   const settings = await app.registry.get(kSettings)
