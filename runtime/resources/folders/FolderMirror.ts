@@ -11,10 +11,15 @@ const BATCH_LIMIT = 1000
 /** To copy hundreds of files at once to the pages would keep all their other calls waiting. */
 const BATCH_SIZE = 25
 
+type ShowFile = (file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata) => void
+
 /** Shows the files of a folder in a state. */
 export class FolderMirror {
   readonly #changes: AggregateExecutor<ResourceOperation, ResourceOperation[]>
-  readonly #updates: ResourceUpdate[] = []
+  /** The digests of the files that are shown, or will be with the next changes, by their paths. */
+  readonly #hashes = new Map<string, string>()
+  /** For whoever gathers, the news since they began. */
+  readonly #news = new Set<ResourceUpdate[][]>()
 
   constructor(state: ResourceState) {
     const commit = (operations: ResourceOperation[]) => void (operations.length > 0 && state.filesUpdates(operations))
@@ -22,29 +27,41 @@ export class FolderMirror {
   }
 
   /**
-   * Begins to gather what is needed to show a file. Until that is done, news of its content may arrive that the gathered
-   * data does not have; it is added then.
+   * Lets somebody gather what is needed to show files. Until that is done, news of their contents may arrive that the
+   * gathered data does not have; it is added then.
    */
-  prepare() {
-    const firstUpdate = this.#updates.length
-    return (file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata) => {
-      this.#changes.push([generateResourceV3(file, snapshot, metadata), ResourceUpdateKind.Upsert])
-      const missed = this.#updates.slice(firstUpdate).filter((update) => update.hash === snapshot.sha1)
-      if (missed.length > 0) this.#changes.push([missed, ResourceUpdateKind.Update])
+  async gather(work: (show: ShowFile) => Promise<void>) {
+    const news: ResourceUpdate[][] = []
+    this.#news.add(news)
+    try {
+      await work((file, snapshot, metadata) => {
+        this.#hashes.set(file.path, snapshot.sha1)
+        this.#changes.push([generateResourceV3(file, snapshot, metadata), ResourceUpdateKind.Upsert])
+        this.#tell(news.flat().filter(({ hash }) => hash === snapshot.sha1))
+      })
+    } finally {
+      this.#news.delete(news)
     }
   }
 
   remove(path: string) {
+    this.#hashes.delete(path)
     this.#changes.push([path, ResourceUpdateKind.Remove])
   }
 
+  /** Takes over what is new about contents, whoever has them: a modpack that is opened tells of thousands. */
   update(updates: ResourceUpdate[]) {
-    this.#updates.push(...updates)
-    this.#changes.push([updates, ResourceUpdateKind.Update])
+    for (const news of this.#news) news.push(updates)
+    const shown = new Set(this.#hashes.values())
+    this.#tell(updates.filter(({ hash }) => shown.has(hash)))
   }
 
   /** Shows all of it now. */
   flush() {
     this.#changes.flush()
+  }
+
+  #tell(updates: ResourceUpdate[]) {
+    for (const update of updates) this.#changes.push([[update], ResourceUpdateKind.Update])
   }
 }

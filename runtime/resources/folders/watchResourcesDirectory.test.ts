@@ -1,7 +1,7 @@
 import { cp, link, mkdir, rename, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { ResourceDomain } from '#shared/resources/Resource'
+import { ResourceUpdateKind, type ResourceDomain } from '#shared/resources/Resource'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { ResourceManager } from '../ResourceManager.ts'
@@ -112,6 +112,20 @@ test('news about a content reaches its files, also those that are being read', a
   await write('a.jar', 'a')
   await expect.poll(() => watcher.state.files).toMatchObject([{ metadata: { modrinth, fabric: { id: 'a' } } }])
   expect(await manager.getMetadataByHashes([(await manager.getHashByUri('modrinth:p:v:a.jar'))!])).toMatchObject([{ modrinth, fabric: { id: 'a' } }])
+})
+
+test('what is new about the thousands of files of a modpack reaches only the folder that has one of them', async () => {
+  const context = await createResourceContext()
+  const { manager, watcher, write } = await watchFolder(context)
+  const { state: packs } = await watchFolder(context, 'resourcepacks').then(({ watcher }) => watcher)
+  await write('a.jar', 'a')
+  await expect.poll(() => watcher.state.files).toHaveLength(1)
+  const changes = [watcher.state, packs].map((state) => vi.spyOn(state, 'filesUpdates'))
+  const { hash } = watcher.state.files[0]!
+  const news = { hash, metadata: { modrinth: { projectId: 'p', versionId: 'v' } } }
+  await manager.updateMetadata([...Array.from({ length: 3000 }, (_, index) => ({ ...news, hash: `${index}` })), news])
+  await expect.poll(() => watcher.state.files).toMatchObject([news])
+  expect(changes.map(({ mock }) => mock.calls.flat(3))).toEqual([[[news], ResourceUpdateKind.Update], []])
 })
 
 test('a folder that is away and comes back is not read again', async () => {

@@ -57,37 +57,39 @@ export function watchResourcesDirectory(
     })
 
   /** Shows at once what is known of files, and reads the others. */
-  async function showOrRead(changed: ChangedFile[]) {
-    const show = mirror.prepare()
-    const files = changed.filter(({ isRewritten }) => !isRewritten).map(({ file }) => file)
-    const snapshots = await findSnapshots(files, context).catch(() => new Map<string, ResourceSnapshot>())
-    const hashes = [...snapshots.values()].map((snapshot) => snapshot.sha1)
-    const metadata = await readMetadata(hashes, context).catch(() => new Map<string, StoredMetadata>())
-    if (isDisposed) return
-    for (const { file, isRewritten } of changed) {
-      const snapshot = snapshots.get(file.path)
-      const known = snapshot && metadata.get(snapshot.sha1)
-      if (known) show(file, snapshot, known)
-      const isComplete = known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
-      if (!isComplete) queue.push({ filePath: file.path, isRewritten: isRewritten || !snapshot })
-    }
+  function showOrRead(changed: ChangedFile[]) {
+    return mirror.gather(async (show) => {
+      const files = changed.filter(({ isRewritten }) => !isRewritten).map(({ file }) => file)
+      const snapshots = await findSnapshots(files, context).catch(() => new Map<string, ResourceSnapshot>())
+      const hashes = [...snapshots.values()].map((snapshot) => snapshot.sha1)
+      const metadata = await readMetadata(hashes, context).catch(() => new Map<string, StoredMetadata>())
+      if (isDisposed) return
+      for (const { file, isRewritten } of changed) {
+        const snapshot = snapshots.get(file.path)
+        const known = snapshot && metadata.get(snapshot.sha1)
+        if (known) show(file, snapshot, known)
+        const isComplete = known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
+        if (!isComplete) queue.push({ filePath: file.path, isRewritten: isRewritten || !snapshot })
+      }
+    })
   }
 
-  async function readFile(job: ResourceJob) {
+  function readFile(job: ResourceJob) {
     const { filePath } = job
-    const file = await getFile(filePath)
-    if (isDisposed) return
-    if (!file) throw new AnyError('ResourceFileNotFoundError', `Resource file ${filePath} not found`)
-    const show = mirror.prepare()
-    const reading = readResource(file, domain, context, job)
-    await reading.catch(() => {})
-
-    await turns.runExclusive(async () => {
-      const now = await getFile(filePath)
+    return mirror.gather(async (show) => {
+      const file = await getFile(filePath)
       if (isDisposed) return
-      if (now && isUnchanged(now, file)) show(file, ...(await reading))
-      // While it was being written, half of it was read, or nothing that makes sense.
-      else changes.hint()
+      if (!file) throw new AnyError('ResourceFileNotFoundError', `Resource file ${filePath} not found`)
+      const reading = readResource(file, domain, context, job)
+      await reading.catch(() => {})
+
+      await turns.runExclusive(async () => {
+        const now = await getFile(filePath)
+        if (isDisposed) return
+        if (now && isUnchanged(now, file)) show(file, ...(await reading))
+        // While it was being written, half of it was read, or nothing that makes sense.
+        else changes.hint()
+      })
     })
   }
 
