@@ -21,8 +21,10 @@ export function useTutorial() {
     const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
     if (!steps.value.length) return
     driver({
-      steps: steps.value,
+      steps: steps.value.map((step) => ({ ...step, element: () => findWhole(step.element)! })),
       popoverClass: 'tour',
+      // Such as the results of a search that found nothing.
+      skipMissingElement: true,
       nextBtnText: t('next'),
       prevBtnText: t('previous'),
       doneBtnText: 'OK!',
@@ -30,6 +32,12 @@ export function useTutorial() {
   }
 
   return { steps, start }
+}
+
+/** Of a text field, the name belongs to the part in which one types. */
+function findWhole(selector: string) {
+  const element = document.querySelector(selector)
+  return element?.closest('.v-field') ?? element
 }
 
 /** Makes these the tour's steps for as long as the page is there. */
