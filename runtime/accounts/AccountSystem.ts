@@ -1,4 +1,4 @@
-import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
+import type { GameProfile, GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
 import type {
   AuthorityMetadata,
   LoginOptions,
@@ -23,6 +23,11 @@ export interface AccountSystem {
   refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions, announce: Announce): Promise<UserProfile>
   /** Changes how a player of the account looks. Fails as `refresh` does. */
   setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
+  /**
+   * Lets another player of the account join games. Fails with a `SignInEndedError` when the server wants the password for
+   * it; the one of before can still play then. Absent where accounts have one player.
+   */
+  choosePlayer?(user: Readonly<UserProfile>, player: GameProfile): Promise<void>
   /** Throws away what would sign the player in again without asking, beyond the access token. */
   forget(user: Readonly<UserProfile>): Promise<void>
 }

@@ -137,6 +137,20 @@ test('an account is renewed while its server agrees, and only the server signs i
   expect(last.users[id]).toMatchObject({ invalidated: false })
 })
 
+test('another player of the account plays once the server agrees, which may take the password again', async () => {
+  const { service, users } = await start()
+  const user = await login(service)
+  const [alex, steve] = server.profiles
+  await expect(service.selectUserGameProfile(user, steve!.id)).rejects.toMatchObject(userException('userAccessTokenExpired'))
+  expect(users[user.id]).toMatchObject({ selectedProfile: alex.id, invalidated: false })
+  await service.login({ username: account.username, password: PASSWORD, authority: server.url, properties: { uuid: steve!.id } })
+  expect([users[user.id]!.selectedProfile, server.tokens.get([...secrets.values()][0]!)]).toEqual([steve!.id, steve])
+
+  world.disturb(/refresh/, json({ accessToken: 'for Alex', selectedProfile: alex }), 1)
+  await service.selectUserGameProfile(user, alex.id)
+  expect([users[user.id]!.selectedProfile, ...secrets.values()]).toEqual([alex.id, 'for Alex'])
+})
+
 test('a player changes skin and cape, by a picture of this machine or of the internet', async () => {
   const { app, service, users } = await start()
   pluginMediaProtocol(app)

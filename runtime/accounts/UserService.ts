@@ -175,7 +175,15 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     await this.initialize()
     // Not the given record: what a page holds may be old.
     const user = this.state.users[id]
-    if (user) this.state.userProfile({ ...user, selectedProfile: gameProfileId })
+    const player = user?.profiles[gameProfileId]
+    if (!player) return
+    try {
+      await this.#findSystem(user)?.choosePlayer?.(user, player)
+    } catch (error) {
+      if (!(error instanceof SignInEndedError)) throw error
+      throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again to play as ${player.name}`)
+    }
+    this.state.userProfile({ ...user, selectedProfile: gameProfileId })
   }
 
   async getSupportedAuthorityMetadata() {

@@ -21,7 +21,7 @@ export interface LoginOptions {
   username: string
   password?: string
   authority: string
-  /** `mode` "device" asks for a code to enter elsewhere; `code` is one that the browser has brought already. */
+  /** `mode` "device" asks for a code to enter elsewhere; `code` is one that the browser has brought already; `uuid` is the player of the account who is to play. */
   properties?: { mode?: string; code?: string; uuid?: string }
 }
 
@@ -54,6 +54,7 @@ export interface UserServiceMethods {
   abortRefresh(): Promise<void>
   removeUser(user: UserProfile): Promise<void>
   removeUserGameProfile(user: UserProfile, gameProfileId: string): Promise<void>
+  /** Lets another player of the account play. Fails as `refreshUser` does when that takes another sign-in. */
   selectUserGameProfile(user: UserProfile, gameProfileId: string): Promise<void>
 
   uploadSkin(options: UploadSkinOptions): Promise<void>

@@ -59,6 +59,28 @@ journey('a player signs in at a server of another operator, and the game asks th
   }
 })
 
+journey('an account has several players, and the one who is chosen plays', async ({ home, start }) => {
+  const world = await World.start()
+  try {
+    const { url, profiles, tokens } = serveYggdrasil(world, { ...account, otherNames: ['Steve'] })
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
+    const launcher = await start({ world })
+    await launcher.call('UserService', 'addYggdrasilService', url)
+    await launcher.call('UserService', 'login', { ...account, authority: url })
+    const page = await launcher.page()
+    await page.locator('#user-avatar ::-p-text(Alex)').click()
+    await page.locator('.v-menu ::-p-text(Steve)').click()
+    await launcher.see('To play as Steve, sign in once more.')
+    await page.locator('.v-menu input[type=password]').click()
+    await page.keyboard.type(account.password)
+    await page.keyboard.press('Enter')
+    await page.locator('#user-avatar ::-p-text(Steve)').wait()
+    expect([...tokens.values()].at(-1)).toEqual(profiles[1])
+  } finally {
+    await world.close()
+  }
+})
+
 journey('the shortcut of a player whom no server knows starts the game, which finds the player at the launcher', async ({ home, start }) => {
   const world = await World.start()
   try {

@@ -46,6 +46,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
         : refuse('Invalid credentials. Invalid username or password.'),
     refresh({ accessToken, clientToken, selectedProfile }) {
       const known = tokens.get(accessToken)
+      if (known && selectedProfile) return json({ error: 'IllegalArgumentException', errorMessage: 'Access token already has a profile assigned.' }, 400)
       return tokens.delete(accessToken) ? signIn(clientToken, known ?? selectedProfile) : refuse('Invalid token.')
     },
     validate: ({ accessToken }) => (tokens.has(accessToken) && !expired.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),

@@ -1,5 +1,5 @@
 import { createUserId } from '#shared/accounts/normalizeUserId'
-import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
+import type { GameProfile, GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
 import type { OpenIdConfiguration } from '#shared/accounts/YggdrasilApi'
 import { UserException } from '#shared/exceptions/Exception'
 import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
@@ -53,7 +53,9 @@ export class YggdrasilAccountSystem implements AccountSystem {
     const client = this.getClient(authority)
     try {
       const answer = await client.login({ username, password, clientToken: this.clientToken, requestUser: true }, signal)
-      const { availableProfiles, selectedProfile = availableProfiles[0] } = answer
+      const { availableProfiles } = answer
+      const wanted = availableProfiles.find(({ id }) => id === properties?.uuid) ?? availableProfiles[0]
+      const { selectedProfile = wanted } = answer
       const user: UserProfile = {
         id: createUserId(answer.userId ?? username, authority),
         username,
@@ -63,7 +65,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
         profiles: Object.fromEntries(availableProfiles.map((profile) => [profile.id, normalizeGameProfile(profile)])),
         selectedProfile: selectedProfile?.id ?? '',
       }
-      await this.tokens.put(user, await this.#tieToken(client, answer, signal))
+      await this.tokens.put(user, await this.#tieToken(client, answer, selectedProfile, signal))
       return { ...user, profiles: await this.#loadTextures(client, user, signal) }
     } catch (error) {
       throw createLoginException(error)
@@ -108,6 +110,18 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
     const changed = transformGameProfileTexture(await client.lookup(uuid)) ?? profile
     return { ...user, profiles: { ...user.profiles, [uuid]: changed } }
+  }
+
+  async choosePlayer(user: Readonly<UserProfile>, { id, name }: GameProfile): Promise<void> {
+    const request = { accessToken: await this.#getToken(user), clientToken: this.clientToken, requestUser: true, selectedProfile: { id, name } }
+    try {
+      const { accessToken, selectedProfile } = await this.getClient(user.authority).refresh(request)
+      await this.tokens.put(user, accessToken)
+      if (selectedProfile?.id === id) return
+    } catch (error) {
+      if (!(error instanceof YggdrasilError && error.isRefusal)) throw error
+    }
+    throw new SignInEndedError('PlayerTiedError', `${user.authority} lets another player play only after another sign-in`)
   }
 
   async forget({ username, authority }: Readonly<UserProfile>): Promise<void> {
@@ -166,9 +180,13 @@ export class YggdrasilAccountSystem implements AccountSystem {
    * they leave it to the launcher to choose one.
    * @returns the token to use from now on
    */
-  async #tieToken(client: YggdrasilThirdPartyClient, answer: YggdrasilAuthentication, signal: AbortSignal): Promise<string> {
-    const { accessToken, availableProfiles: [selectedProfile] } = answer
-    if (answer.selectedProfile || !selectedProfile) return accessToken
+  async #tieToken(
+    client: YggdrasilThirdPartyClient,
+    { accessToken, selectedProfile: tied }: YggdrasilAuthentication,
+    selectedProfile: GameProfile | undefined,
+    signal: AbortSignal,
+  ): Promise<string> {
+    if (tied || !selectedProfile) return accessToken
     try {
       const request = { accessToken, clientToken: this.clientToken, requestUser: true, selectedProfile }
       return (await client.refresh(request, signal)).accessToken
