@@ -60,7 +60,14 @@ journey('a theme looks and sounds the same at a friend, and the own one is still
     await expect.poll(() => getLook(again)).toEqual(look)
     await click(again, 'combobox', 'Saved Themes')
     await again.locator('.v-menu ::-p-text(Standard)').click()
-    await expect.poll(() => getLook(again)).toEqual({ isDark: false, color: '171,205,239', songs: [] })
+    const own = { isDark: false, color: '171,205,239', songs: [] }
+    await expect.poll(() => getLook(again)).toEqual(own)
+    await click(again, 'combobox', 'Saved Themes')
+    await again.locator('.v-menu ::-p-text(From Alex)').click()
+    await press(again, 'Delete From Alex')
+    await again.locator('.v-dialog .v-card-actions ::-p-text(Delete)').click()
+    await expect.poll(() => getLook(again)).toEqual(own)
+    expect(existsSync(friend.path('.config/tarq/themes/From Alex.json'))).toBe(false)
     await second.quit()
   } finally {
     await friend.remove()

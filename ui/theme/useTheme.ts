@@ -93,6 +93,14 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     selectedThemeName.value = name
   }
 
+  /** Deletes the file of the theme that is shown. The window then looks as before there was any. */
+  async function removeTheme() {
+    unsaved = undefined
+    await service.removeTheme(selectedThemeName.value)
+    selectedThemeName.value = 'default'
+    await loadThemes()
+  }
+
   /** Puts a file in the place of the one that the theme had, unless it is of another kind. */
   async function setBackgroundImage(path: string) {
     const media = await service.addMedia(path)
@@ -165,6 +173,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     cardColor: color('CardColor'),
     resetToDefault,
     importTheme,
+    removeTheme,
     /** To others it looks as it does here. */
     exportTheme: (destination: string) =>
       service.exportTheme(serializeTheme({ ...currentTheme.value, dark: current.value.dark }), destination),
