@@ -5,7 +5,8 @@ export interface ProxyAddress {
   port: string
 }
 
-const PARTS = /^(https?:\/\/)?([^/?#]*@)?(\[[^\]]*\]|[^:/?#@[\]]+)(?::(\d*))?\/*$/i
+/** Pages take hosts with blanks and the like for good, which the main process then refuses. */
+const PARTS = /^(https?:\/\/)?([^/?#]*@)?(\[[^\]]*\]|[^:/?#@[\]\s<>^|%\\]+)(?::(\d*))?\/*$/i
 
 /** The parts of a proxy's address, which may lack "http://"; nothing when it is none. */
 export function parseProxy(address: string): ProxyAddress | undefined {
