@@ -207,7 +207,6 @@ export interface DesktopTheme {
 export interface QuestionOptions {
   title: string
   message: string
-  checkbox?: string
   /** The first button refuses, the second agrees. */
   buttons: [refuse: string, agree: string]
 }
@@ -217,7 +216,7 @@ export interface DesktopDialogs {
   showOpenDialog(options: OpenDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options: FileDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePath?: string }>
   /** The chosen button's place; 0 when the dialog was closed. */
-  showQuestion(options: QuestionOptions, parent?: DesktopWindow): Promise<{ response: number; checked: boolean }>
+  showQuestion(options: QuestionOptions, parent?: DesktopWindow): Promise<{ response: number }>
 }
 
 export interface DesktopShellOperations {

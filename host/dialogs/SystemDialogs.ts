@@ -11,5 +11,6 @@ export interface SystemDialogs {
   /** The chosen paths; none when the user gave up. */
   open(options: OpenDialogOptions & Attachment): Promise<string[]>
   save(options: FileDialogOptions & Attachment): Promise<string | undefined>
-  ask(options: QuestionOptions & Attachment): Promise<{ isAgreed: boolean; isChecked: boolean }>
+  /** Whether the user agreed. */
+  ask(options: QuestionOptions & Attachment): Promise<boolean>
 }

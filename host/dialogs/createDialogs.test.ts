@@ -41,5 +41,5 @@ test('the user chooses a file, gives up, and agrees to a question', async () => 
   // Texts may hold signs that mean something to the dialog's program.
   const agreed = dialogs.showQuestion({ title: 'Question', message: 'https://a.test/?b=1&c=<d>', buttons: ['No', 'Yes'] })
   await press('Question', 'Return')
-  expect(await agreed).toEqual({ response: 1, checked: false })
+  expect(await agreed).toEqual({ response: 1 })
 })

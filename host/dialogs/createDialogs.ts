@@ -29,8 +29,7 @@ export function createDialogs(getNumber: (window: DesktopWindow) => number | und
       return { canceled: !filePath, filePath }
     },
     async showQuestion(options, parent) {
-      const { isAgreed, isChecked } = await getDialogs().ask(attach(options, parent))
-      return { response: isAgreed ? 1 : 0, checked: isChecked }
+      return { response: (await getDialogs().ask(attach(options, parent))) ? 1 : 0 }
     },
   }
 }

@@ -24,12 +24,9 @@ const zenityDialogs: SystemDialogs = {
     ])
     return output || undefined
   },
-  async ask({ parent, title, message, checkbox, buttons: [refuse, agree] }) {
+  async ask({ parent, title, message, buttons: [refuse, agree] }) {
     const texts = [`--title=${title}`, `--text=${escapeMarkup(message)}`, `--ok-label=${agree}`, `--cancel-label=${refuse}`]
-    // Its questions have no check box; a list with a single entry looks like one.
-    const list = ['--list', '--checklist', '--hide-header', '--column=', '--column=', ...texts, 'FALSE', checkbox!]
-    const output = await runZenity(parent, checkbox ? list : ['--question', ...texts])
-    return { isAgreed: output !== undefined, isChecked: !!output }
+    return (await runZenity(parent, ['--question', ...texts])) !== undefined
   },
 }
 
@@ -50,8 +47,8 @@ const kdialogDialogs: SystemDialogs = {
     return (await runKdialog(parent, [...texts, '--getsavefilename', defaultPath, toKdialogFilter(filters)])) || undefined
   },
   async ask({ parent, title, message, buttons: [refuse, agree] }) {
-    const output = await runKdialog(parent, ['--title', title, '--yes-label', agree, '--no-label', refuse, '--yesno', message])
-    return { isAgreed: output !== undefined, isChecked: false }
+    const texts = ['--title', title, '--yes-label', agree, '--no-label', refuse]
+    return (await runKdialog(parent, [...texts, '--yesno', message])) !== undefined
   },
 }
 

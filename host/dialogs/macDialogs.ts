@@ -46,8 +46,7 @@ export const macDialogs: SystemDialogs = {
     return path
   },
   async ask({ title, message, buttons }) {
-    const answers = await run(ASK, { title, message, buttons })
-    return { isAgreed: answers.length > 0, isChecked: false }
+    return (await run(ASK, { title, message, buttons })).length > 0
   },
 }
 

@@ -27,15 +27,14 @@ $form = New-Object Windows.Forms.Form -Property @{
 }
 $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{ FlowDirection = 'TopDown'; AutoSize = $true; WrapContents = $false }
 $text = New-Object Windows.Forms.Label -Property @{ Text = $env:TARQ_MESSAGE; AutoSize = $true; MaximumSize = '480, 0'; UseMnemonic = $false }
-$check = New-Object Windows.Forms.CheckBox -Property @{ Text = $env:TARQ_CHECKBOX; AutoSize = $true; Visible = !!$env:TARQ_CHECKBOX }
 $agree = New-Object Windows.Forms.Button -Property @{ Text = $env:TARQ_AGREE; AutoSize = $true; DialogResult = 'Yes' }
 $refuse = New-Object Windows.Forms.Button -Property @{ Text = $env:TARQ_REFUSE; AutoSize = $true; DialogResult = 'No' }
 $buttons = New-Object Windows.Forms.FlowLayoutPanel -Property @{ AutoSize = $true }
 $buttons.Controls.AddRange(@($agree, $refuse))
-$rows.Controls.AddRange(@($text, $check, $buttons))
+$rows.Controls.AddRange(@($text, $buttons))
 $form.Controls.Add($rows)
 $form.CancelButton = $refuse
-"$($form.ShowDialog()) $($check.Checked)"`
+"$($form.ShowDialog())"`
 
 export const windowsDialogs: SystemDialogs = {
   async open({ title, message, defaultPath = '', filters = [], properties = [] }) {
@@ -59,16 +58,14 @@ export const windowsDialogs: SystemDialogs = {
     })
     return output || undefined
   },
-  async ask({ title, message, checkbox = '', buttons: [refuse, agree] }) {
+  async ask({ title, message, buttons: [refuse, agree] }) {
     const { output } = await runPowerShell(QUESTION, {
       TARQ_TITLE: title,
       TARQ_MESSAGE: message,
-      TARQ_CHECKBOX: checkbox,
       TARQ_AGREE: agree,
       TARQ_REFUSE: refuse,
     })
-    const [answer, checked] = output.split(' ')
-    return { isAgreed: answer === 'Yes', isChecked: checked === 'True' }
+    return output === 'Yes'
   },
 }
 

@@ -310,21 +310,6 @@ export class LauncherAppController implements Windows {
     else this.logger.warn(`Refuse to open ${url}`)
   }
 
-  /** Asks the user whether an address may be opened in the browser. */
-  async requestOpenExternalUrl(url: string): Promise<boolean> {
-    const { t } = this.i18n
-    const { response } = await this.app.host.dialogs.showQuestion(
-      {
-        title: t('openUrl.title', { url }),
-        message: t('openUrl.message', { url }),
-        checkbox: t('openUrl.trust'),
-        buttons: [t('openUrl.cancel'), t('openUrl.yes')],
-      },
-      this.mainWin,
-    )
-    return response === 1
-  }
-
   /** The page that the browser shows after a login. */
   getLoginSuccessHTML(): string {
     const time = '<span id="countdown">10</span>'

@@ -26,7 +26,7 @@ async function openShop(home: Home) {
     {
       slug: 'lamp',
       title: 'Lamp',
-      description: { markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core). ${HOSTILE}`, html: HOSTILE },
+      description: { markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core), says [its site](https://lamp.example/new). ${HOSTILE}`, html: HOSTILE },
       versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
     },
     { slug: 'core', title: 'Core', versions: [{ number: '1.0', file: await createMod('core', '1.0'), dependencies: { base: 'required' } }] },
@@ -59,6 +59,8 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
   try {
     await serveMinecraft(world, ['ready', 'hang'])
     await serveModLoaders(world)
+    const visited = home.path('visited')
+    await home.chooseBrowser(`echo "$1" >> '${visited}'`)
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
@@ -79,6 +81,13 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     const follow = async (text: string) => (await page.locator(`#right-pane ::-p-text(${text})`).waitHandle()).evaluate((link) => (link as HTMLElement).click())
     await follow('Click')
     expect(await page.evaluate(() => ['hacked' in window, document.querySelectorAll('form[action], iframe').length])).toEqual([false, 0])
+    await follow('its site')
+    await launcher.see('The launcher wants to open https://lamp.example/new')
+    await launcher.click("Trust this site and don't ask again")
+    await launcher.click('Yes')
+    await page.waitForSelector('.v-dialog', { hidden: true })
+    await follow('its site')
+    await expect.poll(() => readFileSync(visited, 'utf8')).toBe('https://lamp.example/new\n'.repeat(2))
     await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
     await page.locator('.v-dialog ::-p-text(Fabric)').click()
     const listMods = () => readdirSync(join(path, 'mods')).toSorted()

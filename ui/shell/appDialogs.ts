@@ -22,6 +22,7 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   'instance-install': defineAsyncComponent(() => import('../instance/files/HomeInstanceInstallDialog.vue')),
   'mod-duplicated': defineAsyncComponent(() => import('../mods/dialogs/ModDuplicatedDialog.vue')),
   'mod-incompatible': defineAsyncComponent(() => import('../mods/dialogs/ModIncompatibileDialog.vue')),
+  'open-link': defineAsyncComponent(() => import('../market/text/OpenLinkDialog.vue')),
   log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),
 }
 

@@ -45,7 +45,7 @@ afterEach(async () => {
 })
 
 function createManager(os = 'windows') {
-  const showQuestion = vi.fn(async () => ({ response: 0, checked: false }))
+  const showQuestion = vi.fn(async () => ({ response: 0 }))
   const activate = vi.fn(async () => {})
   const protocol = new LauncherProtocolHandler()
   const { app } = createTestApp()
@@ -112,7 +112,7 @@ test('a link installs a page only after the user has seen and accepted its addre
   await new Promise(setImmediate)
   expect(await manager.getInstalledApps()).toEqual([builtin])
 
-  showQuestion.mockResolvedValue({ response: 1, checked: false })
+  showQuestion.mockResolvedValue({ response: 1 })
   await follow()
   await vi.waitFor(() => expect(activate).toHaveBeenCalledTimes(1))
   await follow()

@@ -139,7 +139,7 @@ export class LauncherAppManager {
       {
         title: t('installApp.title'),
         message: t('installApp.message', { url: new URL(url).href }),
-        buttons: [t('openUrl.cancel'), t('openUrl.yes')],
+        buttons: [t('installApp.cancel'), t('installApp.yes')],
       },
       this.controller.mainWin,
     )

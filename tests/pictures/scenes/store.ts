@@ -30,4 +30,7 @@ export const storeScenes: Scenes = {
     await openProject(stage, 'Quest Book')
     await stage.scrollTo('.store .rest')
   },
+  async 'store-link'(stage) {
+    await stage.openDialog('open-link', 'https://islands.example/news')
+  },
 }

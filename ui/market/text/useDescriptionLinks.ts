@@ -32,23 +32,21 @@ export function readProjectAddress(address: string): ProjectAddress | undefined 
   return classId && slug ? { market: 'curseforge', slug, classId } : undefined
 }
 
-/** Opens links between projects in the page, in place of the browser. Bind the result to the clicks on a description. */
+/** Opens the projects that links lead to in the page, in place of the browser. Tells whether a link led to one. */
 export function useDescriptionLinks() {
   const { hasCurseforge } = useMarketKeys()
   const open = useOpenProject()
 
-  return async function routeDescriptionLink(event: MouseEvent) {
-    const address = (event.target as Element).closest('a')?.href ?? ''
+  return async function openProject(address: string): Promise<boolean> {
     const project = readProjectAddress(address)
-    if (!project || (project.market === 'curseforge' && !hasCurseforge.value)) return
-    event.preventDefault()
-    event.stopPropagation()
+    if (!project || (project.market === 'curseforge' && !hasCurseforge.value)) return false
     if (project.market === 'modrinth') {
       await open(`modrinth:${project.slug}`)
-      return
+      return true
     }
     const found = await curseforgeClient.searchMods({ slug: project.slug, classId: project.classId, pageSize: 1 }).catch(() => undefined)
-    if (found?.data[0]) await open(`curseforge:${found.data[0].id}`)
-    else window.open(address, 'browser')
+    if (!found?.data[0]) return false
+    await open(`curseforge:${found.data[0].id}`)
+    return true
   }
 }

@@ -36,6 +36,8 @@ export interface DialogParameters {
   'launch-server': undefined
   'migrate-wizard': undefined
   'modrinth-login': undefined
+  /** The address that a text of somebody else leads to. */
+  'open-link': string
   export: undefined
   'export-server': undefined
 
