@@ -32,7 +32,8 @@ export async function taskProgressPlugin(this: LauncherAppController) {
   const end = (title?: string) => (_tree: string, task: BaseTask) => {
     if (task !== getActiveTask()) return
     showProgress(-1)
-    if (title) notify(title)
+    // Only what it found is news, and whoever asked for it is told.
+    if (title && task.name !== 'checkUpdate') notify(title)
   }
   emitter.on('success', end('task.success'))
   emitter.on('fail', end('task.fail'))

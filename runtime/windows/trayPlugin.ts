@@ -10,19 +10,33 @@ export async function trayPlugin(this: LauncherAppController) {
   const { app } = this
   const getBaseService = async () => (await app.registry.get(kFindService))(BaseServiceKey)
 
+  /** Whoever asks here may not see any window, so the desktop tells what came of it. */
+  const checkUpdate = async () => {
+    const service = await getBaseService()
+    const hasFailed = await service.checkUpdate().then(() => false, () => true)
+    const { updateInfo, updateStatus } = await service.getSettings()
+    const outcome = hasFailed ? 'failed' : updateStatus === 'none' ? 'none' : 'available'
+    await app.host.showNotification({
+      title: this.i18n.t('checkUpdate'),
+      body: this.i18n.t(`update.${outcome}`, { version: updateInfo?.name }),
+      icon: app.builtinAppManifest.iconSets?.darkDockIcon,
+      onClick: () => this.requireFocus(),
+    })
+  }
+
   const getOptions = (): TrayOptions => ({
     icon: this.getIcon('trayIcon')!,
     tooltip: this.i18n.t('title'),
     menu: [
       { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
-      ...(UPDATE_BASE_URL
-        ? [{ label: this.i18n.t('checkUpdate'), onClick: async () => void (await getBaseService()).checkUpdate() }]
-        : []),
-      // Other launcher pages can be installed only there.
+      ...(UPDATE_BASE_URL ? [{ label: this.i18n.t('checkUpdate'), onClick: () => void checkUpdate() }] : []),
+      // Nowhere else can the launcher do these.
       ...(app.platform.os === 'windows'
-        ? [{ label: this.i18n.t('browseApps'), onClick: () => void this.createBrowseWindow() }]
+        ? [
+            { label: this.i18n.t('browseApps'), onClick: () => void this.createBrowseWindow() },
+            { label: this.i18n.t('makeDesktopShortcut'), onClick: async () => (await getBaseService()).makeDesktopShortcut() },
+          ]
         : []),
-      { label: this.i18n.t('makeDesktopShortcut'), onClick: async () => (await getBaseService()).makeDesktopShortcut() },
       'separator',
       { label: this.i18n.t('showDiagnosis'), onClick: () => this.openDevTools() },
       { label: this.i18n.t('relaunch'), onClick: () => void app.relaunch([]) },
