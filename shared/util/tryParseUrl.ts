@@ -1,7 +1,7 @@
-/** Reads an absolute address, or gives nothing when the text is none. */
-export function tryParseUrl(text: string): URL | undefined {
+/** Reads an absolute address, or one that is relative to `base`. Gives nothing when the text is none. */
+export function tryParseUrl(text: string, base?: string): URL | undefined {
   try {
-    return new URL(text)
+    return new URL(text, base)
   } catch {
     return undefined
   }

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { afterEach, expect, test } from 'vitest'
 import { findNatType } from './findNatType.ts'
 import { readRelays } from './relays.ts'
+import { readLocation } from './ssdp.ts'
 import { askStunServers } from './stun.ts'
 import { readDescription } from './upnp.ts'
 
@@ -59,13 +60,28 @@ test.each<[string, Seen[]]>([
   expect(await findNatType(answers)).toBe(type)
 })
 
+test.each([
+  ['http://192.168.1.1:5000/root.xml', 'http://192.168.1.1:5000/root.xml'],
+  ['http://192.168.1.2/root.xml', undefined],
+  ['http://127.0.0.1:631/', undefined],
+  ['http://192.168.1.1@printer.example/', undefined],
+  ['file:///etc/passwd', undefined],
+  ['nonsense', undefined],
+])('whoever answers as a router can only name an address of their own: %s', (location, url) => {
+  const answer = (status: string, type: string) => `HTTP/1.1 ${status}\r\nCACHE-CONTROL: max-age=120\r\nST: ${type}\r\nLocation: ${location}\r\n\r\n`
+  const router = 'urn:schemas-upnp-org:device:InternetGatewayDevice:1'
+  const answers = [answer('200 OK', router), answer('200 OK', 'upnp:rootdevice'), answer('500 No', router)]
+  expect(answers.map((text) => readLocation(text, '192.168.1.1'))).toEqual([url, undefined, undefined])
+})
+
 test('a router says what it is, but leads nowhere but to the web', () => {
   const xml = `<?xml version="1.0"?><root><device><friendlyName>Box &amp; more</friendlyName><manufacturer>Maker</manufacturer>
     <manufacturerURL>javascript:alert(1)</manufacturerURL><modelName>B1</modelName><modelURL>http://maker.example/</modelURL>
     <serviceList><service><serviceType>urn:schemas-upnp-org:service:Layer3Forwarding:1</serviceType><controlURL>/no</controlURL></service></serviceList>
     <deviceList><device><friendlyName>inner</friendlyName><serviceList><service><controlURL>/yes</controlURL>
     <serviceType>urn:schemas-upnp-org:service:WANIPConnection:2</serviceType></service></serviceList></device></deviceList></device></root>`
-  const { device, connection } = readDescription(xml)
+  const url = 'http://192.168.1.1:5000/root.xml'
+  const { device, connection } = readDescription(xml, url)
   expect(device).toEqual({
     friendlyName: 'Box & more',
     modelName: 'B1',
@@ -73,7 +89,8 @@ test('a router says what it is, but leads nowhere but to the web', () => {
     manufacturer: 'Maker',
     manufacturerURL: '',
   })
-  expect(connection?.controlURL).toBe('/yes')
+  expect(connection?.controlURL).toBe('http://192.168.1.1:5000/yes')
+  expect(readDescription(xml.replace('/yes', 'http://192.168.1.2/yes'), url).connection).toBeUndefined()
 })
 
 test('relays are read from the setting of the build', () => {

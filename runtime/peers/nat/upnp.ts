@@ -1,11 +1,14 @@
-import UpnpClient from '@silentbot1/nat-api/lib/upnp/index.js'
+import { isIPv4 } from 'node:net'
 import { Parser } from 'htmlparser2'
 import type { NatDeviceInfo } from '#shared/state/PeerState'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { searchRouter } from './ssdp.ts'
 import type { Endpoint } from './stun.ts'
 
 const TIMEOUT = 2000
-const MAX_DESCRIPTION_LENGTH = 64 * 1024
+/** Of what a router says at once, in characters. */
+const MAX_LENGTH = 64 * 1024
 /** The services of routers that open ports. */
 const CONNECTIONS = /^urn:schemas-upnp-org:service:WAN(IP|PPP)Connection:\d$/
 
@@ -29,7 +32,7 @@ export async function mapPortByUpnp(port: number, lifetime: number): Promise<End
   const description = 'Connection to a player'
   await call(connection, 'AddPortMapping', { ...mapping, NewEnabled: 1, NewPortMappingDescription: description, NewLeaseDuration: lifetime })
   const [, address] = /<NewExternalIPAddress>([\d.]+)</.exec(await call(connection, 'GetExternalIPAddress', {})) ?? []
-  if (!address) throw new Error('The router does not know its own address')
+  if (!address || !isIPv4(address)) throw new Error('The router does not know its own address')
   return { address, port }
 }
 
@@ -40,32 +43,35 @@ export async function unmapPortByUpnp(port: number) {
 
 /** Looks for it each time: the machine may have moved to another network. */
 async function findRouter() {
-  const client = new UpnpClient()
-  try {
-    const { gateway, address } = await client.findGateway()
-    const response = await fetch(gateway.url, { signal: AbortSignal.timeout(TIMEOUT) })
-    const { device, connection } = readDescription((await response.text()).slice(0, MAX_DESCRIPTION_LENGTH))
-    return { device, connection: connection && { ...connection, controlURL: new URL(connection.controlURL, gateway.url).href }, ownAddress: address }
-  } finally {
-    void client.destroy()
+  const { url, ownAddress } = await searchRouter()
+  return { ...readDescription(await ask(url), url), ownAddress }
+}
+
+async function ask(url: string, options: RequestInit = {}): Promise<string> {
+  const response = await fetch(url, { ...options, redirect: 'error', signal: AbortSignal.timeout(TIMEOUT) })
+  if (!response.ok) throw new Error(`The router answers with ${response.status}`)
+  const decoder = new TextDecoder()
+  let text = ''
+  for await (const bytes of response.body ?? []) {
+    text += decoder.decode(bytes, { stream: true })
+    if (text.length > MAX_LENGTH) throw new Error('The router does not stop talking')
   }
+  return text
 }
 
 async function call(connection: Connection | undefined, action: string, parameters: Record<string, string | number>): Promise<string> {
   if (!connection) throw new Error('The router opens no ports')
   const { serviceType, controlURL } = connection
   const values = Object.entries(parameters).map(([name, value]) => `<${name}>${value}</${name}>`)
-  const response = await fetch(controlURL, {
+  return ask(controlURL, {
     method: 'POST',
     headers: { 'content-type': 'text/xml; charset="utf-8"', soapaction: `"${serviceType}#${action}"` },
     body: `<?xml version="1.0"?><s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/" s:encodingStyle="http://schemas.xmlsoap.org/soap/encoding/"><s:Body><u:${action} xmlns:u="${serviceType}">${values.join('')}</u:${action}></s:Body></s:Envelope>`,
-    signal: AbortSignal.timeout(TIMEOUT),
   })
-  if (!response.ok) throw new Error(`The router refuses ${action}: ${response.status}`)
-  return response.text()
 }
 
-export function readDescription(xml: string): { device: NatDeviceInfo; connection?: Connection } {
+/** @param url where the router says it. It is only asked for ports at its own address, whatever it says. */
+export function readDescription(xml: string, url: string): { device: NatDeviceInfo; connection?: Connection } {
   const texts: Record<string, string> = {}
   let service: Record<string, string> = {}
   let connection: Connection | undefined
@@ -90,6 +96,7 @@ export function readDescription(xml: string): { device: NatDeviceInfo; connectio
     { xmlMode: true },
   )
   parser.end(xml)
+  const control = tryParseUrl(connection?.controlURL ?? '', url)
   const getUrl = (tag: string) => (isHttpUrl(texts[tag] ?? '') ? texts[tag]! : '')
   return {
     device: {
@@ -99,6 +106,6 @@ export function readDescription(xml: string): { device: NatDeviceInfo; connectio
       manufacturer: texts.manufacturer ?? '',
       manufacturerURL: getUrl('manufacturerURL'),
     },
-    connection,
+    connection: connection && control?.hostname === new URL(url).hostname ? { ...connection, controlURL: control.href } : undefined,
   }
 }
