@@ -43,6 +43,18 @@ export default typescript.config(
     rules: { 'runtime/wings': 'error' },
   },
   {
+    files: ['runtime/**/*Service.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'MethodDefinition[kind="method"][accessibility=/^(private|protected)$/]',
+          message: 'Pages can call it like any other method of a service. Let its name begin with #, or make it a property.',
+        },
+      ],
+    },
+  },
+  {
     files: ['ui/**/*.vue', 'ui/**/*.ts'],
     ignores: ['**/*.test.ts'],
     plugins: { texts: { rules: { 'known-message-keys': knownMessageKeys } } },

@@ -48,7 +48,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
       getSharedNow: (files) => getSharedNow(files, this.state.connections),
     })
-    app.registryDisposer(() => this.endProcess())
+    app.registryDisposer(() => this.#endProcess())
   }
 
   async getPeerState() {
@@ -64,66 +64,66 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   async exposePort(port: number, protocol: number) {
     if (!Number.isInteger(port) || port < 1 || port > 65535) throw new RangeError(`${port} is no port. Ports are whole numbers from 1 to 65535.`)
     const { exposedPorts } = this.state
-    if (!exposedPorts.some(([other]) => other === port)) await this.setExposedPorts([...exposedPorts, [port, protocol]])
+    if (!exposedPorts.some(([other]) => other === port)) await this.#setExposedPorts([...exposedPorts, [port, protocol]])
   }
 
   async unexposePort(port: number) {
-    await this.setExposedPorts(this.state.exposedPorts.filter(([other]) => other !== port))
+    await this.#setExposedPorts(this.state.exposedPorts.filter(([other]) => other !== port))
   }
 
   async initiate() {
-    return this.getLine().call('initiate')
+    return this.#getLine().call('initiate')
   }
 
   async setRemoteDescription(remote: RemoteDescription) {
-    return this.getLine().call('setRemoteDescription', remote)
+    return this.#getLine().call('setRemoteDescription', remote)
   }
 
   async drop(id: string) {
-    await this.getLine().call('drop', id)
+    await this.#getLine().call('drop', id)
   }
 
   async refreshNat() {
-    await this.getLine().call('refreshNat')
+    await this.#getLine().call('refreshNat')
   }
 
   async setUserInfo(info: PeerUserInfo) {
     this.player = info
-    await this.getLine().call('setUserInfo', info)
+    await this.#getLine().call('setUserInfo', info)
   }
 
   async joinGroup(id: string) {
-    await this.getLine().call('joinGroup', id)
+    await this.#getLine().call('joinGroup', id)
   }
 
   async leaveGroup() {
-    await this.getLine().call('leaveGroup')
+    await this.#getLine().call('leaveGroup')
   }
 
   async setPreferences(preferences: PeerPreferences) {
     this.preferences = preferences
-    return this.getLine().call('setPreferences', preferences)
+    return this.#getLine().call('setPreferences', preferences)
   }
 
-  private async setExposedPorts(ports: PeerState['exposedPorts']) {
+  async #setExposedPorts(ports: PeerState['exposedPorts']) {
     this.state.exposedPortsSet(ports)
     await this.line?.call('setExposedPorts', ports)
   }
 
   /** The way to the process with the connections, which starts when it is first needed. */
-  private getLine(): ProcessLine<PeerProcessCalls> {
-    return this.line ?? this.startProcess()
+  #getLine(): ProcessLine<PeerProcessCalls> {
+    return this.line ?? this.#startProcess()
   }
 
-  private startProcess(): ProcessLine<PeerProcessCalls> {
+  #startProcess(): ProcessLine<PeerProcessCalls> {
     const child = fork(join(import.meta.dirname, 'workers/peerProcess.js'), {
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     })
     const host: PeerHostCalls = {
-      'multiplayer-init': () => this.getStartRecord(),
+      'multiplayer-init': () => this.#getStartRecord(),
       'multiplayer-port': (port) => void (this.filePort = port),
-      getNetwork: () => this.getNetwork(),
+      getNetwork: () => this.#getNetwork(),
       'multiplayer-browser': (address) => this.app.controller.broadcast('multiplayer-browser', address),
       commit: (name, payload) => (this.state[name] as (payload: unknown) => void)(payload),
       lan: (port) => void this.emit('lan', port),
@@ -149,19 +149,19 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     return line
   }
 
-  private async getStartRecord() {
+  async #getStartRecord() {
     const { registry, appDataPath } = this.app
     const [getGamePath, sessionId] = await Promise.all([registry.get(kGameDataPath), registry.get(kClientToken)])
     return { appDataPath, resourcePath: getGamePath(), sessionId }
   }
 
-  private async getNetwork() {
+  async #getNetwork() {
     this.lookAtNetwork ??= followNetworkSettings(this.app, (settings) => (this.network = settings))
     await (await this.lookAtNetwork)()
     return this.network!
   }
 
-  private async endProcess() {
+  async #endProcess() {
     const { process } = this
     if (!process?.connected) return
     const ended = once(process, 'exit')

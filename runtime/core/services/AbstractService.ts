@@ -43,12 +43,12 @@ export abstract class AbstractService extends EventEmitter {
   initialize(): Promise<void> {
     if (!this.initializeSignal) {
       this.initializeSignal = createPromiseSignal()
-      this.initializeSignal.accept(this.runInitializer())
+      this.initializeSignal.accept(this.#runInitializer())
     }
     return this.initializeSignal.promise
   }
 
-  private async runInitializer() {
+  async #runInitializer() {
     if (!this.initializer) return
     const startedAt = Date.now()
     try {

@@ -9,7 +9,7 @@ export class InstanceShaderPacksService extends AbstractInstanceDomainService {
   protected override readonly wasShared = true
 
   /** Some have all that is theirs in one more folder. */
-  protected async canUse(files: FileSystem) {
+  protected canUse = async (files: FileSystem) => {
     const folders = ['', ...(await files.listFiles(''))].map((name) => files.join(name, 'shaders'))
     return (await Promise.all(folders.map((folder) => files.existsFile(folder)))).includes(true)
   }
