@@ -2,11 +2,11 @@ import { connect, type Socket } from 'node:net'
 import { addAbortSignal } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout } from 'node:timers/promises'
-import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import type { PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort } from '#shared/state/PeerState'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { FriendFile } from './files/FileServer.ts'
+import { FriendGame } from './files/FriendGame.ts'
 import { readManifest } from './files/readManifest.ts'
 import type { SharedGame } from './files/SharedGame.ts'
 import { FriendPorts } from './games/FriendPorts.ts'
@@ -53,8 +53,8 @@ export class Friend {
   private isOver = false
   private readonly ownToken = createPromiseSignal<string>()
   private name: string
-  /** The sizes of the files that the friend shares; absent while they share nothing. */
-  private files?: Map<string, number>
+  /** What the friend shares; absent while they share nothing. */
+  game?: FriendGame
   /** Ends the reading of what the friend shared before. */
   private sharing = new AbortController()
   private nextReading = 0
@@ -166,7 +166,7 @@ export class Friend {
   }
 
   findFile(path: string): FriendFile | undefined {
-    const size = this.isConnected ? this.files?.get(path) : undefined
+    const size = this.isConnected ? this.game?.getSize(path) : undefined
     return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
   }
 
@@ -189,7 +189,7 @@ export class Friend {
     this.sharing.abort()
     this.ports.closeAll()
     this.peer.close()
-    this.setManifest(undefined)
+    this.setGame(undefined)
     this.own.part(this)
   }
 
@@ -220,13 +220,15 @@ export class Friend {
   private async followSharing(isSharing: boolean) {
     this.sharing.abort()
     const { signal } = (this.sharing = new AbortController())
-    if (!isSharing) return this.setManifest(undefined)
+    if (!isSharing) return this.setGame(undefined)
     if (!this.remoteId) return
     try {
       await setTimeout(Math.max(0, this.nextReading - performance.now()), undefined, { signal })
       this.nextReading = performance.now() + SHARE_INTERVAL
       const stream = addAbortSignal(signal, this.peer.openStream({ type: 'manifest' }))
-      this.setManifest(await readManifest(stream, this.remoteId))
+      const game = await FriendGame.create(await readManifest(stream, this.remoteId))
+      signal.throwIfAborted()
+      this.setGame(game)
     } catch (error) {
       // The friend has ended the share meanwhile, or shares something else.
       if (signal.aborted) return
@@ -235,10 +237,10 @@ export class Friend {
     }
   }
 
-  private setManifest(manifest: InstanceManifest | undefined) {
-    if (!manifest && !this.files) return
-    this.files = manifest && new Map(manifest.files.map(({ path, size }) => [path, size!]))
-    this.own.commit('connectionShareManifest', { id: this.id, manifest })
+  private setGame(game: FriendGame | undefined) {
+    if (!game && !this.game) return
+    this.game = game
+    this.own.commit('connectionShareManifest', { id: this.id, manifest: game?.info })
   }
 
   private serve(request: StreamRequest, stream: ChannelStream) {

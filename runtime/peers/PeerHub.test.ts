@@ -10,6 +10,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { createTestFolder } from '#tests/support/folders'
 import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
 import { createSlowWay } from '#tests/support/slowWay'
+import { getSharedNow } from './files/getSharedNow.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
 
 afterEach(endPeerSides)
@@ -120,8 +121,10 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined())
   const { sharing, remoteId } = bob.connection()!
   const source = `peer://${remoteId}/config/a%23b%20%2523.txt`
-  expect(sharing).toMatchObject({ name: 'Pack', vmOptions: ['-Xmx2G'], files: [{ path: 'config/a#b %23.txt', downloads: ['https://cdn.example/', source] }] })
-  expect(sharing!.files).toHaveLength(1)
+  const shared = bob.readManifest()!
+  expect(sharing).toEqual({ name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, vmOptions: ['-Xmx2G'] })
+  expect(shared).toMatchObject({ ...sharing, files: [{ path: 'config/a#b %23.txt', downloads: ['https://cdn.example/', source] }] })
+  expect(shared.files).toHaveLength(1)
 
   writeFileSync(join(instancePath, 'config/a#b %23.txt'), 'written by the game')
   const get = (address: string, range?: string) => fetch(getPeerDownloadUrl(address, bob.filePort), { headers: range ? { range } : {} })
@@ -132,8 +135,12 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   expect(await buffer(part.body as any)).toEqual(content.subarray(-10))
   for (const path of ['instance.json', 'gone.txt', '%2E%2E/secret', 'config']) expect((await get(`peer://${remoteId}/${path}`)).status, path).toBe(404)
 
+  const old = shared.files.map((file) => ({ ...file, hashes: { sha1: 'other' } }))
+  expect(await getSharedNow(old, (known) => bob.hub.findChangedFiles(known))).toEqual(shared.files)
+
   alice.hub.shareInstance({ instancePath })
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined())
+  expect(bob.readManifest()).toBeUndefined()
   expect((await get(source)).status).toBe(404)
 })
 
@@ -146,7 +153,7 @@ test('a game goes on while files flow over a slow way', async () => {
   await alice.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files } as any })
   const echo = createServer((socket) => socket.on('error', () => {}).pipe(socket)).listen(0)
   alice.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
-  await vi.waitFor(() => expect([bob.openPorts.size, bob.connection()!.sharing?.files.length]).toEqual([1, 20]))
+  await vi.waitFor(() => expect([bob.openPorts.size, bob.readManifest()?.files.length]).toEqual([1, 20]))
 
   let answers = 0
   const game = openSocket([...bob.openPorts][0]!, '127.0.0.1').on('data', () => {
@@ -154,7 +161,7 @@ test('a game goes on while files flow over a slow way', async () => {
     game.write('again')
   })
   game.write('hello')
-  const downloads = bob.connection()!.sharing!.files.map(async ({ downloads }) => (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer())
+  const downloads = bob.readManifest()!.files.map(async ({ downloads }) => (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer())
   const sizes = (await Promise.all(downloads)).map(({ byteLength }) => byteLength)
   // In about four seconds.
   expect(answers).toBeGreaterThan(8)

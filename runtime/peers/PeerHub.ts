@@ -5,7 +5,9 @@ import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { PeerKernel, PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { startFileServer } from './files/FileServer.ts'
+import { findChangedFiles, type KnownFiles } from './files/getSharedNow.ts'
 import { SharedGame } from './files/SharedGame.ts'
 import { Friend, type OwnSide } from './Friend.ts'
 import { LanGames } from './games/LanGames.ts'
@@ -192,6 +194,17 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       this.sendToAll({ type: 'sharing', isSharing: !!manifest })
       await previous?.delete()
     })
+  }
+
+  getSharedManifest(id: string) {
+    return this.friends.get(id)?.game?.packedManifest
+  }
+
+  async findChangedFiles(known: KnownFiles) {
+    const [address = ''] = known.keys()
+    const remoteId = tryParseUrl(address)?.host
+    const friend = [...this.friends.values()].find((each) => each.game && each.remoteId === remoteId)
+    return friend && findChangedFiles(known, await friend.game!.readFiles())
   }
 
   private async connect(id: string, offer?: string) {

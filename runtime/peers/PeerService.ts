@@ -2,6 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { PeerServiceKey } from '#shared/services/keys'
 import type { PeerPreferences, PeerServiceMethods, RemoteDescription } from '#shared/services/PeerService'
 import { PeerState, type PeerUserInfo } from '#shared/state/PeerState'
@@ -46,7 +47,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       queryGameProfile: (nameOrId) =>
         this.state.connections.map(({ userInfo }) => userInfo).find(({ name, id }) => name === nameOrId || id === nameOrId),
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
-      getSharedNow: (files) => getSharedNow(files, this.state.connections),
+      getSharedNow: (files) => getSharedNow(files, async (known) => this.line?.call('findChangedFiles', known)),
     })
     app.registryDisposer(() => this.#endProcess())
   }
@@ -56,9 +57,16 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   }
 
   async shareInstance(share: SharedInstance) {
-    this.app.controller.broadcast('peer-instance-shared', share)
+    const { instancePath, manifest } = share
+    // The list of the files can be long, and is no business of all windows.
+    const { files: _, ...info } = manifest ?? ({} as InstanceManifest)
+    this.app.controller.broadcast('peer-instance-shared', { instancePath, manifest: manifest && info })
     this.share = share
     await this.line?.call('shareInstance', share)
+  }
+
+  async getSharedManifest(id: string) {
+    return this.line?.call('getSharedManifest', id)
   }
 
   async exposePort(port: number, protocol: number) {

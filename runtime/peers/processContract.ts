@@ -1,7 +1,9 @@
+import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import type { PeerConnector, PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort, PeerState } from '#shared/state/PeerState'
 import type { NetworkSettings } from '../network/NetworkAgent.ts'
+import type { KnownFiles } from './files/getSharedNow.ts'
 
 /** What the process with the connections is asked to do. */
 export interface PeerProcessCalls extends PeerConnector {
@@ -9,6 +11,10 @@ export interface PeerProcessCalls extends PeerConnector {
   setExposedPorts(ports: ExposedPort[]): void
   /** Offers an instance to the peers; without a manifest, it ends the offer. */
   shareInstance(share: SharedInstance): Promise<void>
+  /** The JSON of what the friend of this connection shares, packed by gzip; nothing when they share nothing. */
+  getSharedManifest(id: string): Buffer<ArrayBuffer> | undefined
+  /** Which files of a friend have changed; nothing when not all of them are shared any more. */
+  findChangedFiles(known: KnownFiles): Promise<InstanceFile[] | undefined>
 }
 
 export interface SharedInstance {

@@ -51,6 +51,11 @@ export interface PeerServiceMethods extends PeerConnector {
   /** Offers an instance to the peers; without a manifest, it ends the offer. */
   shareInstance(options: { instancePath: string; manifest?: InstanceManifest }): Promise<void>
   /**
+   * What the player at the other end of a connection shares, with all of its files.
+   * @returns the JSON of an `InstanceManifest`, packed by gzip; nothing when they share nothing any more
+   */
+  getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>
+  /**
    * Lets peers reach a port of this machine.
    * @param protocol the game's protocol number behind the port; 0 for what is no game
    */

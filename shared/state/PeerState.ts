@@ -39,8 +39,8 @@ export interface PeerConnection {
   /** Whether this side began. */
   initiator: boolean
   userInfo: PeerUserInfo
-  /** The instance that the peer shares. */
-  sharing?: InstanceManifest
+  /** The instance that the peer shares. The list of its files can be long: `PeerService.getSharedManifest` gives it to who shows it. */
+  sharing?: Omit<InstanceManifest, 'files'>
   /** Stands for the other launcher, in this connection and in later ones; the host of its "peer:" addresses. */
   remoteId?: string
   iceServer?: IceServer
@@ -146,7 +146,7 @@ export class PeerState {
     update(this, id, { userInfo: info })
   }
 
-  connectionShareManifest({ id, manifest }: { id: string; manifest?: InstanceManifest }) {
+  connectionShareManifest({ id, manifest }: { id: string; manifest: PeerConnection['sharing'] }) {
     update(this, id, { sharing: manifest })
   }
 

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { connectFriends, shareGame, waitForConnection } from '../driver/friends.ts'
+import { connectFriends, readSharedManifest, shareGame, waitForConnection } from '../driver/friends.ts'
 import { Home } from '../driver/Home.ts'
 import { Launcher } from '../driver/Launcher.ts'
 import { World } from '../world/World.ts'
@@ -36,11 +36,11 @@ export default () =>
         // New content each time: what is on the disk already is not asked for again.
         const path = await createGame(alice, `Round ${round}`)
         await shareGame(alice, path)
-        const { sharing } = await waitForConnection(bob, (connection) => connection.sharing?.name === `Round ${round}`)
+        const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing?.name === `Round ${round}`))
         const target = await bob.call('InstanceService', 'createInstance', { name: `Round ${round}`, runtime: { minecraft: '1.20.1' } })
         await Promise.all([alice, bob].map(readLongestStall))
         times.install.push(
-          await measure(() => bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files: sharing!.files })),
+          await measure(() => bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files })),
         )
         stalls.push(...(await Promise.all([alice, bob].map(readLongestStall))))
         times.channel.push(await measure(() => channel.pass(SIZE)))

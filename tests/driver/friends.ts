@@ -33,6 +33,18 @@ export async function connectFriends(first: Launcher, second: Launcher, pause = 
   await waitForConnection(second, ({ userInfo }) => userInfo.name === 'Alice')
 }
 
+/** What the friend of a launcher shares, with its files. */
+export async function readSharedManifest(launcher: Launcher, { id }: PeerConnection): Promise<InstanceManifest> {
+  const page = await launcher.page()
+  return page.evaluate(
+    async (key, id) => {
+      const packed: Uint8Array<ArrayBuffer> = await (window as any).serviceChannels.open(key).call('getSharedManifest', id)
+      return new Response(new Blob([packed]).stream().pipeThrough(new DecompressionStream('gzip'))).json()
+    },
+    ...([PEERS, id] as const),
+  )
+}
+
 /** Shares all files of an instance. */
 export async function shareGame(launcher: Launcher, path: string) {
   const manifest: InstanceManifest = await launcher.call('InstanceManifestService', 'getInstanceManifest', { path, hashes: ['sha1'] })

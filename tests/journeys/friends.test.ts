@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { expect, vi } from 'vitest'
-import { connectFriends, shareGame, waitForConnection } from '../driver/friends.ts'
+import { connectFriends, readSharedManifest, shareGame, waitForConnection } from '../driver/friends.ts'
 import { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
@@ -100,10 +100,10 @@ journey('a friend takes over a shared game, also after either launcher was kille
     expect(await readFile(join(target, '.backups', backup!, 'options.txt'), 'utf8')).toBe('lang:en_gb')
 
     // What is there already is not asked for again.
-    const { sharing } = await waitForConnection(bob, ({ sharing }) => sharing)
+    const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing))
     await alice.call('PeerServiceKey', 'shareInstance', { instancePath: path })
     await waitForConnection(bob, ({ sharing }) => !sharing)
-    await bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files: sharing!.files })
+    await bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files })
   } finally {
     await otherHome.remove()
     await world.close()

@@ -1,4 +1,6 @@
+import { gunzipSync } from 'node:zlib'
 import { PeerHub } from '#runtime/peers/PeerHub'
+import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { PeerState, type PeerConnection } from '#shared/state/PeerState'
 import { createTestFolder } from './folders.ts'
 
@@ -38,5 +40,11 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
   if (callBrowser) await hub.setPreferences({ kernel: 'webrtc', allowTurn: false, preferredTurn: '' })
   const textures = { SKIN: { url: 'http://192.168.0.1/' } }
   await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures, userId: 'name@mail' } as any)
-  return Object.assign(side, { hub, connection: () => state.connections[0] as PeerConnection | undefined })
+  const connection = () => state.connections[0] as PeerConnection | undefined
+  /** What the friend shares, as a page gets it. */
+  const readManifest = (): InstanceManifest | undefined => {
+    const packed = hub.getSharedManifest(connection()!.id)
+    return packed && JSON.parse(`${gunzipSync(packed)}`)
+  }
+  return Object.assign(side, { hub, connection, readManifest })
 }

@@ -13,7 +13,7 @@ export interface ModpackRow {
   size?: number
   sizeText: string
   icon?: string
-  source: Exclude<InstanceSource, { format: 'manifest' }>
+  source: Exclude<InstanceSource, { format: 'peer' }>
 }
 
 export function describeFile({ path, fileName, size, icons, metadata }: Resource): ModpackRow {

@@ -1,7 +1,6 @@
 import { watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import type { InstanceManifest } from '#shared/instances/InstanceManifest'
-import type { PeerState } from '#shared/state/PeerState'
+import type { PeerConnection, PeerState } from '#shared/state/PeerState'
 import type { SharedState } from '#shared/state/StateClass'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
 import { useNotifier, type Notification } from '../shell/notifications/useNotifier.ts'
@@ -14,7 +13,7 @@ export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>)
   const { show: download } = useDialog('share-instance')
   const { show: create } = useDialog('add-instance-dialog')
 
-  function onShare({ id, manifest }: { id: string; manifest?: InstanceManifest }) {
+  function onShare({ id, manifest }: { id: string; manifest: PeerConnection['sharing'] }) {
     if (!manifest) return
     const connections = state.value?.connections ?? []
     notifyWhenSeen({
@@ -22,8 +21,8 @@ export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>)
       title: t('multiplayer.sharingNotificationTitle'),
       body: t('multiplayer.sharingNotificationBody', { name: getPeerName(connections, id) }),
       operations: [
-        { text: t('download'), icon: 'download', handler: () => download(manifest) },
-        { text: t('instances.add'), icon: 'add', color: 'primary', handler: () => create({ format: 'manifest', manifest }) },
+        { text: t('download'), icon: 'download', handler: () => download(id) },
+        { text: t('instances.add'), icon: 'add', color: 'primary', handler: () => create({ format: 'peer', connection: id }) },
       ],
     })
   }

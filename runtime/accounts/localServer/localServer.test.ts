@@ -89,7 +89,7 @@ test('other players are found by an id without dashes, and lead to pictures of t
   launcher.app.registry.register(kPeerFacade, {
     queryGameProfile: (key) => [peer, createPlayer('Alex')].find(({ id, name }) => key === id || key === name),
     getHttpDownloadUrl: String,
-    getSharedNow: (files) => files,
+    getSharedNow: async (files) => files,
   })
   launcher.app.protocol.registerHandler('https', ({ response }) => void (response.status = 200))
   const getTexture = async (url: string, method?: string) =>

@@ -9,7 +9,7 @@ interface PeerFacade {
   /** Where to download a file that a peer shares, from its "peer:" address. */
   getHttpDownloadUrl(url: string): string
   /** Files of a peer as they are shared now, which may be long after they were first asked for; nothing when they are not. */
-  getSharedNow(files: InstanceFile[]): InstanceFile[] | undefined
+  getSharedNow(files: InstanceFile[]): Promise<InstanceFile[] | undefined>
 }
 
 export const kPeerFacade: InjectionKey<PeerFacade> = Symbol('PeerService')

@@ -6,6 +6,8 @@ import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
 export const MAX_MANIFEST_SIZE = 16 * 1024 * 1024
+/** All but the files, which every window gets. */
+const MAX_INFO_LENGTH = 256 * 1024
 /** Of a shared game. Large ones have some 20,000. */
 export const MAX_FILES = 50_000
 
@@ -57,6 +59,7 @@ export async function readManifest(stream: AsyncIterable<Buffer>, remoteId: stri
   const manifest = tryParse(Buffer.concat(chunks).toString())
   if (!isManifest(manifest)) throw createManifestError()
   const { files, ...config } = manifest
+  if (JSON.stringify(config).length > MAX_INFO_LENGTH) throw createManifestError()
   return { ...config, ...(limitModpackConfig(config) as typeof config), files: files.filter(isUsable).map((file) => addSource(file, remoteId)) }
 }
 

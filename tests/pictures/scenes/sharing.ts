@@ -35,7 +35,7 @@ export const sharingScenes: Scenes = {
     await stage.openDialog('share-instance')
   },
   async 'share-download'(stage) {
-    await stage.openDialog('share-instance', { name: 'Island', files: [{ path: 'config/lanterns.txt', size: 10, hashes: {} }], runtime: { minecraft: '1.20.1' } } as never)
+    await stage.openDialog('share-instance', 'nobody')
   },
   async 'multiplayer'(stage) {
     return openMultiplayer(stage)

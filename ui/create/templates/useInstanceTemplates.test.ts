@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import { ref } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { Resource } from '#shared/resources/Resource'
@@ -13,18 +14,19 @@ const toFile = (path: string, metadata: object) => ({ path, hash: 'sha1', icons:
 
 test('modpack files and games of friends are templates, and a damaged manifest costs no other', async () => {
   const openModpack = vi.fn(() => ({ ready: true, files: [{ path: 'a', hashes: {} }] }))
-  serveToPage({ ModpackService: { openModpack } })
+  const files = [{ path: 'b', hashes: {} }]
+  serveToPage({ ModpackService: { openModpack }, PeerServiceKey: { getSharedManifest: (id: string) => id === 'x' && gzipSync(JSON.stringify({ files })) } })
   const { useInstanceTemplates } = await import('./useInstanceTemplates.ts')
   const { getTemplates } = useInstanceTemplates(ref([]))
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const files = [
+  const packs = [
     toFile('/both.zip', { 'modrinth-modpack': manifest, 'curseforge-modpack': {}, modrinth: { projectId: 'p', versionId: 'v' } }),
     toFile('/damaged.zip', { 'mmc-modpack': { json: {}, cfg: {} } }),
     toFile('/other.zip', {}),
   ]
-  const sharing = { runtime: { minecraft: '1.21' }, files: [{ path: 'b', hashes: {} }] }
+  const sharing = { runtime: { minecraft: '1.21' } }
   const peers = [{ id: 'x', userInfo: { name: 'Alex', avatar: 'skin' }, sharing }, { id: 'y', userInfo: { name: 'Sam' } }]
-  const [pack, game, ...others] = getTemplates(files, peers as PeerConnection[], [])
+  const [pack, game, ...others] = getTemplates(packs, peers as PeerConnection[], [])
   expect([others, warn.mock.calls.length]).toEqual([[], 1])
   expect(pack).toMatchObject({
     name: 'Sky-1',
@@ -36,5 +38,5 @@ test('modpack files and games of friends are templates, and a damaged manifest c
   expect(openModpack).toHaveBeenCalledTimes(2)
   await Promise.resolve()
   expect(game).toMatchObject({ name: 'Instance@Alex', instance: { icon: 'face', runtime: { minecraft: '1.21' } } })
-  expect(await game!.loadFiles()).toEqual(sharing.files)
+  expect(await game!.loadFiles()).toEqual(files)
 })

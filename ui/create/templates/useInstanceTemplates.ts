@@ -8,6 +8,7 @@ import type { Resource } from '#shared/resources/Resource'
 import { ModpackServiceKey } from '#shared/services/keys'
 import type { PeerConnection } from '#shared/state/PeerState'
 import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
+import { useSharedManifest } from '../../multiplayer/useSharedManifest.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { cropFace } from './cropFace.ts'
 import { getFTBInstanceConfig } from './getFTBInstanceConfig.ts'
@@ -28,6 +29,7 @@ export interface InstanceTemplate {
 export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
   const { t } = useI18n()
   const { openModpack } = useService(ModpackServiceKey)
+  const loadSharedManifest = useSharedManifest()
 
   function fromFile(file: Resource): InstanceTemplate[] {
     const instance = getInstanceConfigFromMetadata(file)
@@ -59,12 +61,11 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
 
   function fromPeer({ id, userInfo, sharing }: PeerConnection): InstanceTemplate[] {
     if (!sharing) return []
-    const { files, ...options } = sharing
     const name = `${sharing.name || 'Instance'}@${userInfo.name}`
-    const instance = shallowReactive({ ...options, name, icon: userInfo.avatar })
+    const instance = shallowReactive({ ...sharing, name, icon: userInfo.avatar })
     // Until then, and without it, there is the whole skin.
     if (userInfo.avatar) cropFace(userInfo.avatar).then((face) => (instance.icon = face), () => {})
-    return [{ filePath: id, name, description: '', instance, loadFiles: async () => files, type: 'peer' }]
+    return [{ filePath: id, name, description: '', instance, loadFiles: async () => (await loadSharedManifest(id)).files, type: 'peer' }]
   }
 
   /** Thousands of files need not be observed. */

@@ -1,5 +1,4 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
 import type { SideBarGroup } from '../sideBar/arrangement.ts'
@@ -8,7 +7,8 @@ import type { SideBarGroup } from '../sideBar/arrangement.ts'
 export type InstanceSource =
   | { format: 'modpack'; path: string }
   | { format: 'ftb'; manifest: CachedFTBModpackVersion }
-  | { format: 'manifest'; manifest: InstanceManifest }
+  /** What another player shares. `connection` is the id of the connection to them. */
+  | { format: 'peer'; connection: string }
 
 /** A change of an instance's files: of some mods, or all that another version of its modpack brings. */
 export type InstanceChange =
@@ -29,8 +29,8 @@ export interface DialogParameters {
   /** Nothing to make it from scratch. */
   'add-instance-dialog': InstanceSource | undefined
   'delete-instance': { name: string; path: string }
-  /** The instance that another player shares, or nothing to share the selected one. */
-  'share-instance': InstanceManifest | undefined
+  /** The id of the connection to the player whose shared instance is wanted, or nothing to share the selected one. */
+  'share-instance': string | undefined
   'launch-blocked': undefined
   InstanceInstallSkipDialog: undefined
   'launch-server': undefined
