@@ -10,20 +10,11 @@ interface RuntimeChoice {
 
 /** Those that LabyMod cannot run beside, and most of them not beside each other. */
 const LOADERS = ['forge', 'neoForged', 'fabricLoader', 'quiltLoader', 'optifine'] as const
-type Loader = (typeof LOADERS)[number] | 'labyMod'
+export type LoaderName = (typeof LOADERS)[number] | 'labyMod'
 
 /** Takes what the version pickers say, and drops what cannot run together with it. An empty version stands for none. */
 export function useRuntimeSelection(data: RuntimeChoice, localVersions: MaybeRefOrGetter<readonly VersionHeader[]>) {
-  const clear = (loaders: readonly Loader[]) => loaders.forEach((loader) => (data.runtime[loader] = ''))
-
-  const select = (loader: Loader) => (version: string) => {
-    if (version) {
-      data.version = ''
-      // OptiFine is put on top of Forge, so it can be added to it. A new Forge needs a new choice of OptiFine.
-      clear(LOADERS.filter((other) => !(loader === 'optifine' && other === 'forge')))
-    }
-    data.runtime[loader] = version
-  }
+  const clear = (loaders: readonly LoaderName[]) => loaders.forEach((loader) => (data.runtime[loader] = ''))
 
   return {
     onSelectMinecraft(version: string) {
@@ -31,12 +22,14 @@ export function useRuntimeSelection(data: RuntimeChoice, localVersions: MaybeRef
       clear(LOADERS)
       data.runtime.minecraft = version
     },
-    onSelectForge: select('forge'),
-    onSelectNeoForged: select('neoForged'),
-    onSelectFabric: select('fabricLoader'),
-    onSelectQuilt: select('quiltLoader'),
-    onSelectOptifine: select('optifine'),
-    onSelectLabyMod: select('labyMod'),
+    onSelectLoader(loader: LoaderName, version: string) {
+      if (version) {
+        data.version = ''
+        // OptiFine is put on top of Forge, so it can be added to it. A new Forge needs a new choice of OptiFine.
+        clear(LOADERS.filter((other) => !(loader === 'optifine' && other === 'forge')))
+      }
+      data.runtime[loader] = version
+    },
     /** @param id of an installed version, or nothing to go by the runtime again */
     onSelectLocalVersion(id: string) {
       data.version = id

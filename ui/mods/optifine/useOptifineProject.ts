@@ -6,7 +6,7 @@ import { InstallServiceKey, InstanceServiceKey } from '#shared/services/keys'
 import { describeEntry } from '../../content/detail/describeEntry.ts'
 import { kSelectedVersion, type ProjectDetail, type ProjectVersion } from '../../content/detail/ProjectDetail.ts'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
-import { useOptifineVersions } from '../../instance/versionLists/useOptifineVersions.ts'
+import { optifineVersions } from '../../instance/versionLists/versionLists.ts'
 import { useMarkdown } from '../../market/text/useMarkdown.ts'
 import { useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import { useService } from '../../shell/services/useService.ts'
@@ -34,7 +34,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall }: Op
   const { editInstance } = useService(InstanceServiceKey)
   const { installOptifineAsMod } = useService(InstallServiceKey)
   const { render } = useMarkdown()
-  const { versions: all, isValidating: loadingVersions } = useOptifineVersions()
+  const { data: all, isValidating: loadingVersions } = useCachedFetch(optifineVersions)
 
   const selectedVersion = ref<ProjectVersion>()
   provide(kSelectedVersion, selectedVersion)
@@ -54,7 +54,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall }: Op
   }))
 
   /** Those for the instance's game, the newest first. */
-  const builds = computed(() => all.value.filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft).reverse())
+  const builds = computed(() => (all.value ?? []).filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft).reverse())
   const isAmongMods = (build: OptifineVersion) => installed.value[0]?.version === getName(build)
   const getVersionId = (build: OptifineVersion) => (isAmongMods(build) ? installed.value[0].path : getId(build))
   const selectedBuild = computed(() => builds.value.find((build) => getVersionId(build) === selectedVersion.value?.id))

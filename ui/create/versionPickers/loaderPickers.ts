@@ -1,0 +1,94 @@
+import { computed, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import {
+  optifineVersions,
+  useFabricGameVersions,
+  useFabricLoaderVersions,
+  useForgeVersions,
+  useLabyModManifest,
+  useNeoForgedVersions,
+  useQuiltGameVersions,
+  useQuiltLoaderVersions,
+} from '../../instance/versionLists/versionLists.ts'
+import { compareNewestFirst } from '../../instance/versionLists/versionOrder.ts'
+import { useCachedFetch, type CachedFetch } from '../../shell/cache/fetchCache.ts'
+import type { LoaderName } from '../useRuntimeSelection.ts'
+import { useLoaderList } from './useLoaderList.ts'
+import type { VersionMenuItem } from './VersionMenuItem.ts'
+
+/** The versions of a mod loader that there are for a version of the game. */
+interface LoaderVersions {
+  items: Readonly<Ref<VersionMenuItem[]>>
+  error: Readonly<Ref<unknown>>
+  refreshing: Readonly<Ref<boolean>>
+  refresh(): void
+  /** Whether unfinished versions are listed; absent where nobody can choose that. */
+  snapshot?: Ref<boolean>
+}
+
+interface LoaderPicker {
+  title: string
+  /** Its name among the pictures and the home pages. */
+  name: 'forge' | 'neoForged' | 'fabric' | 'quilt' | 'optifine' | 'labyMod'
+  /** The group of its texts. */
+  texts: string
+  useVersions(minecraft: () => string): LoaderVersions
+}
+
+/** In the order in which players choose from them. */
+export const LOADER_PICKERS: Record<LoaderName, LoaderPicker> = {
+  neoForged: { title: 'NeoForge', name: 'neoForged', texts: 'neoForgedVersion', useVersions: useNeoForgedList },
+  forge: { title: 'Forge', name: 'forge', texts: 'forgeVersion', useVersions: useForgeList },
+  fabricLoader: {
+    ...{ title: 'Fabric', name: 'fabric', texts: 'fabricVersion' },
+    useVersions: (minecraft) => useLoaderList(useFabricGameVersions, useFabricLoaderVersions, minecraft),
+  },
+  quiltLoader: {
+    ...{ title: 'Quilt', name: 'quilt', texts: 'quiltVersion' },
+    // It does not say which of its versions are finished.
+    useVersions: (minecraft) => ({ ...useLoaderList(useQuiltGameVersions, useQuiltLoaderVersions, minecraft), snapshot: undefined }),
+  },
+  optifine: { title: 'Optifine', name: 'optifine', texts: 'optifineVersion', useVersions: useOptifineList },
+  labyMod: { title: 'LabyMod', name: 'labyMod', texts: 'labyMod', useVersions: useLabyModList },
+}
+
+function useList<Data>(source: CachedFetch<Data>, toItems: (data: Data) => VersionMenuItem[]): LoaderVersions {
+  const { data, error, isValidating, mutate } = useCachedFetch(source)
+  return { items: computed(() => (data.value ? toItems(data.value) : [])), error, refreshing: isValidating, refresh: () => void mutate() }
+}
+
+function useForgeList(minecraft: () => string) {
+  const { t } = useI18n()
+  const tags = computed(() => ({
+    recommended: { tag: t('forgeVersion.recommended'), tagColor: 'primary' },
+    latest: { tag: t('forgeVersion.latest') },
+    buggy: undefined,
+    common: undefined,
+  }))
+  return useList(useForgeVersions(minecraft), (versions) =>
+    versions
+      .toSorted((a, b) => (a.date && b.date ? b.date.localeCompare(a.date) : b.version.localeCompare(a.version, undefined, { numeric: true })))
+      .map(({ version, type }) => ({ name: version, ...tags.value[type] })),
+  )
+}
+
+function useNeoForgedList(minecraft: () => string) {
+  const { t } = useI18n()
+  return useList(useNeoForgedVersions(minecraft), (versions) =>
+    versions.toSorted(compareNewestFirst).map((name, index) => (index === 0 ? { name, tag: t('forgeVersion.latest') } : { name })))
+}
+
+function useOptifineList(minecraft: () => string) {
+  return useList(optifineVersions, (versions) =>
+    versions
+      .filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === minecraft())
+      .sort((a, b) => b.type.localeCompare(a.type) || b.patch.localeCompare(a.patch))
+      .map(({ type, patch }) => ({ name: `${type}_${patch}` })),
+  )
+}
+
+/** There is only ever one version of it. */
+function useLabyModList(minecraft: () => string) {
+  return useList(useLabyModManifest, ({ minecraftVersions, labyModVersion }) =>
+    minecraftVersions.some(({ tag }) => tag === minecraft()) ? [{ name: labyModVersion }] : [])
+}
