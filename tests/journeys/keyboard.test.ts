@@ -22,6 +22,8 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   const page = await (await start()).page()
 
   await (await page.waitForSelector('nav [aria-label="Minecraft"]'))!.focus()
+  // The screen gives its keys to the window only once that is to be seen.
+  await page.waitForFunction(() => document.hasFocus())
   await display.xdotool('key', 'Menu')
   // The menu takes the first arrow as soon as it is there.
   await page.waitForFunction(() => document.activeElement!.closest('.v-menu'))
