@@ -31,7 +31,6 @@ export default typescript.config(
     plugins: { project: { rules: { circles, 'used-exports': usedExports } } },
     rules: { 'project/circles': 'error', 'project/used-exports': 'error' },
   },
-  { files: ['runtime/peers/**'], rules: { 'project/used-exports': 'off' } },
   { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },

@@ -5,7 +5,7 @@ import { FileFlow } from './links/FileFlow.ts'
 import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
 
-export interface PeerEvents {
+interface PeerEvents {
   /** The two launchers can talk. */
   open: []
   message: [message: PeerMessage]

@@ -3,7 +3,7 @@ import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSig
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
 
 /** Either end of the way between a process and its child: `process` here, the child there. */
-export interface ProcessEnd {
+interface ProcessEnd {
   send?(message: unknown, callback: (error: Error | null) => void): boolean
   on(event: 'message', listener: (message: any) => void): unknown
 }

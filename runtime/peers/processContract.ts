@@ -23,7 +23,7 @@ export interface SharedInstance {
 }
 
 /** What the process needs to know before it does anything. */
-export interface MultiplayerStart {
+interface MultiplayerStart {
   appDataPath: string
   /** The game data folder. */
   resourcePath: string

@@ -14,7 +14,7 @@ export interface FriendFile {
 }
 
 /** @returns nothing when nobody with this id is there, or shares such a file */
-export type FindFriendFile = (remoteId: string, path: string) => FriendFile | undefined
+type FindFriendFile = (remoteId: string, path: string) => FriendFile | undefined
 
 /** A friend gives so many files at once. */
 const MAX_REQUESTS = 64

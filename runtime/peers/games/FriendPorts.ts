@@ -21,7 +21,7 @@ interface OpenPort {
   text?: string
 }
 
-export interface FriendPortsListener {
+interface FriendPortsListener {
   /** Takes a connection that a program of this machine has opened to a friend's port. */
   connect(port: number, socket: Socket): void
   /** Told every 1.5 seconds of each port that is open. */

@@ -91,7 +91,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
 }
 
 /** A channel of such a connection. */
-export class BrowserChannel extends EventEmitter<{ open: []; closed: []; message: [message: string | Buffer] }> implements PeerChannel {
+class BrowserChannel extends EventEmitter<{ open: []; closed: []; message: [message: string | Buffer] }> implements PeerChannel {
   private isReady = false
   private waiting = 0
 

@@ -2,7 +2,7 @@ import { deflateRawSync, inflateRawSync } from 'node:zlib'
 import { AnyError } from '#shared/exceptions/AnyError'
 
 /** What one player sends to the other. Both sides know the connection by the same id. */
-export interface PeerToken {
+interface PeerToken {
   type: 'offer' | 'answer'
   id: string
   /** The session description of the WebRTC standard. */

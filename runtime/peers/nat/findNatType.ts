@@ -2,7 +2,7 @@ import { isOwnAddress } from './ownAddresses.ts'
 import { askStunServer, OTHER_ADDRESS_AND_PORT, OTHER_PORT, withSocket, type StunServer } from './stun.ts'
 
 /** How a router translates this machine's address, as the pages name it. */
-export type NatType = 'Blocked' | 'Open Internet' | 'Full Cone' | 'Restrict NAT' | 'Restrict Port NAT' | 'Symmetric NAT'
+type NatType = 'Blocked' | 'Open Internet' | 'Full Cone' | 'Restrict NAT' | 'Restrict Port NAT' | 'Symmetric NAT'
 
 /** @param servers what servers outside have seen, all of them of the same port */
 export async function findNatType(servers: StunServer[]): Promise<NatType> {

@@ -1,7 +1,7 @@
 import { networkInterfaces } from 'node:os'
 
 /** Every address of this machine. */
-export function getOwnAddresses(): string[] {
+function getOwnAddresses(): string[] {
   return Object.values(networkInterfaces()).flatMap((addresses) => (addresses ?? []).map(({ address }) => address))
 }
 

@@ -14,7 +14,7 @@ const TIMEOUT = 2000
 /** Single packets get lost. */
 const REPETITION = 500
 
-export interface FoundRouter {
+interface FoundRouter {
   /** Where the router describes itself. */
   url: string
   /** This machine in the router's network. */
