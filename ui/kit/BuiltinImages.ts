@@ -1,11 +1,15 @@
+/** Drawings in a single colour. */
+export const SIGNS = [
+  'timePlayer', 'lastPlayed', 'created', 'updated', 'star', 'download', 'flashOff', 'info', 'recycling',
+  'merge', 'update', 'refresh', 'about', 'sortByAlpha', 'sortUp', 'sortDown', 'sortDateUp', 'sortDateDown',
+] as const
+
 type Picture =
+  | (typeof SIGNS)[number]
   // The game, its loaders, and programs around it
   | 'minecraft' | 'forge' | 'neoForged' | 'fabric' | 'quilt' | 'optifine' | 'labyMod' | 'iris' | 'oculus' | 'mmc'
   // Things
   | 'craftingTable' | 'unknownServer' | 'user' | 'store' | 'sidebarTop' | 'jar' | 'zip' | 'package'
-  // Signs
-  | 'timePlayer' | 'lastPlayed' | 'created' | 'updated' | 'star' | 'download' | 'flashOff' | 'info' | 'recycling'
-  | 'merge' | 'update' | 'refresh' | 'about' | 'sortByAlpha' | 'sortUp' | 'sortDown' | 'sortDateUp' | 'sortDateDown'
 
 const files = import.meta.glob<string>('../assets/img/*.svg', { eager: true, query: '?url', import: 'default' })
 

@@ -1,7 +1,7 @@
 import { siDiscord, siModrinth, siReddit, siTelegram } from 'simple-icons'
 import { h } from 'vue'
 import type { IconProps, IconSet } from 'vuetify'
-import { BuiltinImages } from './BuiltinImages.ts'
+import { BuiltinImages, SIGNS } from './BuiltinImages.ts'
 
 interface Drawing {
   path: string
@@ -30,6 +30,7 @@ export const tarqIcons: IconSet = {
     }
     // CurseForge is known by the anvil too.
     const picture = BuiltinImages[(name === 'curseforge' ? 'forge' : name) as keyof typeof BuiltinImages]
+    if (SIGNS.some((sign) => sign === name)) return h('span', { class: 'icon-sign', style: { maskImage: `url("${picture}")` } })
     return picture && h('img', { src: picture, alt: '' })
   },
 }
