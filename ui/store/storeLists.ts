@@ -33,11 +33,11 @@ const ORDERS: Record<string, { modrinth: string; curseforge: ModsSearchSortField
 /** A list that both markets keep, such as what was updated last. A market that does not answer is left out. */
 function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; limit: number }, curseforge: { sortField: ModsSearchSortField; pageSize: number }) {
   const { hasCurseforge } = useMarketKeys()
-  const { data: hits, isValidating } = useCachedFetch<ModrinthSearchHit[]>({
+  const { data: hits, error: modrinthError } = useCachedFetch<ModrinthSearchHit[]>({
     key: `/modrinth/${name}`,
     fetcher: async (signal) => (await modrinthClient.searchProjects({ ...modrinth, facets: getModrinthFacets({ projectType: 'modpack' }) }, signal)).hits,
   })
-  const { data: mods } = useCachedFetch<CurseforgeMod[]>({
+  const { data: mods, error: curseforgeError } = useCachedFetch<CurseforgeMod[]>({
     key: () => (hasCurseforge.value ? `/curseforge/${name}` : undefined),
     fetcher: async (signal) => (await curseforgeClient.searchMods({ ...curseforge, classId: CurseforgeClassId.modpack }, signal)).data,
   })
@@ -47,7 +47,10 @@ function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; li
       (mods.value ?? []).map((mod) => fromCurseforge(mod, texts)),
     ),
   )
-  return { items, isLoading: isValidating }
+  const isAwaited = computed(
+    () => (!hits.value && !modrinthError.value) || (hasCurseforge.value && !mods.value && !curseforgeError.value),
+  )
+  return { items, isAwaited }
 }
 
 export const usePopularModpacks = (texts: StoreTexts) =>
