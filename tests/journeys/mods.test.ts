@@ -43,9 +43,10 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await expect.poll(() => existsSync(join(folder, `${name}.jar.disabled`))).toBe(true)
   await page.waitForSelector(`[aria-label="${first}"].off`)
 
-  await page.keyboard.down('Control')
+  // The key that does it on macOS.
+  await page.keyboard.down('Meta')
   await page.keyboard.press('a')
-  await page.keyboard.up('Control')
+  await page.keyboard.up('Meta')
   await chooseForRow(page, 'Tall Bees', 'Group up')
   const group = await page.waitForSelector('[aria-expanded][aria-label*="Tall.jar"]')
   await group!.click({ button: 'right' })
