@@ -27,6 +27,7 @@ function build(...plugins: LauncherAppPlugin[]) {
     getPath: () => folder,
     getLocale: () => 'en',
     whenReady: async () => {},
+    getWindows: (): { close(): Promise<unknown> }[] => [],
     isDefaultProtocolClient: async () => true,
     quit: vi.fn(),
     exit: vi.fn(),
@@ -78,6 +79,8 @@ test('on a first start the window asks, and an unusable answer is replaced by th
 
 test('the program ends once everything is saved, however often and by whomever it is asked to', async () => {
   const { app, host } = build()
+  let close!: () => void
+  host.getWindows = () => [{ close: () => new Promise<void>((resolve) => (close = resolve)) }]
   let save!: () => void
   const saver = vi.fn(() => new Promise<void>((resolve) => (save = resolve)))
   app.registryDisposer(() => {
@@ -86,7 +89,10 @@ test('the program ends once everything is saved, however often and by whomever i
   app.registryDisposer(saver)
   const ends = [app.quit(), app.relaunch(['--migrate', '/games']), app.quit()]
   await new Promise((resolve) => setImmediate(resolve))
-  expect(app.disposed).toBe(true)
+  // What a page says when it closes is to be saved, too.
+  expect(app.disposed).toBe(false)
+  close()
+  await vi.waitFor(() => expect(app.disposed).toBe(true))
   expect(host.quit).not.toHaveBeenCalled()
   save()
   await Promise.all(ends)

@@ -161,7 +161,9 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   private async quitGently() {
     this.logger.log('Try to gently close the app')
     const limit = new Promise((resolve) => setTimeout(resolve, QUIT_TIMEOUT))
-    await Promise.race([this.dispose(), limit])
+    // Pages say their last when they close, such as what the user has changed just then.
+    const closed = Promise.allSettled(this.host.getWindows().map((window) => window.close()))
+    await Promise.race([closed.then(() => this.dispose()), limit])
     this.host.quit()
     setTimeout(() => this.exit(1), QUIT_TIMEOUT).unref()
   }
