@@ -14,7 +14,7 @@ import { resolveInside } from '../../files/resolveInside.ts'
 import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
 import { MAX_FILES, MAX_MANIFEST_SIZE } from './readManifest.ts'
 
-const CHUNK_SIZE = 256 * 1024
+const CHUNK_SIZE = 64 * 1024
 const FILES_AT_ONCE = 16
 
 /**

@@ -28,7 +28,7 @@ const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
 
 /** Between two tries to get back into the group: each pause is twice as long as the one before. */
 const FIRST_PAUSE = 1000
-const LONGEST_PAUSE = 30_000
+const LONGEST_PAUSE = 10_000
 /** Before a member who was lost is greeted: in an instant, the next connection would fail as well. */
 const GREETING_PAUSE = 2000
 /** How long a group that was lost is tried again. */

@@ -48,13 +48,9 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     return channel
   }
 
-  learn() {
-    // A browser chooses another port each time, and so has none to tell of.
-  }
-
-  renew() {
-    this.emit('connectionState', 'closed')
-  }
+  /** Browsers find out by themselves when the way has broken, and cannot take another without new tokens. */
+  renew() {}
+  learn() {}
 
   close() {
     if (this.browser.links.delete(this.number)) this.browser.order({ type: 'end', link: this.number })
