@@ -11,21 +11,21 @@ import { trayPlugin } from './trayPlugin.ts'
 vi.mock('../network/services.ts', () => ({ UPDATE_BASE_URL: 'https://updates.example' }))
 
 test.each([
-  ['pending', 'New version available: 2.0'],
-  ['none', 'You have the newest version'],
-  ['unknown', 'The check for updates failed. Please try again later.'],
-])('who asks the tray for updates hears what came of it: %s', async (updateStatus, body) => {
+  ['2.0.0', 'New version available: 2.0.0'],
+  ['1.0.0', 'You have the newest version'],
+  [undefined, 'The check for updates failed. Please try again later.'],
+])('who asks the tray for updates hears what came of it: %s', async (name, body) => {
   const { app } = createTestApp()
-  const settings = { updateStatus, updateInfo: { name: '2.0' }, subscribe: () => {} }
+  const settings = { updateInfo: name ? { name } : null, subscribe: () => {} }
   const checkUpdate = async () => {
-    if (updateStatus === 'unknown') throw new Error('no network')
+    if (!name) throw new Error('no network')
   }
   app.registry.register(kSettings, settings as never)
   app.registry.register(kFindService, (async () => ({ checkUpdate, getSettings: async () => settings })) as never)
   const createTray = vi.fn(async (_options: TrayOptions) => ({ update: () => {}, destroy: () => {} }))
   const showNotification = vi.fn()
   const host = { createTray, showNotification, on: () => {} }
-  Object.assign(app, { host, platform: { os: 'linux' }, builtinAppManifest: {}, waitEngineReady: async () => {} })
+  Object.assign(app, { host, version: '1.0.0', platform: { os: 'linux' }, builtinAppManifest: {}, waitEngineReady: async () => {} })
   await trayPlugin.call({ app, i18n: createI18n(definedLocales, 'en'), getIcon: () => '' } as unknown as LauncherAppController)
 
   const entry = createTray.mock.lastCall![0].menu.find((item) => item !== 'separator' && item.label === 'Check Update')

@@ -1,5 +1,6 @@
 import type { TrayOptions } from '#host/DesktopHost'
 import { BaseServiceKey } from '#shared/services/keys'
+import { isNewerVersion } from '#shared/updates/isNewerVersion'
 import { kSettings } from '../core/registry/keys.ts'
 import { kFindService } from '../core/services/findService.ts'
 import { UPDATE_BASE_URL } from '../network/services.ts'
@@ -14,8 +15,9 @@ export async function trayPlugin(this: LauncherAppController) {
   const checkUpdate = async () => {
     const service = await getBaseService()
     const hasFailed = await service.checkUpdate().then(() => false, () => true)
-    const { updateInfo, updateStatus } = await service.getSettings()
-    const outcome = hasFailed ? 'failed' : updateStatus === 'none' ? 'none' : 'available'
+    const { updateInfo } = await service.getSettings()
+    const isNewer = !!updateInfo && isNewerVersion(updateInfo.name, app.version)
+    const outcome = hasFailed ? 'failed' : isNewer ? 'available' : 'none'
     await app.host.showNotification({
       title: this.i18n.t('checkUpdate'),
       body: this.i18n.t(`update.${outcome}`, { version: updateInfo?.name }),
