@@ -47,12 +47,15 @@ export class DesktopUpdater implements LauncherAppUpdater {
   checkUpdateTask(): BaseTask<UpdateInfo> {
     return task('checkUpdate', async () => {
       this.logger.log(`Try get update from selfhost with ${this.baseUrl}`)
-      const response = await this.app.fetch(`${this.baseUrl}/latest-${PLATFORM_WORDS[this.app.platform.os]}.json`)
-      if (!response.ok) {
-        const message = `Fail to get update from selfhost: ${await response.text()}`
-        throw new AnyError('UpdateError', message, {}, { status: response.status })
+      const url = `${this.baseUrl}/latest-${PLATFORM_WORDS[this.app.platform.os]}.json`
+      const response = await this.app.fetch(url)
+      const text = await response.text()
+      // Networks that want a sign-in answer with a page of their own.
+      if (!response.ok || !/^\s*\{/.test(text)) {
+        const { status } = response
+        throw new AnyError('UpdateError', `Fail to get update from selfhost: ${text}`, {}, { status, statusCode: status, url })
       }
-      const release: Release = await response.json()
+      const release: Release = JSON.parse(text)
       const operation = await this.chooseOperation(release)
       this.logger.log(`Got operation=${operation} update from selfhost`)
       return {

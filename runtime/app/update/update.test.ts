@@ -57,6 +57,14 @@ test.each([
   expect(await updater.checkUpdateTask().startAndWait()).toMatchObject({ name: '1.1.0', newUpdate: true, operation, files: [{ url: 'a' }] })
 })
 
+test('whoever answers in place of the update host is named', async () => {
+  const { files, updater } = await createLauncher()
+  const url = `${BASE}/latest-linux.json`
+  await expect(updater.checkUpdateTask().startAndWait()).rejects.toMatchObject({ name: 'UpdateError', statusCode: 404, url })
+  files['auto/latest-linux.json'] = '<html>Welcome to our hotel</html>'
+  await expect(updater.checkUpdateTask().startAndWait()).rejects.toMatchObject({ name: 'UpdateError', statusCode: 200, url })
+})
+
 test.each([
   ['v1.0.0', false, false, false],
   ['0.9.0', false, true, false],
