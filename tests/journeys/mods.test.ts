@@ -33,6 +33,12 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   const getBees = async () => (await listRows(page)).toSorted()
   await expect.poll(getBees).toEqual(['Golden Bees', 'Silent Bees', 'Tall Bees'])
 
+  // The open tab leads nowhere else: what is looked for and selected stays.
+  const address = page.url()
+  await page.locator('.tabs ::-p-text(Mods)').click()
+  expect(page.url()).toBe(address)
+  await page.locator('#search-text-field').click()
+
   await page.keyboard.press('ArrowDown')
   const first = await page.evaluate(() => document.activeElement!.getAttribute('aria-label')!)
   const [name] = first.split(' ')

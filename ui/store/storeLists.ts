@@ -1,5 +1,5 @@
 import { refDebounced } from '@vueuse/core'
-import { computed, inject, shallowRef, watch, type Ref } from 'vue'
+import { computed, inject, ref, shallowRef, watch, type Ref } from 'vue'
 import { CurseforgeClassId, ModLoaderType, ModsSearchSortField, type CurseforgeMod } from '#shared/market/curseforge'
 import type { ModrinthSearchHit } from '#shared/market/modrinth'
 import { curseforgeClient, ftbClient, modrinthClient } from '../market/clients.ts'
@@ -11,6 +11,7 @@ import { useMarketKeys } from '../market/useMarketKeys.ts'
 import { getCached, getQueryKey, kFetchCacheConfig, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { fromCurseforge, fromFTB, fromModrinth, interleave, type StoreTexts } from './StoreItem.ts'
 import type { StoreFilters } from './useStoreFilters.ts'
+import { useSteadyList } from './useSteadyList.ts'
 
 const PAGE_SIZE = 10
 const FTB_PAGE_SIZE = 5
@@ -50,7 +51,7 @@ function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; li
   const isAwaited = computed(
     () => (!hits.value && !modrinthError.value) || (hasCurseforge.value && !mods.value && !curseforgeError.value),
   )
-  return { items, isAwaited }
+  return { items: useSteadyList(items, isAwaited), isAwaited }
 }
 
 export const usePopularModpacks = (texts: StoreTexts) =>
@@ -118,12 +119,14 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
     return interleave(hits, packs, mods)
   })
 
+  const isSearching = computed(
+    () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
+  )
+
   return {
-    items,
+    items: useSteadyList(items, isSearching),
     pageCount: computed(() => Math.ceil((modrinth.data.value?.total_hits ?? 0) / PAGE_SIZE)),
-    isSearching: computed(
-      () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
-    ),
+    isSearching,
     error: modrinth.error,
     refresh: () => modrinth.mutate(),
   }
@@ -133,18 +136,22 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
 function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>) {
   const config = inject(kFetchCacheConfig)!
   const packs = shallowRef<FTBModpackManifest[]>([])
+  const isReading = ref(false)
   const { data, isValidating } = useCachedFetch({
     key: () => `/ftb?keyword=${keyword.value}`,
     fetcher: () => (keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }) : ftbClient.getFeaturedModpacks()),
   })
   watch(
     [data, page],
-    async ([result, page]) => {
-      const ids = (result?.packs ?? []).slice(FTB_PAGE_SIZE * (page - 1), FTB_PAGE_SIZE * page)
+    async ([result, wanted]) => {
+      isReading.value = true
+      const ids = (result?.packs ?? []).slice(FTB_PAGE_SIZE * (wanted - 1), FTB_PAGE_SIZE * wanted)
       const found = await Promise.allSettled(ids.map((id) => getCached(useFTBModpackManifest(id), config)))
-      if (result === data.value) packs.value = found.flatMap((each) => (each.status === 'fulfilled' ? [each.value] : []))
+      if (result !== data.value || wanted !== page.value) return
+      packs.value = found.flatMap((each) => (each.status === 'fulfilled' ? [each.value] : []))
+      isReading.value = false
     },
     { immediate: true },
   )
-  return { packs, isLoading: isValidating }
+  return { packs, isLoading: computed(() => isValidating.value || isReading.value) }
 }
