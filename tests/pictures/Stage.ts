@@ -13,6 +13,7 @@ export type Scenes = Record<string, (stage: Stage) => Promise<Stage | void>>
 /** What is behind the window. */
 interface Backstage {
   launcher: Launcher
+  display: string
   home: Home
   world: World
   language: string

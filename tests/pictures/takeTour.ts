@@ -14,6 +14,7 @@ import { creationScenes } from './scenes/creation.ts'
 import { firstStartScenes } from './scenes/firstStart.ts'
 import { gameScenes } from './scenes/game.ts'
 import { launchScenes } from './scenes/launch.ts'
+import { multiplayerScenes } from './scenes/multiplayer.ts'
 import { settingScenes } from './scenes/settings.ts'
 import { sharingScenes } from './scenes/sharing.ts'
 import { storeScenes } from './scenes/store.ts'
@@ -24,6 +25,7 @@ const scenes: Scenes = {
   ...contentScenes,
   ...creationScenes,
   ...sharingScenes,
+  ...multiplayerScenes,
   ...storeScenes,
   ...accountScenes,
   ...settingScenes,
@@ -54,7 +56,7 @@ export async function takeTour(language: string, wanted: string[]) {
     try {
       await prepare(home)
       const launcher = await Launcher.start({ home, display: display.name, world, env })
-      await show(await Stage.open({ launcher, home, world, language, size: { width, height } }))
+      await show(await Stage.open({ launcher, display: display.name, home, world, language, size: { width, height } }))
       await launcher.quit()
     } finally {
       await home.remove()

@@ -1,13 +1,6 @@
-import { Stage, type Scenes } from '../Stage.ts'
+import type { Scenes } from '../Stage.ts'
 
-const openMultiplayer = async (stage: Stage) => {
-  await stage.page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
-  const window = await Stage.open(stage.backstage, /multiplayer\.html/)
-  await window.raise()
-  return window
-}
-
-/** What leaves this machine: modpacks, servers, and what friends share. */
+/** What leaves this machine: modpacks, servers, and what is shared with friends. */
 export const sharingScenes: Scenes = {
   async 'export'(stage) {
     await stage.selectGame('Island')
@@ -33,39 +26,5 @@ export const sharingScenes: Scenes = {
   },
   async 'share'(stage) {
     await stage.openDialog('share-instance')
-  },
-  async 'share-download'(stage) {
-    await stage.openDialog('share-instance', 'nobody')
-  },
-  async 'multiplayer'(stage) {
-    return openMultiplayer(stage)
-  },
-  async 'multiplayer-menu'(stage) {
-    const window = await openMultiplayer(stage)
-    await window.click('#manual-connect-button')
-    return window
-  },
-  async 'multiplayer-initiate'(stage) {
-    const window = await openMultiplayer(stage)
-    await window.page.keyboard.press('Escape')
-    await window.openDialog('peer-initiate', undefined)
-    return window
-  },
-  async 'multiplayer-initiate-2'(stage) {
-    const window = await openMultiplayer(stage)
-    await window.openDialog('peer-initiate', undefined)
-    await window.press('multiplayer.start', '.v-dialog')
-    await window.settle(1000)
-    return window
-  },
-  async 'multiplayer-receive'(stage) {
-    const window = await openMultiplayer(stage)
-    await window.openDialog('peer-receive', undefined)
-    return window
-  },
-  async 'multiplayer-settings'(stage) {
-    const window = await openMultiplayer(stage)
-    await window.click('[role=tab]:last-child')
-    return window
   },
 }

@@ -1,0 +1,111 @@
+import { connectFriends, shareGame, waitForConnection } from '../../driver/friends.ts'
+import { Home } from '../../driver/Home.ts'
+import { Launcher } from '../../driver/Launcher.ts'
+import { Stage, type Scenes } from '../Stage.ts'
+
+const openMultiplayer = async (stage: Stage) => {
+  await stage.page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
+  const window = await Stage.open(stage.backstage, /multiplayer\.html/)
+  await window.raise()
+  return window
+}
+
+const initiate = async (stage: Stage) => {
+  const window = await openMultiplayer(stage)
+  await window.openDialog('peer-initiate', undefined)
+  await window.press('multiplayer.start', '.v-dialog')
+  await window.page.waitForSelector('.v-dialog [role=progressbar]', { hidden: true })
+  return window
+}
+
+/** The other player, from the first picture that shows one to the last. */
+let friend: { launcher: Launcher; home: Home } | undefined
+
+async function meetFriend({ backstage }: Stage): Promise<Launcher> {
+  if (friend) return friend.launcher
+  const home = await Home.create()
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await Launcher.start({ home, display: backstage.display })
+  friend = { launcher, home }
+  await connectFriends(launcher, backstage.launcher)
+  return launcher
+}
+
+/** The window that connects players, and what one does with the other. */
+export const multiplayerScenes: Scenes = {
+  async 'multiplayer'(stage) {
+    return openMultiplayer(stage)
+  },
+  async 'multiplayer-menu'(stage) {
+    const window = await openMultiplayer(stage)
+    await window.click('#manual-connect-button')
+    return window
+  },
+  async 'multiplayer-settings'(stage) {
+    const window = await openMultiplayer(stage)
+    await window.click('[role=tab]:last-child')
+    return window
+  },
+  async 'multiplayer-initiate'(stage) {
+    const window = await openMultiplayer(stage)
+    await window.click('[role=tab]:first-child')
+    await window.openDialog('peer-initiate', undefined)
+    return window
+  },
+  async 'multiplayer-initiate-2'(stage) {
+    return initiate(stage)
+  },
+  async 'multiplayer-initiate-3'(stage) {
+    const window = await initiate(stage)
+    await window.press('multiplayer.next', '.v-dialog')
+    await window.press('multiplayer.confirm', '.v-dialog')
+    return window
+  },
+  async 'multiplayer-receive'(stage) {
+    const window = await openMultiplayer(stage)
+    await window.openDialog('peer-receive', undefined)
+    await window.press('multiplayer.next', '.v-dialog')
+    return window
+  },
+  async 'multiplayer-receive-2'(stage) {
+    const other = await meetFriend(stage)
+    await other.call('PeerServiceKey', 'initiate')
+    const { localDescriptionSDP } = await waitForConnection(other, ({ iceGatheringState }) => iceGatheringState === 'complete')
+    const window = await openMultiplayer(stage)
+    await window.openDialog('peer-receive', undefined)
+    await window.page.locator('.v-dialog textarea').fill(localDescriptionSDP)
+    await window.press('multiplayer.next', '.v-dialog')
+    return window
+  },
+  async 'multiplayer-friend'(stage) {
+    const other = await meetFriend(stage)
+    const [{ path }] = (await other.call('InstanceService', 'getSharedInstancesState')).instances
+    await shareGame(other, path)
+    await stage.page.waitForSelector('.v-snackbar')
+    const window = await openMultiplayer(stage)
+    await window.page.$eval('.v-list .v-list-item:last-child', (item) => item.scrollIntoView())
+    return window
+  },
+  async 'multiplayer-notice'(stage) {
+    await stage.raise()
+    await stage.page.waitForSelector('.v-snackbar')
+  },
+  async 'multiplayer-download'(stage) {
+    await stage.raise()
+    const { connections } = await stage.call('PeerServiceKey', 'getPeerState')
+    await stage.openDialog('share-instance', connections.find(({ sharing }: { sharing?: object }) => sharing).id)
+    await stage.page.waitForSelector('.v-dialog ::-p-aria([role="checkbox"])')
+  },
+  async 'multiplayer-ended'(stage) {
+    await friend?.launcher.quit()
+    await friend?.home.remove()
+    friend = undefined
+    const window = await openMultiplayer(stage)
+    await window.page.$eval('.v-list .v-list-item:last-child', (item) => item.scrollIntoView())
+    return window
+  },
+  async 'multiplayer-gone'(stage) {
+    await stage.raise()
+    await stage.openDialog('share-instance', 'nobody')
+  },
+}
