@@ -36,6 +36,19 @@ export const multiplayerScenes: Scenes = {
   async 'multiplayer'(stage) {
     return openMultiplayer(stage)
   },
+  async 'multiplayer-network'(stage) {
+    const window = await openMultiplayer(stage)
+    // What a network with a router that speaks, and a group, would tell.
+    await window.page.evaluate(async () => {
+      const state = await (globalThis as any).serviceChannels.open('PeerServiceKey').call('getPeerState')
+      state.natDeviceSet({ friendlyName: 'Box 7', modelName: 'B7', modelURL: 'https://box.example/', manufacturer: 'Maker', manufacturerURL: '' })
+      state.natTypeSet('Restrict Port NAT')
+      state.ipsSet(['203.0.113.7'])
+      state.groupSet({ group: 'lantern-7', state: 'connected' })
+      state.pingSet({ ping: 42, timestamp: Date.now() })
+    })
+    return window
+  },
   async 'multiplayer-menu'(stage) {
     const window = await openMultiplayer(stage)
     await window.click('#manual-connect-button')
