@@ -8,7 +8,7 @@ import { runPowerShell } from './runProgram.ts'
 const WINDOWS_SCRIPT = `
 $shortcut = (New-Object -ComObject WScript.Shell).CreateShortcut($env:TARQ_PATH)
 $shortcut.TargetPath = $env:TARQ_TARGET
-$shortcut.Arguments = $env:TARQ_ARGS
+$shortcut.Arguments = "$env:TARQ_ARGS"
 $shortcut.WorkingDirectory = $env:TARQ_FOLDER
 if ($env:TARQ_ICON) { $shortcut.IconLocation = "$env:TARQ_ICON,0" }
 $shortcut.Save()`
