@@ -4,10 +4,9 @@ import type { Page } from 'puppeteer-core'
 
 /** Something that keeps people out who use keys, hear the page or see little. */
 export interface Barrier {
-  /** What is wrong, as the checker says it. */
   cause: string
-  /** Selectors of the elements that have it. */
-  elements: string[]
+  /** The element that has it, as it begins in the page. */
+  element: string
 }
 
 const CHECKER = readFileSync(join(import.meta.dirname, '../../node_modules/axe-core/axe.min.js'), 'utf8')
@@ -21,16 +20,25 @@ export async function findBarriers(page: Page): Promise<Barrier[]> {
   return page.evaluate(async (levels, ignored) => {
     const rules = Object.fromEntries(ignored.map((rule) => [rule, { enabled: false }]))
     const { violations } = await (window as any).axe.run({ runOnly: levels, rules, resultTypes: ['violations'] })
-    return violations.map(({ id, help, nodes }: any) => ({ cause: `${help} (${id})`, elements: nodes.map(({ target }: any) => target.join(' ')) }))
+    return violations.flatMap(({ id, help, nodes }: any) =>
+      nodes.map(({ html, any, all, none }: any) => ({
+        cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
+        // Numbers that the kit gives out differ from one picture to the next.
+        element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
+      })),
+    )
   }, LEVELS, NOT_WORTH_A_CHANGE)
 }
 
-/** Lists what was found in all pictures, the most frequent cause first. */
+/** Lists what was found by its cause, with the pictures that show it. */
 export function describeBarriers(found: Map<string, Barrier[]>): string {
-  const causes = new Map<string, string[]>()
+  const causes = new Map<string, Map<string, Set<string>>>()
   for (const [picture, barriers] of found) {
-    for (const { cause, elements } of barriers) causes.set(cause, [...(causes.get(cause) ?? []), `  ${picture}: ${elements.join(', ')}`])
+    for (const { cause, element } of barriers) {
+      if (!causes.has(cause)) causes.set(cause, new Map())
+      const elements = causes.get(cause)!
+      elements.set(element, (elements.get(element) ?? new Set()).add(picture))
+    }
   }
-  const sorted = [...causes].sort(([, some], [, others]) => others.length - some.length)
-  return sorted.map(([cause, places]) => `${cause}: ${places.length} pictures\n${places.join('\n')}\n`).join('\n')
+  return [...causes].map(([cause, elements]) => `${cause}\n${[...elements].map(([element, pictures]) => `  ${element}\n    in ${[...pictures].join(', ')}\n`).join('')}\n`).join('')
 }
