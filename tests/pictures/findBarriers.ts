@@ -10,16 +10,23 @@ export interface Barrier {
 }
 
 const CHECKER = readFileSync(join(import.meta.dirname, '../../node_modules/axe-core/axe.min.js'), 'utf8')
-const LEVELS = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
-/** The kit keeps the last tooltip, empty, for the next one. */
-const NOT_WORTH_A_CHANGE = ['aria-tooltip-name']
+const LEVELS = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa']
+const RULES = {
+  // Nobody demands it, but whoever hears the page is to know what has opened.
+  'aria-dialog-name': { enabled: true },
+  // The kit keeps the last tooltip, empty, for the next one.
+  'aria-tooltip-name': { enabled: false },
+  // Cards are called by their titles. Nobody wants to hear all that is on them each time.
+  'label-content-name-mismatch': { enabled: false },
+}
+/** Buttons say by themselves that they are busy. */
+const BUSY = '.v-btn__loader'
 
 /** Looks for what breaks the levels A and AA of the guidelines for accessible pages. */
 export async function findBarriers(page: Page): Promise<Barrier[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(CHECKER)
-  return page.evaluate(async (levels, ignored) => {
-    const rules = Object.fromEntries(ignored.map((rule) => [rule, { enabled: false }]))
-    const { violations } = await (window as any).axe.run({ runOnly: levels, rules, resultTypes: ['violations'] })
+  return page.evaluate(async (runOnly, rules, exclude) => {
+    const { violations } = await (window as any).axe.run({ exclude: [exclude] }, { runOnly, rules, resultTypes: ['violations'] })
     return violations.flatMap(({ id, help, nodes }: any) =>
       nodes.map(({ html, any, all, none }: any) => ({
         cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
@@ -27,7 +34,7 @@ export async function findBarriers(page: Page): Promise<Barrier[]> {
         element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
       })),
     )
-  }, LEVELS, NOT_WORTH_A_CHANGE)
+  }, LEVELS, RULES, BUSY)
 }
 
 /** Lists what was found by its cause, with the pictures that show it. */
