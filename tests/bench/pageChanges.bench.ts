@@ -28,7 +28,7 @@ interface Road {
 const ROADS: Road[] = [
   { name: 'from a game to its mods', from: '/save', link: 'nav a[href*="/mods"]', element: '#left-pane .place', text: 'mod' },
   { name: 'to the settings', from: '/home', link: 'nav a[href*="/setting"]', element: 'main section', text: 'Language' },
-  { name: 'to the store', from: '/home', link: 'nav a[href*="/store"]', element: 'main section', text: 'Explore' },
+  { name: 'to the store', from: '/home', link: 'nav a[href*="/store"]', element: 'main section', text: 'Popular Modpacks' },
   { name: 'to "My Stuff"', from: '/home', link: 'nav a[href*="/me"]', element: 'main section', text: 'News' },
   { name: 'to another game', from: '/home', link: 'nav [aria-label="Castle"]', element: 'main h1', text: 'Castle' },
   { name: "to a game's settings", from: '/home', link: 'main [aria-label="Base Settings"]', element: 'main .panel', text: 'Name' },
