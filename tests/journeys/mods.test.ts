@@ -25,6 +25,12 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await page.locator('nav [aria-label="Modded"]').click()
   await launcher.see('300 mods installed')
 
+  // The tab leads to the page that is open already. It goes on to tell of the selected mod.
+  await page.waitForFunction(() => location.hash.includes('id='))
+  const visited = await page.evaluate(() => history.length)
+  await page.locator('.tabs ::-p-text(Mods)').click()
+  await page.waitForFunction((visited) => history.length > visited && location.hash.includes('id='), {}, visited)
+
   // The first leads to the market and its search, the second back to what is installed.
   await page.keyboard.down('Control')
   for (const key of ['f', 'd'] as const) await page.keyboard.press(key)
@@ -32,12 +38,6 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await page.keyboard.type('bees')
   const getBees = async () => (await listRows(page)).toSorted()
   await expect.poll(getBees).toEqual(['Golden Bees', 'Silent Bees', 'Tall Bees'])
-
-  // The open tab leads nowhere else: what is looked for and selected stays.
-  const address = page.url()
-  await page.locator('.tabs ::-p-text(Mods)').click()
-  expect(page.url()).toBe(address)
-  await page.locator('#search-text-field').click()
 
   await page.keyboard.press('ArrowDown')
   const first = await page.evaluate(() => document.activeElement!.getAttribute('aria-label')!)

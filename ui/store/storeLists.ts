@@ -8,10 +8,10 @@ import type { FTBModpackManifest } from '../market/FeedTheBeastClient.ts'
 import { useFTBModpackManifest } from '../market/ftb.ts'
 import { getLoaderTypes } from '../market/loaders.ts'
 import { useMarketKeys } from '../market/useMarketKeys.ts'
+import { useSteadyList } from '../market/useSteadyList.ts'
 import { getCached, getQueryKey, kFetchCacheConfig, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { fromCurseforge, fromFTB, fromModrinth, interleave, type StoreTexts } from './StoreItem.ts'
 import type { StoreFilters } from './useStoreFilters.ts'
-import { useSteadyList } from './useSteadyList.ts'
 
 const PAGE_SIZE = 10
 const FTB_PAGE_SIZE = 5

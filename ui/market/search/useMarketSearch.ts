@@ -8,10 +8,12 @@ import type { SaveFile } from '../../instance/useInstanceSave.ts'
 import type { ModFile } from '../../mods/ModFile.ts'
 import type { ResourcePackFile } from '../../resourcePacks/ResourcePackFile.ts'
 import type { ModrinthAuthenticatedApi } from '../account/useModrinthAuthenticatedApi.ts'
+import { useSteadyList } from '../useSteadyList.ts'
 import { useCurseforgeSearch } from './useCurseforgeSearch.ts'
 import { useFavoriteSearch } from './useFavoriteSearch.ts'
 import { useModrinthSearch } from './useModrinthSearch.ts'
 import { useNamedProjects } from './useNamedProjects.ts'
+import { joinPages } from './usePagedSearch.ts'
 
 interface Sources {
   model: SearchModel
@@ -48,10 +50,13 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
   const named = kind.isNamed ? useNamedProjects(model, hasCurseforge) : undefined
   const favorites = kind.modrinth && useFavoriteSearch(kind.modrinth, model, account)
 
+  const results = computed(() => joinPages(modrinth?.entries.value ?? [], curseforge.entries.value, named?.entries.value ?? []))
+  const isSearching = computed(() => !!modrinth?.loading.value || curseforge.loading.value)
+
   return {
-    results: computed(() => [...(modrinth?.entries.value ?? []), ...curseforge.entries.value, ...(named?.entries.value ?? [])]),
+    results: useSteadyList(results, isSearching),
     favorites: favorites?.entries,
-    loading: computed(() => !!modrinth?.loading.value || curseforge.loading.value || !!favorites?.loading.value),
+    loading: computed(() => isSearching.value || !!favorites?.loading.value),
     error: computed(() => modrinth?.error.value ?? curseforge.error.value),
     loadMore() {
       modrinth?.loadMore()
