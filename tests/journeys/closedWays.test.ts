@@ -41,6 +41,12 @@ async function startPlayer(place: 'home11' | 'home12' | 'internet', name: string
   return { name, process: process_, line, state }
 }
 
+/** Ends what connects a player, as when their launcher is killed. It closes the ports that it has opened. */
+async function end({ process }: Player) {
+  process.disconnect()
+  await once(process, 'exit')
+}
+
 /** Connects two players, and gives both ends of the way that they have found. */
 async function connect(first: Player, second: Player) {
   const getToken = ({ state }: Player) =>
@@ -109,6 +115,7 @@ describe.skipIf(!homes)('players behind routers', () => {
     await daveAgain.line.call('joinGroup', 'friends')
     await expectFriend(daveAgain, { userInfo: { name: 'Carol' } })
     await expectFriend(carol, { id: daveAgain.state.connections[0]!.id })
+    await Promise.all([end(carol), end(daveAgain)])
   })
 
   test('connect through a relay where nothing else is left, also when the preferred one is dead', async () => {
@@ -127,9 +134,7 @@ describe.skipIf(!homes)('players behind routers', () => {
       return rules.map((text) => text.match(/dnat ip to/g)?.length ?? 0)
     }
     expect(await listOpenPorts()).toEqual([1, 1])
-    // As when the launcher is killed.
-    alice.process.disconnect()
-    await once(alice.process, 'exit')
+    await end(alice)
     await expect.poll(listOpenPorts).toEqual([0, 0])
   })
 })

@@ -1,7 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
+import type { Display } from '../driver/display.ts'
 import { journey } from '../driver/journey.ts'
 import { createArchive } from '../support/createArchive.ts'
 
@@ -17,6 +19,20 @@ async function tabTo(page: Page, name: string) {
   }
 }
 
+/** Presses the key for menus, as a user does: once more when nothing comes. A busy screen may lose a key. */
+async function openMenu(page: Page, display: Display) {
+  // The menu takes the first arrow as soon as it is there.
+  const isOpen = () => page.evaluate(() => !!document.activeElement!.closest('.v-menu'))
+  for (const end = Date.now() + 60_000; Date.now() < end; ) {
+    await display.xdotool('key', 'Menu')
+    for (let tries = 0; tries < 60; tries++) {
+      if (await isOpen()) return
+      await sleep(50)
+    }
+  }
+  throw new Error('No menu opens')
+}
+
 journey('menus and dialogs take the keys and give them back, and the browser shows no menu of its own', async ({ home, display, start }) => {
   await home.skipSetup({ locale: 'en' })
   const page = await (await start()).page()
@@ -24,9 +40,7 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   await (await page.waitForSelector('nav [aria-label="Minecraft"]'))!.focus()
   // The screen gives its keys to the window only once that is to be seen.
   await page.waitForFunction(() => document.hasFocus())
-  await display.xdotool('key', 'Menu')
-  // The menu takes the first arrow as soon as it is there.
-  await page.waitForFunction(() => document.activeElement!.closest('.v-menu'))
+  await openMenu(page, display)
   for (const item of ['Show game folder', 'Delete Game']) {
     await page.keyboard.press('ArrowDown')
     await expect.poll(() => getFocused(page)).toContain(item)
@@ -72,8 +86,7 @@ journey('Tab leads past a list in one step, and the focus stays near what has go
   await expect.poll(() => getFocused(page)).toContain('Enable')
 
   await (await page.waitForSelector('nav [aria-label="Modded"]'))!.focus()
-  await display.xdotool('key', 'Menu')
-  await page.waitForFunction(() => document.activeElement!.closest('.v-menu'))
+  await openMenu(page, display)
   while (!(await getFocused(page)).endsWith('Delete Game')) await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await page.waitForSelector('::-p-aria([name="Delete Game"][role="dialog"])')

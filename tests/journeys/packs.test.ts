@@ -62,8 +62,8 @@ journey('the game gets its resource packs in the order that the player gives the
   await launcher.see('Unselected Resource Packs')
   await press(page, 'Delete')
   await expect.poll(() => listRows(page)).toEqual(['Calm', 'Dark.zip'])
-  expect(existsSync(join(folder, 'resourcepacks/Bright.zip'))).toBe(false)
-  expect(readOrder()).toBe('["file/Dark.zip","file/Calm"]')
+  await expect.poll(() => existsSync(join(folder, 'resourcepacks/Bright.zip'))).toBe(false)
+  await expect.poll(readOrder).toBe('["file/Dark.zip","file/Calm"]')
 
   // The game may change its mind too.
   writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Calm"]\n')
@@ -79,7 +79,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await page.locator('#left-pane [aria-label="Half.zip"]').click()
   await press(page, 'Delete')
   await expect.poll(() => listRows(page)).toEqual(['Minecraft', 'Calm', 'Dark.zip'])
-  expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
+  await expect.poll(() => existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
 })
 
 journey('the game gets the shader pack that the player chooses', async ({ home, start }) => {
