@@ -63,6 +63,9 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
 
 journey('Tab leads past a list in one step, and the focus stays near what has gone', async ({ home, display, start }) => {
   await home.skipSetup({ locale: 'en' })
+  const profiles = { alex: { id: 'alex', name: 'Alex', textures: { SKIN: { url: '' } } } }
+  const user = { id: 'alex', username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles, selectedProfile: 'alex' }
+  writeFileSync(join(home.data, 'user.json'), JSON.stringify({ users: { alex: user } }))
   const launcher = await start()
   const page = await launcher.page()
   await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
@@ -81,9 +84,21 @@ journey('Tab leads past a list in one step, and the focus stays near what has go
     stops.push(await getFocused(page))
   }
   expect(stops).toEqual(['Ants', 'Bees', 'Search Mods'])
+
+  await tabTo(page, 'Filter')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => getFocused(page)).toContain('Sort by')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => getFocused(page)).toBe('Search Mods')
   await tabTo(page, 'Disable')
   await page.keyboard.press('Enter')
   await expect.poll(() => getFocused(page)).toContain('Enable')
+
+  await tabTo(page, 'Alex')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.v-menu .v-list-item')
+  await tabTo(page, 'Add Account')
+  await page.keyboard.press('Escape')
 
   await (await page.waitForSelector('nav [aria-label="Modded"]'))!.focus()
   await openMenu(page, display)

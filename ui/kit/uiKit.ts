@@ -81,7 +81,7 @@ export const uiKit = createVuetify({
           secondary: '#5d6875',
           success: '#2e7d32',
           info: '#1c6fb5',
-          warning: '#a85d00',
+          warning: '#a35a00',
           error: '#c03028',
           blue: '#2f74b8',
           black: '#22272b',
