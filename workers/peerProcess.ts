@@ -1,4 +1,8 @@
+import { once } from 'node:events'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import pLimit from 'p-limit'
+import type { FriendGame, ReadFriendGame } from '#runtime/peers/files/FriendGame'
 import { PeerHub } from '#runtime/peers/PeerHub'
 import type { PeerHostCalls } from '#runtime/peers/processContract'
 import { ProcessLine } from '#runtime/peers/ProcessLine'
@@ -8,6 +12,14 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 
 const ready = createPromiseSignal<PeerHub>()
 const host = new ProcessLine<PeerHostCalls>(process, ready.promise)
+
+/** Several friends can share long lists at the same moment. */
+const oneByOne = pLimit(1)
+const readInThread: ReadFriendGame = async (bytes, remoteId) => {
+  const thread = new Worker(join(import.meta.dirname, 'friendGameWorker.js'), { workerData: { bytes, remoteId } })
+  const [game] = await once(thread, 'message')
+  return game as FriendGame
+}
 
 // It ends with the launcher, however that ends, and not with a key that the terminal sends to both.
 process.on('disconnect', () => void ready.promise.then((hub) => hub.end()).finally(endAtOnce))
@@ -19,7 +31,7 @@ function endAtOnce() {
 }
 
 const { resourcePath, sessionId } = await host.call('multiplayer-init')
-const hub = new PeerHub(host, sessionId, join(resourcePath, 'temp/shared'))
+const hub = new PeerHub(host, sessionId, join(resourcePath, 'temp/shared'), undefined, (...list) => oneByOne(() => readInThread(...list)))
 await hub.start()
 ready.resolve(hub)
 // Whatever a friend or a program of this machine has brought about, it costs no connection but its own.

@@ -6,8 +6,8 @@ import type { PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort } from '#shared/state/PeerState'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { FriendFile } from './files/FileServer.ts'
-import { FriendGame } from './files/FriendGame.ts'
-import { readManifest } from './files/readManifest.ts'
+import type { FriendGame, ReadFriendGame } from './files/FriendGame.ts'
+import { receiveManifest } from './files/readManifest.ts'
 import type { SharedGame } from './files/SharedGame.ts'
 import { FriendPorts } from './games/FriendPorts.ts'
 import type { ChannelStream } from './links/ChannelStream.ts'
@@ -29,6 +29,7 @@ export interface OwnSide {
   greet(): PeerMessage
   exposedPorts: ExposedPort[]
   sharedGame?: SharedGame
+  readGame: ReadFriendGame
   /** Whether a program on this machine may be reached at the port. */
   isOpenPort(port: number): boolean
   /** Makes a world of a friend known to the games of this machine. */
@@ -166,7 +167,7 @@ export class Friend {
   }
 
   findFile(path: string): FriendFile | undefined {
-    const size = this.isConnected ? this.game?.getSize(path) : undefined
+    const size = this.isConnected ? this.game?.sizes.get(path) : undefined
     return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
   }
 
@@ -226,7 +227,7 @@ export class Friend {
       await setTimeout(Math.max(0, this.nextReading - performance.now()), undefined, { signal })
       this.nextReading = performance.now() + SHARE_INTERVAL
       const stream = addAbortSignal(signal, this.peer.openStream({ type: 'manifest' }))
-      const game = await FriendGame.create(await readManifest(stream, this.remoteId))
+      const game = await this.own.readGame(await receiveManifest(stream), this.remoteId)
       signal.throwIfAborted()
       this.setGame(game)
     } catch (error) {

@@ -6,6 +6,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { PeerKernel, PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { readFriendGame, unpackFiles, type ReadFriendGame } from './files/FriendGame.ts'
 import { startFileServer } from './files/FileServer.ts'
 import { findChangedFiles, type KnownFiles } from './files/getSharedNow.ts'
 import { SharedGame } from './files/SharedGame.ts'
@@ -43,15 +44,18 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   /**
    * @param sessionId the token by which servers know this launcher; friends know it by a digest of it
    * @param sharedFolder keeps what is shared, and holds nothing else
+   * @param readGame can take a second with a long list, in which no game should have to wait
    */
   constructor(
     private readonly host: ProcessLine<PeerHostCalls>,
     sessionId: string,
     private readonly sharedFolder: string,
     private readonly outside: Pick<Outside, keyof Outside> = new Outside((name, payload) => void host.call('commit', name, payload)),
+    readGame: ReadFriendGame = readFriendGame,
   ) {
     const remoteId = createHash('sha256').update(sessionId).digest('hex').slice(0, 40)
     this.own = {
+      readGame,
       commit: (name, payload) => void host.call('commit', name, payload),
       log: (message) => void host.call('log', message),
       greet: () => ({ type: 'hello', remoteId, player: this.player }),
@@ -204,7 +208,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     const [address = ''] = known.keys()
     const remoteId = tryParseUrl(address)?.host
     const friend = [...this.friends.values()].find((each) => each.game && each.remoteId === remoteId)
-    return friend && findChangedFiles(known, await friend.game!.readFiles())
+    return friend && findChangedFiles(known, await unpackFiles(friend.game!))
   }
 
   private async connect(id: string, offer?: string) {

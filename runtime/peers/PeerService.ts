@@ -126,6 +126,8 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   #startProcess(): ProcessLine<PeerProcessCalls> {
     const child = fork(join(import.meta.dirname, 'workers/peerProcess.js'), {
       serialization: 'advanced',
+      // Much passes through it and little stays. With less room for what is new, its memory stays at half.
+      execArgv: [...process.execArgv, '--max-semi-space-size=2'],
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     })
     const host: PeerHostCalls = {

@@ -5,7 +5,8 @@ import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
 import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
-export const MAX_MANIFEST_SIZE = 16 * 1024 * 1024
+/** Enough for all the files that there may be, and reading it takes many times as much memory. */
+export const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
 /** All but the files, which every window gets. */
 const MAX_INFO_LENGTH = 256 * 1024
 /** Of a shared game. Large ones have some 20,000. */
@@ -44,11 +45,8 @@ const isManifest = new Ajv({ removeAdditional: true }).compile<InstanceManifest>
   required: ['name', 'runtime', 'files'],
 })
 
-/**
- * Reads what another player shares, and leaves of it what a stranger may decide.
- * @param remoteId of the launcher that shares it, which becomes a source of every file
- */
-export async function readManifest(stream: AsyncIterable<Buffer>, remoteId: string): Promise<InstanceManifest> {
+/** Takes in what another player shares, for as long as it can be a game. */
+export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of stream) {
@@ -56,7 +54,15 @@ export async function readManifest(stream: AsyncIterable<Buffer>, remoteId: stri
     if (size > MAX_MANIFEST_SIZE) throw createManifestError()
     chunks.push(chunk)
   }
-  const manifest = tryParse(Buffer.concat(chunks).toString())
+  return Buffer.concat(chunks)
+}
+
+/**
+ * Reads it, and leaves of it what a stranger may decide.
+ * @param remoteId of the launcher that shares it, which becomes a source of every file
+ */
+export function readManifest(bytes: Uint8Array, remoteId: string): InstanceManifest {
+  const manifest = tryParse(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString())
   if (!isManifest(manifest)) throw createManifestError()
   const { files, ...config } = manifest
   if (JSON.stringify(config).length > MAX_INFO_LENGTH) throw createManifestError()
