@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -96,10 +97,12 @@ describe.skipIf(!homes)('players behind routers', () => {
 
   test('find each other again in their group when one of them gets another address, or starts anew', async () => {
     await setRouters('portRestricted')
+    // Of a first try, all are still there.
+    const group = randomUUID()
     const [carol, dave] = await Promise.all([startPlayer('home11', 'Carol'), startPlayer('home12', 'Dave')])
     const expectFriend = ({ state }: Player, friend: object) =>
       vi.waitFor(() => expect(state.connections).toMatchObject([{ connectionState: 'connected', ...friend }]), 60_000)
-    for (const { line } of [carol, dave]) await line.call('joinGroup', 'friends')
+    for (const { line } of [carol, dave]) await line.call('joinGroup', group)
     await expectFriend(carol, { userInfo: { name: 'Dave' } })
     const { id } = carol.state.connections[0]!
 
@@ -112,7 +115,7 @@ describe.skipIf(!homes)('players behind routers', () => {
     const { pid } = dave.process
     process.kill(Number(readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8')), 'SIGKILL')
     const daveAgain = await startPlayer('home12', 'Dave')
-    await daveAgain.line.call('joinGroup', 'friends')
+    await daveAgain.line.call('joinGroup', group)
     await expectFriend(daveAgain, { userInfo: { name: 'Carol' } })
     await expectFriend(carol, { id: daveAgain.state.connections[0]!.id })
     await Promise.all([end(carol), end(daveAgain)])
