@@ -26,6 +26,9 @@ import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWo
 import { decorateInstanceFiles } from './decorateInstanceFiles.ts'
 import { discover } from './discoverFiles.ts'
 
+/** More would keep the windows waiting, and be there no sooner. */
+const FILES_AT_ONCE = 200
+
 const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
 
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
@@ -99,16 +102,16 @@ async function addDigests(
   algorithms: string[],
   getDigest: (file: InstanceFile, algorithm: string) => Promise<string | undefined>,
 ) {
-  await Promise.all(
-    files.flatMap((file) =>
-      algorithms
-        .filter((algorithm) => !file.hashes[algorithm])
-        .map(async (algorithm) => {
-          const digest = await getDigest(file, algorithm)
-          if (digest) file.hashes[algorithm] = `${digest}`
-        }),
-    ),
-  )
+  const addMissing = (file: InstanceFile) =>
+    algorithms
+      .filter((algorithm) => !file.hashes[algorithm])
+      .map(async (algorithm) => {
+        const digest = await getDigest(file, algorithm)
+        if (digest) file.hashes[algorithm] = `${digest}`
+      })
+  for (let start = 0; start < files.length; start += FILES_AT_ONCE) {
+    await Promise.all(files.slice(start, start + FILES_AT_ONCE).flatMap(addMissing))
+  }
 }
 
 const toUpdate = ({ hashes, modrinth, curseforge, downloads }: InstanceFile) => ({

@@ -1,10 +1,14 @@
 import type { Stats } from 'node:fs'
 import { readdir, realpath, stat } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
+import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
+
+/** Thousands of questions to the file system at once would keep the windows waiting. */
+const QUESTIONS_AT_ONCE = 16
 
 /** A file, and what the file system says of it. */
 export type DiscoveredFile = [file: InstanceFile, stats: Stats]
@@ -19,10 +23,11 @@ export async function discover(
   isLeftOut: (path: string, stats: Stats) => boolean = () => false,
 ): Promise<DiscoveredFile[]> {
   const files: DiscoveredFile[] = []
+  const limit = pLimit(QUESTIONS_AT_ONCE)
 
   /** @param parents the real paths of the folders that this one lies in */
   async function visit(path: string, parents: string[]): Promise<void> {
-    const stats = await stat(path).catch(handleOnlyNotFound)
+    const stats = await limit(() => stat(path)).catch(handleOnlyNotFound)
     if (!stats) return
     const name = relative(folder, path).replaceAll(sep, '/')
     if (name && isLeftOut(name, stats)) return
