@@ -31,6 +31,9 @@ export const FTB_MODPACKS = ['https://api.feed-the-beast.com/v1/modpacks', 'http
 /** The authentication server of Ely.by. */
 export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
 
+/** Explains what mods do and how, and finds the article about one by its name. Written by players, in Chinese. */
+export const MOD_ENCYCLOPEDIA = 'https://search.mcmod.cn/s'
+
 /** What people read about the game and its mod loaders. */
 export const HOME_PAGES = {
   minecraft: 'https://www.minecraft.net',

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
@@ -10,6 +10,8 @@ const createMod = (name: string, depends = {}) =>
 
 journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ home, start }) => {
   await home.skipSetup({ locale: 'en' })
+  const opened = home.path('opened')
+  await home.chooseBrowser(`echo "$1" >> '${opened}'`)
   const launcher = await start()
   const page = await launcher.page()
   await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
@@ -48,6 +50,9 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await expect.poll(() => existsSync(join(folder, `${name}.jar.disabled`))).toBe(true)
   await page.waitForSelector(`[aria-label="${first}"].off`)
+
+  await chooseForRow(page, first, 'Look up')
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`https://search.mcmod.cn/s?key=${name}+Bees\n`)
 
   // The key that does it on macOS.
   await page.keyboard.down('Meta')

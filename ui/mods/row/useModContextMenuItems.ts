@@ -1,4 +1,5 @@
 import { useI18n } from 'vue-i18n'
+import { MOD_ENCYCLOPEDIA } from '#shared/network/services'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 import { injection } from '../../shell/injection.ts'
@@ -7,9 +8,9 @@ import type { ModFile } from '../ModFile.ts'
 import { kInstanceMods } from '../useInstanceMods.ts'
 import { useModActions } from '../useModActions.ts'
 
-/** What can be done with each file of a mod. */
+/** What can be done with a mod, and with each of its files. */
 export function useModContextMenuItems() {
-  const { t } = useI18n()
+  const { t, te } = useI18n()
   const { compatibility } = injection(kInstanceMods)
   const { show: showReport } = useDialog('mod-incompatible')
   const { show, uninstall, enable, disable } = useModActions()
@@ -27,8 +28,17 @@ export function useModContextMenuItems() {
 
   const hasFailed = ({ enabled, modId }: ModFile) => enabled && compatibility.value[modId]?.some(({ compatible }) => compatible === false)
 
-  return ({ installed }: ProjectEntry<ModFile>): ContextMenuItem[] => [
+  /** Nothing in the languages that have no text for it: few of their readers could use what they find. */
+  function getArticleItems(name: string): ContextMenuItem[] {
+    const address = `${MOD_ENCYCLOPEDIA}?${new URLSearchParams({ key: name })}`
+    return te('mod.searchOnMcWiki')
+      ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }]
+      : []
+  }
+
+  return ({ title, installed }: ProjectEntry<ModFile>): ContextMenuItem[] => [
     ...installed.flatMap(getFileItems),
+    ...(installed.length ? getArticleItems(title) : []),
     ...(installed.some(hasFailed) ? [{ text: t('mod.incompatibleHint'), icon: 'rule', onClick: () => showReport() }] : []),
   ]
 }
