@@ -221,6 +221,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   private meet(friend: Friend) {
+    this.group.welcome(friend.remoteId!)
     this.forgetEnded(friend.remoteId)
     this.listenForGames()
   }

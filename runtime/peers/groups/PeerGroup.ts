@@ -88,9 +88,13 @@ export class PeerGroup {
     if (!membership.signal.aborted) this.sayHello(member)
   }
 
-  /** Does not connect to a member again until the player joins anew. */
+  /** Does not connect to a member again until the player joins anew, or connects to them by hand. */
   avoid(member: string) {
     if (this.membership) this.unwanted.add(member)
+  }
+
+  welcome(member: string) {
+    this.unwanted.delete(member)
   }
 
   /** Keeps this launcher in the group until the player leaves, also when the line breaks. */

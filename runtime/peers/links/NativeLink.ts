@@ -93,7 +93,11 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
 
   renew() {
     if (!this.wasConnected || !this.connection || this.isClosed) return
-    if (!IS_OF_LIBRARY.test(this.options.offer ?? this.answer!)) return void this.emit('connectionState', 'closed')
+    if (!IS_OF_LIBRARY.test(this.options.offer ?? this.answer!)) {
+      // There is no other way, so silence alone is no reason to give up this one.
+      if (IS_LOST.test(this.connection.state())) this.emit('connectionState', 'closed')
+      return
+    }
     if (this.lostAt === undefined) {
       this.lostAt = performance.now()
       this.emit('lost')
