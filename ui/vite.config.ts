@@ -40,12 +40,25 @@ const firstTexts: Plugin = {
   },
 }
 
+/** The letters and signs that every page shows at once. A page would ask for them only when it is laid out, and then be laid out anew. */
+const firstFonts: Plugin = {
+  name: 'first-fonts',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (_html, { bundle = {} }) =>
+      Object.keys(bundle)
+        .filter((file) => /(-latin-wght-normal|material-icons)-[^/]+\.woff2$/.test(file))
+        .map((file) => ({ tag: 'link', attrs: { rel: 'preload', as: 'font', href: `./${file}`, crossorigin: true }, injectTo: 'head-prepend' })),
+  },
+}
+
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
   base: './',
   plugins: [
     commonHead,
     firstTexts,
+    firstFonts,
     vue({ template: { transformAssetUrls } }),
     // Takes only those parts of the kit that templates name.
     vuetify(),
@@ -54,6 +67,7 @@ export default defineConfig({
   ],
   build: {
     target: 'chrome120',
+    modulePreload: { polyfill: false },
     // The kit alone is larger than what is usual on the web. These pages come from the disk.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: { input: pages.map((name) => join(import.meta.dirname, name)) },
