@@ -1,14 +1,13 @@
 import type { Stats } from 'node:fs'
 import { readdir, realpath, stat } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
-import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 
-/** Thousands of questions to the file system at once would keep the windows waiting. */
-const QUESTIONS_AT_ONCE = 16
+/** Of each folder. Thousands of questions to the file system at once would keep the windows waiting. */
+const FILES_AT_ONCE = 16
 
 /** A file, and what the file system says of it. */
 export type DiscoveredFile = [file: InstanceFile, stats: Stats]
@@ -23,11 +22,10 @@ export async function discover(
   isLeftOut: (path: string, stats: Stats) => boolean = () => false,
 ): Promise<DiscoveredFile[]> {
   const files: DiscoveredFile[] = []
-  const limit = pLimit(QUESTIONS_AT_ONCE)
 
   /** @param parents the real paths of the folders that this one lies in */
   async function visit(path: string, parents: string[]): Promise<void> {
-    const stats = await limit(() => stat(path)).catch(handleOnlyNotFound)
+    const stats = await stat(path).catch(handleOnlyNotFound)
     if (!stats) return
     const name = relative(folder, path).replaceAll(sep, '/')
     if (name && isLeftOut(name, stats)) return
@@ -37,13 +35,13 @@ export async function discover(
     // A link that leads back to a folder above it would never end.
     if (parents.includes(real)) return
     const names = (await readdir(path).catch(handleOnlyNotFound)) ?? []
-    await Promise.all(
-      names.map((child) =>
-        visit(join(path, child), [...parents, real]).catch((cause) =>
-          logger.warn(new AnyError('InstanceManifestError', 'Fail to get manifest data for instance file', { cause })),
-        ),
-      ),
-    )
+    const visitChild = (child: string) =>
+      visit(join(path, child), [...parents, real]).catch((cause) =>
+        logger.warn(new AnyError('InstanceManifestError', 'Fail to get manifest data for instance file', { cause })),
+      )
+    for (let start = 0; start < names.length; start += FILES_AT_ONCE) {
+      await Promise.all(names.slice(start, start + FILES_AT_ONCE).map(visitChild))
+    }
   }
 
   await visit(folder, [])
