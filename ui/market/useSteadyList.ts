@@ -2,18 +2,39 @@ import { useTimeoutFn } from '@vueuse/core'
 import { shallowRef, watch, type Ref } from 'vue'
 
 /** So long, in milliseconds, the slowest market keeps the others waiting. */
-const PATIENCE = 3000
+const PATIENCE = 1000
 
 /**
- * A list that several markets fill, each in its own time. It changes once, when the last of them has answered: otherwise
- * cards would move from under the pointer with each answer.
+ * A list that several markets fill, each in its own time. Nothing in it moves from under the pointer: it waits a moment
+ * for all of them, and what comes later follows what is there.
+ *
+ * @param question what the list answers: with another one, it begins anew
  */
-export function useSteadyList<Item>(items: Readonly<Ref<Item[]>>, isAwaited: Readonly<Ref<boolean>>): Readonly<Ref<Item[]>> {
-  const shown = shallowRef(isAwaited.value ? [] : items.value)
-  const { isPending: mayWait, start } = useTimeoutFn(() => {}, PATIENCE)
-  watch(isAwaited, (isAwaited) => isAwaited && start())
+export function useSteadyList<Item extends { id: string }>(
+  items: Readonly<Ref<Item[]>>,
+  isAwaited: Readonly<Ref<boolean>>,
+  question: Readonly<Ref<unknown>>[] = [],
+): Readonly<Ref<Item[]>> {
+  /** The list that was shown last, in the order in which the markets gave it. */
+  let source = isAwaited.value ? [] : items.value
+  const shown = shallowRef(source)
+
+  let isNew = false
+  watch(question, () => void (isNew = true))
+
+  const { isPending: mayWait, start } = useTimeoutFn(() => {}, PATIENCE, { immediate: false })
+  watch(isAwaited, (isAwaited) => isAwaited && start(), { immediate: true })
   watch([items, isAwaited, mayWait], () => {
-    if (!isAwaited.value || !mayWait.value) shown.value = items.value
+    if (items.value === source || (isAwaited.value && mayWait.value)) return
+    source = items.value
+    shown.value = isNew ? source : keepOrder(shown.value, source)
+    isNew = false
   })
   return shown
+}
+
+function keepOrder<Item extends { id: string }>(shown: Item[], next: Item[]): Item[] {
+  const places = new Map(shown.map(({ id }, place) => [id, place]))
+  const getPlace = ({ id }: Item) => places.get(id) ?? shown.length
+  return next.toSorted((one, other) => getPlace(one) - getPlace(other))
 }

@@ -124,7 +124,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   )
 
   return {
-    items: useSteadyList(items, isSearching),
+    items: useSteadyList(items, isSearching, [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]),
     pageCount: computed(() => Math.ceil((modrinth.data.value?.total_hits ?? 0) / PAGE_SIZE)),
     isSearching,
     error: modrinth.error,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { joinPages, usePagedSearch, type ResultPage } from './usePagedSearch.ts'
+import { usePagedSearch, type ResultPage } from './usePagedSearch.ts'
 
 vi.useFakeTimers()
 const page = (offset: number, total = 45): ResultPage<number> => ({ data: [offset], total, offset, limit: 20 })
@@ -51,12 +51,4 @@ test('asks again for a page that did not come', async () => {
     expect(!!error.value).toBe(isMissing)
   }
   expect(result.value?.data).toEqual([0, 20])
-})
-
-test('what two searches found stays in its place when more arrives', () => {
-  const list = (name: string, length: number) => Array.from({ length }, (_, index) => name + index)
-  const before = joinPages(list('a', 20), list('b', 20))
-  const after = joinPages(list('a', 40), list('b', 25))
-  expect(after.slice(0, 40)).toEqual(before)
-  expect(after).toHaveLength(65)
 })

@@ -12,12 +12,6 @@ export interface ResultPage<Item> {
 
 export const PAGE_SIZE = 20
 
-/** Joins what several searches found page by page, so that nothing moves from its place when more of it arrives. */
-export function joinPages<Item>(...lists: Item[][]): Item[] {
-  const pageCount = Math.ceil(Math.max(...lists.map(({ length }) => length)) / PAGE_SIZE)
-  return Array.from({ length: pageCount }, (_, page) => lists.map((list) => list.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE))).flat(2)
-}
-
 /** Several filters change at once when a page opens, and the keyword with every letter. In milliseconds. */
 const QUIET = 500
 

@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest'
+import { nextTick, ref, shallowRef } from 'vue'
+import { useSteadyList } from './useSteadyList.ts'
+
+vi.useFakeTimers()
+const list = (ids: string) => [...ids].map((id) => ({ id }))
+
+test('a list waits a moment for all markets, and then nothing in it moves', async () => {
+  const [items, isAwaited, question] = [shallowRef(list('')), ref(true), ref('')]
+  const shown = useSteadyList(items, isAwaited, [question])
+  const read = async () => {
+    await nextTick()
+    return shown.value.map(({ id }) => id).join('')
+  }
+  items.value = list('ac')
+  expect(await read()).toBe('')
+  vi.advanceTimersByTime(1000)
+  expect(await read()).toBe('ac')
+
+  items.value = list('abcd')
+  isAwaited.value = false
+  expect(await read()).toBe('acbd')
+
+  question.value = 'd'
+  isAwaited.value = true
+  expect(await read()).toBe('acbd')
+  items.value = list('dca')
+  isAwaited.value = false
+  expect(await read()).toBe('dca')
+})
