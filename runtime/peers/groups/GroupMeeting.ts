@@ -56,7 +56,12 @@ export class GroupMeeting {
       const { place } = this
       const present = place.findConnection(member)
       // Worlds and downloads go on in one that both sides still have.
-      if (present && ((await place.seek(present)) || connections.includes(present))) return void this.latest.set(member, present)
+      if (present && ((await place.seek(present)) || connections.includes(present))) {
+        const isNew = !this.latest.has(member)
+        this.latest.set(member, present)
+        // Tells a friend from before the group that this launcher is in it, too.
+        return isNew ? present : undefined
+      }
       const latest = this.latest.get(member)
       // It is about to come about, or its token was lost.
       if (latest && connections.includes(latest) && place.listConnections().includes(latest)) return latest
@@ -70,7 +75,10 @@ export class GroupMeeting {
       const { place } = this
       const { type, id, description } = readToken(token)
       const present = place.findConnection(member)
-      if (present === id) return place.learn(id, description)
+      if (present === id) {
+        this.latest.set(member, id)
+        return place.learn(id, description)
+      }
       if (type === 'answer') return void (await place.setRemoteDescription({ type, description: token }))
       // When two come at the same moment, both begin. They have to agree on one of the two connections.
       if (this.id < member && place.waitsForAnswer(this.latest.get(member))) return undefined
