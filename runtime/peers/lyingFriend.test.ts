@@ -131,6 +131,14 @@ test('whoever shares again and again has one list read, and the others never', a
   expect(victim.connection()!.connectionState).toBe('connected')
 })
 
+test('whoever forwards other ports again and again has few of them opened', async () => {
+  const { victim, say, greet } = await createLiar()
+  greet()
+  for (let port = 30_000; port < 30_100; port++) say({ type: 'ports', ports: [[port, 0]] })
+  await vi.waitFor(() => expect([...victim.openPorts]).toContain(30_099))
+  expect(victim.openPorts.size).toBeLessThan(10)
+})
+
 test.each([
   ['to what only gives something', () => ({ type: 'manifest' }), 1],
   ['that nobody reads', (port: number) => ({ type: 'port', port }), 30],

@@ -33,6 +33,9 @@ export class FriendPorts {
   /** By their numbers on the friend's machine. */
   private readonly ports = new Map<number, OpenPort>()
   private forwarded: ExposedPort[] = []
+  /** Follows the friend's latest word. */
+  private change?: () => void
+  private hasChanged = false
   private readonly timer = setInterval(() => this.tell(), INTERVAL)
 
   constructor(private readonly listener: FriendPortsListener) {}
@@ -42,16 +45,30 @@ export class FriendPorts {
     this.open(port, performance.now() + LIFETIME, text)
   }
 
-  /** @param name what games call those of the ports that lead to one */
+  /**
+   * Takes effect at once, and then once in each interval, however often the friend changes it.
+   * @param name what games call those of the ports that lead to one
+   */
   setForwarded(forwarded: ExposedPort[], name: string) {
-    for (const [port] of this.forwarded) if (!forwarded.some(([other]) => other === port)) this.close(port)
-    this.forwarded = forwarded
-    for (const [port, protocol] of forwarded) this.open(port, Infinity, protocol > 0 ? name : undefined)
+    this.change = () => this.forward(forwarded, name)
+    if (!this.hasChanged) this.followChange()
   }
 
   closeAll() {
     clearInterval(this.timer)
     for (const port of [...this.ports.keys()]) this.close(port)
+  }
+
+  private followChange() {
+    this.hasChanged = !!this.change
+    this.change?.()
+    this.change = undefined
+  }
+
+  private forward(forwarded: ExposedPort[], name: string) {
+    for (const [port] of this.forwarded) if (!forwarded.some(([other]) => other === port)) this.close(port)
+    this.forwarded = forwarded
+    for (const [port, protocol] of forwarded) this.open(port, Infinity, protocol > 0 ? name : undefined)
   }
 
   private open(port: number, end: number, text?: string) {
@@ -86,6 +103,7 @@ export class FriendPorts {
   }
 
   private tell() {
+    this.followChange()
     for (const [port, opened] of this.ports) {
       if (opened.end < performance.now()) this.close(port)
       else this.tellOf(opened)
