@@ -121,4 +121,7 @@ export const multiplayerScenes: Scenes = {
     await stage.raise()
     await stage.openDialog('share-instance', 'nobody')
   },
+  async 'multiplayer-gone-2'(stage) {
+    await stage.openDialog('add-instance-dialog', { format: 'peer', connection: 'nobody' })
+  },
 }

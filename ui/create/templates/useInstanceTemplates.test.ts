@@ -25,8 +25,12 @@ test('modpack files and games of friends are templates, and a damaged manifest c
     toFile('/other.zip', {}),
   ]
   const sharing = { runtime: { minecraft: '1.21' } }
-  const peers = [{ id: 'x', userInfo: { name: 'Alex', avatar: 'skin' }, sharing }, { id: 'y', userInfo: { name: 'Sam' } }]
-  const [pack, game, ...others] = getTemplates(packs, peers as PeerConnection[], [])
+  const peers = [
+    { id: 'x', userInfo: { name: 'Alex', avatar: 'skin' }, sharing },
+    { id: 'y', userInfo: { name: 'Sam' } },
+    { id: 'gone', userInfo: { name: 'Kim' }, sharing },
+  ]
+  const [pack, game, gone, ...others] = getTemplates(packs, peers as PeerConnection[], [])
   expect([others, warn.mock.calls.length]).toEqual([[], 1])
   expect(pack).toMatchObject({
     name: 'Sky-1',
@@ -39,4 +43,5 @@ test('modpack files and games of friends are templates, and a damaged manifest c
   await Promise.resolve()
   expect(game).toMatchObject({ name: 'Instance@Alex', instance: { icon: 'face', runtime: { minecraft: '1.21' } } })
   expect(await game!.loadFiles()).toEqual(files)
+  await expect(gone!.loadFiles()).rejects.toMatchObject({ key: 'multiplayer.sharingEnded' })
 })
