@@ -8,7 +8,7 @@ import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { createTestFolder } from '#tests/support/folders'
-import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
+import { createPeerSide, endPeerSides, hearNoGames } from '#tests/support/peerSides'
 import { createSlowWay } from '#tests/support/slowWay'
 import { getSharedNow } from './files/getSharedNow.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
@@ -69,11 +69,15 @@ test('a world that one opens to the local network, and a port that one forwards,
   const timer = setInterval(() => game.send(`[MOTD]Alice[/MOTD][AD]${world}[/AD]`, 4445, '224.0.2.60'), 300)
   alice.hub.setExposedPorts([[forwarded, 0]])
 
-  const ask = (port: number) => text(openSocket(port, '127.0.0.1')).catch(() => 'refused')
+  const ask = (port: number) => {
+    const socket = openSocket(port, '127.0.0.1').setTimeout(1000, () => socket.destroy(new Error('silent')))
+    return text(socket).catch(() => 'refused')
+  }
   const answers = async () => Promise.all([...bob.openPorts].map(ask))
-  await vi.waitFor(async () => expect((await answers()).sort()).toEqual(['forwarded', 'world']))
+  // Other games of this machine may be open, too.
+  await vi.waitFor(async () => expect(await answers()).toEqual(expect.arrayContaining(['forwarded', 'world'])))
   const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
-  expect(await ask(announced[0]!)).toBe('world')
+  expect(await Promise.all(announced.filter((port) => bob.openPorts.has(port)).map(ask))).toContain('world')
   expect([...bob.openPorts]).not.toContain(secret)
   clearInterval(timer)
   game.close()
@@ -145,6 +149,7 @@ test('a friend gets the files of the shared game as they were then, and nothing 
 })
 
 test('a game goes on while files flow over a slow way', async () => {
+  hearNoGames()
   const way = await createSlowWay(2000)
   const { alice, bob } = await createFriends(way.lead)
   const instancePath = createTestFolder()

@@ -1,4 +1,6 @@
 import { gunzipSync } from 'node:zlib'
+import { onTestFinished, vi } from 'vitest'
+import { LanGames } from '#runtime/peers/games/LanGames'
 import { PeerHub } from '#runtime/peers/PeerHub'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { PeerState, type PeerConnection } from '#shared/state/PeerState'
@@ -47,4 +49,10 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
     return packed && JSON.parse(`${gunzipSync(packed)}`)
   }
   return Object.assign(side, { hub, connection, readManifest })
+}
+
+/** For a test that counts what is open: other programs of this machine may play, too. */
+export function hearNoGames() {
+  const listen = vi.spyOn(LanGames.prototype, 'listen').mockImplementation(() => {})
+  onTestFinished(() => listen.mockRestore())
 }

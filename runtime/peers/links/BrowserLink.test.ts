@@ -7,7 +7,7 @@ import puppeteer, { type Browser } from 'puppeteer-core'
 import { build, type Rolldown } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { findBrowser } from '#host/chromium/findBrowser'
-import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
+import { createPeerSide, endPeerSides, hearNoGames } from '#tests/support/peerSides'
 
 let browser: Browser
 let program: string
@@ -23,6 +23,7 @@ afterEach(endPeerSides)
 afterAll(() => browser.close())
 
 test.each(['begins', 'answers'])('a launcher whose window carries its connections %s, and all ends with the window', async (role) => {
+  hearNoGames()
   const page = await browser.newPage()
   const carry = (address: string) => void page.evaluate(`${program}; bridge.carryLinks(${JSON.stringify(address)})`)
   const [alice, bob] = await Promise.all([createPeerSide('Alice', carry), createPeerSide('Bob')])
