@@ -81,12 +81,16 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
     bobsWindow.$$eval('main .v-list-item', (items) =>
       items.map((item) => item.textContent!).flatMap((text) => (text.includes('forwarded by Alice') ? parseInt(text) : [])),
     )
-  await vi.waitFor(async () => expect(await listPorts()).toHaveLength(2), 60_000)
-  for (const port of await listPorts()) {
-    const socket = connect(port, '127.0.0.1')
+  const sayHello = async (port: number) => {
+    const socket = connect(port, '127.0.0.1').setTimeout(5000, () => socket.destroy(new Error('silent')))
     socket.write('Hello\n')
-    expect(await text(socket)).toBe('Hello\n')
+    return text(socket).catch(() => '')
   }
+  // Other games of this machine may be open, too.
+  await vi.waitFor(async () => {
+    const answers = await Promise.all((await listPorts()).map(sayHello))
+    expect(answers.filter((answer) => answer === 'Hello\n')).toHaveLength(2)
+  }, 60_000)
   game.kill()
 
   // At one machine, the friend's launcher would else take the port before the server does.
