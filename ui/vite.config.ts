@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import messages from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, type Plugin } from 'vite'
+import { type CSSOptions, defineConfig, type Plugin } from 'vite'
 import vuetify, { transformAssetUrls } from 'vite-plugin-vuetify'
 
 /** One entry for each window: every HTML file of this folder. */
@@ -52,6 +52,21 @@ const firstFonts: Plugin = {
   },
 }
 
+/**
+ * The kit has its small classes once more for each width of a window, which is most of all styles. Pages have their own rules for
+ * that, and the first one would wait until these are read.
+ */
+const widthRemover: Extract<CSSOptions['postcss'], object>['plugins'] = [
+  {
+    postcssPlugin: 'remove-widths',
+    AtRule: {
+      media(rule) {
+        if (rule.source?.input.file?.endsWith('vuetify/lib/styles/utilities.css') && rule.params.includes('width')) rule.remove()
+      },
+    },
+  },
+]
+
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
   base: './',
@@ -65,6 +80,7 @@ export default defineConfig({
     // Some texts hold markup; where they are shown as markup, their arguments are escaped.
     messages({ include: resolve(import.meta.dirname, '../locales/*.yaml'), strictMessage: false }),
   ],
+  css: { postcss: { plugins: widthRemover } },
   build: {
     target: 'chrome120',
     modulePreload: { polyfill: false },
