@@ -18,7 +18,7 @@ interface PeerEvents {
 }
 
 const PING_INTERVAL = 3000
-const MAX_SILENCE = 20_000
+const MAX_SILENCE = 8000
 /** For the answer to one ping, when there is reason to think that the way has broken. */
 const ANSWER_TIME = 2500
 /** Between two pings. A launcher with much to tell stays far below. */
