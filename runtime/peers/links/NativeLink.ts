@@ -24,6 +24,8 @@ export interface NativeLinkOptions {
 /** How long the network gets to free the port of a try that has failed. */
 const PAUSE_BETWEEN_TRIES = 200
 const LAST_WORD_TIME = 100
+/** Between two tries to find a way back. Within one, the library asks ever more seldom whether the other side is there. */
+const LONGEST_TRY = 5000
 const HAS_ENDED = /^(failed|closed)$/
 const IS_LOST = /^(disconnected|failed|closed)$/
 /** What the library writes into its descriptions. A browser chooses another port each time, and is not found again. */
@@ -215,7 +217,14 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     await setTimeout(LAST_WORD_TIME)
     failed.close()
     await setTimeout(PAUSE_BETWEEN_TRIES)
-    if (!this.isClosed) this.start()
+    if (this.isClosed) return
+    this.start()
+    if (this.lostAt !== undefined) void this.endInTime(this.getConnection())
+  }
+
+  private async endInTime(connection: PeerConnection) {
+    await setTimeout(LONGEST_TRY)
+    if (connection === this.connection && !this.isClosed && connection.iceState() === 'checking') this.renew()
   }
 }
 
