@@ -14,6 +14,8 @@ const ROUNDS = 5
 const MODS = 200
 /** How long a player looks at a page before the next click, in milliseconds. */
 const LOOK = 1000
+/** How long a hand holds the button down, in milliseconds. */
+const PRESS = 80
 const SLOW = 6
 
 /** What the player clicks, and what is to be seen then. */
@@ -97,7 +99,7 @@ async function begin(page: Page, { from }: Road, isNew = true) {
 
 async function follow(page: Page, { link, element, text }: Road): Promise<number> {
   const time = page.evaluate(timeNextPage, element, text)
-  await page.click(link)
+  await page.click(link, { delay: PRESS })
   return time
 }
 
