@@ -138,22 +138,21 @@ test('windows make room for a game, and the main window comes back after it, eve
   games.emit('minecraft-start', { showLog: true })
   await tell('minecraft-start', { showLog: true })
   await tell('minecraft-start', { showLog: true })
-  expect(host.getWindows().map(({ options }) => options.title)).toEqual(['Launcher', 'TamBlore Monitor'])
+  await expect.poll(() => host.getWindows().map(({ options }) => options.title)).toEqual(['Launcher', 'TamBlore Monitor'])
   await tell('minecraft-window-ready', { hideLauncher: true })
   expect(controller.mainWin!.send).toHaveBeenCalledWith('minecraft-window-ready')
-  expect(controller.mainWin!.isVisible()).toBe(false)
+  await expect.poll(() => controller.mainWin!.isVisible()).toBe(false)
 
   running = [2]
   await tell('minecraft-exit', { code: 0, crashReport: '' })
-  expect(controller.mainWin!.isVisible()).toBe(true)
-  expect(controller.parking).toBe(true)
+  await expect.poll(() => [controller.mainWin!.isVisible(), controller.parking]).toEqual([true, true])
   expect(controller.getLoggerWindow()).toBeDefined()
 
   await controller.mainWin!.close()
   running = []
   await tell('minecraft-exit', { code: 0, crashReport: '' })
-  expect(host.getWindows()).toEqual([controller.mainWin])
-  expect(controller.parking).toBe(false)
+  await expect.poll(() => host.getWindows().map((window) => Object.is(window, controller.mainWin))).toEqual([true])
+  await expect.poll(() => controller.parking).toBe(false)
   expect(quit).not.toHaveBeenCalled()
 })
 
