@@ -149,7 +149,14 @@ test('other requests take the same road, and their failures have names', async (
 })
 
 test('a few connections are opened at once, and the others when requests still wait', async () => {
-  const { origin } = await serve(() => new Promise((resolve) => setTimeout(resolve, 300, '')))
+  // Nobody gets an answer before all have asked.
+  const waiting: ((answer: string) => void)[] = []
+  const { origin } = await serve(
+    () =>
+      new Promise<string>((resolve) => {
+        if (waiting.push(resolve) === 30) for (const answer of waiting) answer('')
+      }),
+  )
   const agent = new NetworkAgent('launcher')
   const all = Promise.all(Array.from({ length: 30 }, () => get(agent, origin)))
   expect(agent.pools.getStatus()[origin]).toMatchObject({ queued: 24, size: 30 })
