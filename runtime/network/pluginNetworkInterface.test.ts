@@ -40,7 +40,7 @@ test('downloads follow the settings of the network while the program runs', asyn
   }
   expect(await get()).toBe('through the proxy')
   expect(network.getDownloadAgentStatus()).toMatchObject({ 'http://files.test': { connected: 1, running: 0 } })
-  for (const host of ['files.school.test', '127.0.0.1:1']) expect(await get(`http://${host}`)).toMatch(/ENOTFOUND|ECONNREFUSED/)
+  for (const host of ['files.school.test', '127.0.0.1:1']) expect(await get(`http://${host}`)).toMatch(/ENOTFOUND|EAI_AGAIN|ECONNREFUSED/)
 
   settings.httpProxyEnabledSet(true)
   expect(await get()).toBe('through the proxy')

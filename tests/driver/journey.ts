@@ -40,7 +40,7 @@ export const journey = test.extend<Journey>({
     if (!task.result?.errors?.length) return
     for (const launcher of launchers) {
       console.error(launcher.output)
-      await launcher.photograph(join(PICTURES, task.name))
+      await launcher.photograph(join(PICTURES, task.name, `try ${(task.result.retryCount ?? 0) + 1}`))
     }
   },
 })

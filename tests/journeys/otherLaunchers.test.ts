@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import { closeSystemDialog } from '../driver/closeSystemDialog.ts'
@@ -62,6 +63,16 @@ const LAUNCHERS = [
   },
 ]
 
+/** Right after another game was chosen, the button may still find out what it is for. A click then does not count, and players click again. */
+async function install(page: Page) {
+  const button = '#launch-button[aria-busy=false]'
+  for (let tries = 0; tries < 5; tries++) {
+    await page.locator(`${button} ::-p-text(Install)`).click()
+    const isReady = await page.waitForSelector(`${button} ::-p-text(Launch)`, { timeout: 15_000 }).catch(() => undefined)
+    if (isReady) return
+  }
+}
+
 journey('games come over from every other launcher with their mods and worlds, and can be played', async ({ home, display, start }) => {
   const world = await World.start()
   try {
@@ -109,7 +120,7 @@ journey('games come over from every other launcher with their mods and worlds, a
       await page.locator(`nav [aria-label="${title}"]`).click()
       await page.waitForSelector(`nav [aria-label="${title}"][aria-current]`)
       // The first brings the version with it, but not its libraries.
-      if (index === 0) await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
+      if (index === 0) await install(page)
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
       await expect.poll(getProcesses).toMatchObject([{ ready: true, options: { gameDirectory: path } }])
       await launcher.call('LaunchService', 'kill', (await getProcesses())[0].pid)
