@@ -23,4 +23,5 @@ test('what stands in two places is still one thing, and a name from outside chan
   expect(copy.self).toBe(copy)
   const trap = decode(encode(JSON.parse('{"__proto__": {"isAdmin": true}, "a": 1}')))
   expect([Object.keys(trap), trap.isAdmin]).toEqual([['a'], undefined])
+  expect(() => decode('=[{}, [["__proto__", "toString"]]]')).toThrow('__proto__')
 })

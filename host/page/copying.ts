@@ -26,10 +26,16 @@ export function decode(text: string): any {
   if (!text.startsWith(PLAIN)) return parse(text)
   const [value, emptyKeys]: [any, Path[]] = JSON.parse(text.slice(PLAIN.length))
   for (const path of emptyKeys) {
-    const record = path.slice(0, -1).reduce((parent, key) => parent[key], value)
+    const record = path.slice(0, -1).reduce(getOwn, value)
     record[path.at(-1)!] = undefined
   }
   return value
+}
+
+/** A page may write whatever it likes, but must not lead to what all records share. */
+function getOwn(parent: any, key: string | number): any {
+  if (!Object.hasOwn(parent, key)) throw new Error(`The copy has no "${key}"`)
+  return parent[key]
 }
 
 /**
