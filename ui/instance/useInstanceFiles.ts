@@ -42,7 +42,7 @@ export function useInstanceFiles(
     instanceInstallStatus: state,
     /** The files that no source could supply. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
-    isValidating: computed(() => isValidating.value && isSlow.value),
+    isValidating: computed(() => isValidating.value && (!state.value || isSlow.value)),
     error,
     isResumingInstall: (path: string) => resuming.has(path),
     resumeInstall,

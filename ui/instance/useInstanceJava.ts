@@ -43,14 +43,13 @@ export function useInstanceJava(
     return { ...auto, instance: instance.path, javaPath: instance.java ?? '', java, compatible: quality, preferredJava: auto.java }
   }
 
-  const isCurrent = () => resolvedVersion.value?.instance === instance.value.path
   const { answer, error, isPending } = useAnswer(
     () => {
       const { path, java, runtime } = instance.value
       const version = resolvedVersion.value
-      return JSON.stringify([path, java, runtime.minecraft, runtime.forge, isCurrent(), version?.id && version.javaVersion, all.value])
+      return JSON.stringify([path, java, runtime.minecraft, runtime.forge, !!version, version?.id && version.javaVersion, all.value])
     },
-    async () => (isCurrent() ? getInstanceJavaStatus(resolvedVersion.value, instance.value) : undefined),
+    async () => (resolvedVersion.value ? getInstanceJavaStatus(resolvedVersion.value, instance.value) : undefined),
   )
   /** Empty while it is being found out. */
   const status = computed(() => (isPending.value ? undefined : answer.value))

@@ -24,10 +24,12 @@ export function useInstanceSave(path: Ref<string>) {
   const link = useAnswer(
     () => path.value,
     async () => !!path.value && service.isSaveLinked(path.value),
+    { about: () => path.value },
   )
   const shared = useAnswer(
     () => JSON.stringify([path.value, link.answer.value]),
     async () => (path.value ? service.getSharedSaves() : []),
+    { about: () => path.value },
   )
 
   /** Whether the instance uses the shared folder in place of its own. Then all worlds are its own. */

@@ -78,7 +78,7 @@ export function useInstanceShaderPacks(
       }[settings.value ?? 'optifine'](path.value)
       return shaderPack
     },
-    { delay: QUIET },
+    { delay: QUIET, about: () => path.value },
   )
   // The settings of Iris and Oculus are not followed, and players change them in the game.
   useEventListener(window, 'focus', () => selected.refresh())

@@ -47,13 +47,9 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
     return resolveLocalVersion(id).catch((error) => void console.warn(`Cannot use the version ${id}`, error))
   }
 
-  /** The path of the instance whose version was looked up last. */
-  let lastPath = ''
-
   async function resolve(signal: AbortSignal): Promise<InstanceResolvedVersion | undefined> {
     const { path, version, runtime } = instance.value
     if (!path || !ready.value) return undefined
-    lastPath = path
     const resolved = await getResolvedVersion(versionHeader.value, version)
     const request = { instance: path, version, requirements: { ...runtime } }
     if (!resolved || signal.aborted) return request
@@ -72,8 +68,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
   const { answer, error, isPending, refresh } = useAnswer(
     () => JSON.stringify([ready.value, instance.value.path, instance.value.version, instance.value.runtime, versionHeader.value]),
     resolve,
-    // A newly selected instance is complete; one that changes may be changed further.
-    { delay: () => (lastPath === instance.value.path ? EDITING : 0) },
+    { delay: EDITING, about: () => (ready.value ? instance.value.path : '') },
   )
 
   return {

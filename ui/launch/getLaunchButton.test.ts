@@ -11,30 +11,32 @@ const ready: LaunchSituation = {
   clients: 0,
   isPlayedByOthers: true,
   isVersionUnknown: false,
-  installIssues: [],
   isInstalling: false,
   isUncertain: false,
-  hasJavaIssue: false,
+  findings: { installIssues: [], hasJavaIssue: false },
 }
 /** Everything at once, so that each row shows what it stands above. */
-const trouble = { filesIssue: issue, installIssues: [issue, issue], hasJavaIssue: true, isUncertain: true, isInstalling: true }
+const lacking = { installIssues: [issue, issue], hasJavaIssue: true }
+const trouble = { findings: { ...lacking, filesIssue: issue }, isUncertain: true, isInstalling: true }
 
-test.each<[string, Partial<LaunchSituation>, string, string, { color?: string; issues?: number; loading?: boolean }?]>([
+test.each<[string, Partial<LaunchSituation>, string, string, { color?: string; issues?: number; loading?: boolean; isGuess?: boolean }?]>([
   ['an install runs', { ...trouble, installTask: TaskState.Running, isLaunching: true, clients: 1 }, 'pause', 'task.pause'],
   ['an install is paused', { ...trouble, installTask: TaskState.Paused, isLaunching: true }, 'resume', 'install'],
   ['the game is about to start', { ...trouble, isLaunching: true, clients: 1 }, 'cancel', 'launch.cancel'],
   ['the player plays', { ...trouble, clients: 2, isPlayedByOthers: false }, 'stop', 'launch.kill'],
-  ['others play', { clients: 1, installIssues: [issue] }, 'launch', 'launch.launch', { color: 'primary' }],
+  ['others play', { clients: 1, findings: lacking }, 'launch', 'launch.launch', { color: 'primary-darken-1' }],
   ['the version is unknown', { ...trouble, isVersionUnknown: true }, 'chooseVersion', 'launch.chooseVersion', { issues: 1 }],
-  ['files wait', { filesIssue: issue, installIssues: [issue, issue] }, 'installFiles', 'install', { issues: 1 }],
-  ['files are missing', { installIssues: [issue, issue] }, 'install', 'install', { issues: 2 }],
+  ['files wait', { findings: { ...lacking, filesIssue: issue } }, 'installFiles', 'install', { issues: 1 }],
+  ['files are missing', { findings: lacking }, 'install', 'install', { issues: 2 }],
+  ['it is looked whether they still are', { findings: lacking, isUncertain: true }, 'install', 'install', { issues: 2, loading: true }],
   ['it is between two steps of an install', { isInstalling: true }, 'install', 'install', { loading: true }],
-  ['nothing is known yet', { isUncertain: true }, 'launch', 'launch.launch', { color: 'primary', loading: true }],
-  ['Java does not fit', { hasJavaIssue: true }, 'launch', 'launch.launch', { color: 'primary-darken-1' }],
+  ['nothing is known yet', { findings: undefined, isUncertain: true }, 'launch', 'launch.launch', { color: 'primary', loading: true, isGuess: true }],
+  ['Java does not fit', { findings: { installIssues: [], hasJavaIssue: true } }, 'launch', 'launch.launch', { color: 'primary-darken-1' }],
   ['all is well', {}, 'launch', 'launch.launch', { color: 'primary' }],
-])('when %s', (_, situation, action, text, { color = 'blue', issues = 0, loading = false } = {}) => {
+])('when %s', (_, situation, action, text, { color = 'blue', issues = 0, loading = false, isGuess = false } = {}) => {
   const look = getLaunchButton({ ...ready, ...situation })
   expect(look).toMatchObject({ action, text, color, loading })
+  expect(!!look.isGuess).toBe(isGuess)
   expect(look.issues).toHaveLength(issues)
 })
 

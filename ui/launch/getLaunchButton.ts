@@ -1,5 +1,6 @@
 import { TaskState } from '#shared/tasks/TaskState'
 import type { Issue } from './getInstallIssues.ts'
+import type { Findings } from './useFindings.ts'
 
 /** All that decides what the launch button does. Everything is about the selected instance. */
 export interface LaunchSituation {
@@ -13,14 +14,11 @@ export interface LaunchSituation {
   isPlayedByOthers: boolean
   /** Whether the instance has lost what version of the game it is for. */
   isVersionUnknown: boolean
-  /** What keeps the instance's own files from being complete. */
-  filesIssue?: Issue
-  /** What else must be installed. */
-  installIssues: Issue[]
   isInstalling: boolean
-  /** Whether some of this is still being found out. */
+  /** Whether it is being found out what the instance lacks. */
   isUncertain: boolean
-  hasJavaIssue: boolean
+  /** What was found last, if anything. */
+  findings?: Findings
 }
 
 export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | 'installFiles' | 'install' | 'chooseVersion'
@@ -35,6 +33,8 @@ interface LaunchButtonLook {
   issues: Issue[]
   /** Whether a click must wait until more is known. */
   loading: boolean
+  /** Whether nothing is known yet. */
+  isGuess?: boolean
 }
 
 const UNKNOWN_VERSION: Issue = {
@@ -42,14 +42,17 @@ const UNKNOWN_VERSION: Issue = {
   description: { key: 'diagnosis.unknownVersion.message' },
 }
 
+const NO_FINDINGS: Findings = { installIssues: [], hasJavaIssue: false }
+
 /** Decides what the launch button offers. */
 export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
-  const { installTask, isLaunching, clients, isPlayedByOthers, filesIssue, installIssues, isInstalling, isUncertain } = situation
+  const { installTask, isLaunching, clients, isPlayedByOthers, isInstalling, isUncertain, findings } = situation
+  const { filesIssue, installIssues, hasJavaIssue } = findings ?? NO_FINDINGS
   const base = { color: 'blue', issues: [], loading: false }
   const launch: LaunchButtonLook = {
     action: 'launch',
     text: 'launch.launch',
-    color: situation.hasJavaIssue ? 'primary-darken-1' : 'primary',
+    color: hasJavaIssue ? 'primary-darken-1' : 'primary',
     leftIcon: 'play_arrow',
     issues: [],
     loading: isUncertain,
@@ -67,5 +70,5 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
   }
   if (filesIssue) return { ...install, action: 'installFiles', issues: [filesIssue] }
   if (installIssues.length || isInstalling) return { ...install, action: 'install', issues: installIssues }
-  return launch
+  return { ...launch, isGuess: !findings }
 }

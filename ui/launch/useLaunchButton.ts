@@ -9,10 +9,10 @@ import { kLaunchTask } from '../instance/useLaunchTask.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
 import { injection } from '../shell/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
-import { kInstances } from '../shell/models/useInstances.ts'
 import { kUserContext } from '../shell/models/useUserContext.ts'
-import { getInstallIssues, type Issue, type Message } from './getInstallIssues.ts'
+import type { Message } from './getInstallIssues.ts'
 import { getLaunchButton, type LaunchAction } from './getLaunchButton.ts'
+import { useFindings } from './useFindings.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
 
 type LaunchButton = ReturnType<typeof useLaunchButton>
@@ -22,7 +22,6 @@ export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 export function useLaunchButton() {
   const { t } = useI18n()
   const { path, instance } = injection(kInstance)
-  const { isValidating: isListUncertain } = injection(kInstances)
   const { userProfile } = injection(kUserContext)
   const install = injection(kInstanceVersionInstall)
   const files = injection(kInstanceFiles)
@@ -30,17 +29,10 @@ export function useLaunchButton() {
   const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
   const task = injection(kLaunchTask)
   const game = injection(kInstanceLaunch)
+  const { findings, isUncertain } = useFindings()
   const { show: showStatus } = useDialog('launch-status')
   const { show: chooseVersion } = useDialog('choose-version')
   const { show: askAboutSecondGame } = useDialog('multi-instance-launch')
-
-  const filesIssue = computed<Issue | undefined>(() => {
-    const file = files.unzipFileNotFound.value
-    const counts = files.instanceInstallStatus.value?.pendingFileCount
-    if (!file && !counts) return undefined
-    const [name, args] = file ? ['unzipFileNotFound', { file }] : ['instanceFiles', { counts }]
-    return { title: { key: `diagnosis.${name}.title` }, description: { key: `diagnosis.${name}.description`, args } }
-  })
 
   const look = computed(() =>
     getLaunchButton({
@@ -51,11 +43,9 @@ export function useLaunchButton() {
         ({ options }) => options.user?.selectedProfile !== userProfile.value.selectedProfile,
       ),
       isVersionUnknown: !!instance.value.path && !instance.value.version && !instance.value.runtime.minecraft,
-      filesIssue: filesIssue.value,
-      installIssues: install.instruction.value ? getInstallIssues(install.instruction.value) : [],
       isInstalling: install.fixing.value || files.isResumingInstall(path.value),
-      isUncertain: isListUncertain.value || install.loading.value || java.isValidating.value || files.isValidating.value,
-      hasJavaIssue: !!javaIssue.value,
+      isUncertain: isUncertain.value,
+      findings: findings.value,
     }),
   )
 
@@ -123,6 +113,8 @@ export function useLaunchButton() {
     ),
     /** Whether a click would wait until it is known what to do. */
     loading: computed(() => look.value.loading),
+    /** Whether nothing is known yet. Then the button better says nothing. */
+    isGuess: computed(() => !!look.value.isGuess),
     count: game.count,
     onClick,
     usePreclickListener,

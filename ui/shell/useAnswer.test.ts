@@ -6,7 +6,7 @@ import { useAnswer } from './useAnswer.ts'
 vi.spyOn(console, 'error').mockReturnValue()
 
 /** A model whose answers come when the test says so. */
-function setUp(delay = 0) {
+function setUp(delay = 0, about?: (question: string) => string) {
   const question = ref('a')
   const runs: { question: string; signal: AbortSignal; answer: ReturnType<typeof createPromiseSignal<string>> }[] = []
   const ask = (signal: AbortSignal) => {
@@ -14,7 +14,7 @@ function setUp(delay = 0) {
     runs.push({ question: question.value, signal, answer })
     return answer.promise
   }
-  const model = effectScope().run(() => useAnswer(() => question.value, ask, { delay }))!
+  const model = effectScope().run(() => useAnswer(() => question.value, ask, { delay, about: about && (() => about(question.value)) }))!
   const turnTo = async (next: string) => {
     question.value = next
     await nextTick()
@@ -60,6 +60,16 @@ test('asks once the question has settled, and not again what it knows', async ()
   void model.refresh()
   await wait()
   expect(runs.map(({ question }) => question)).toEqual(['a', 'a', 'c'])
+})
+
+test('asks about something new at once, and never gives it the answer about the old', async () => {
+  const { runs, turnTo, state } = setUp(20, ([subject]) => subject!)
+  runs[0]!.answer.resolve('about a')
+  await settle()
+  await turnTo('a, in other words')
+  expect(state()).toEqual(['about a', true])
+  await turnTo('b')
+  expect([...state(), runs.at(-1)!.question]).toEqual([undefined, true, 'b'])
 })
 
 test('tells a failure, and forgets the answer to another question', async () => {

@@ -1,9 +1,11 @@
 import { watchDebounced } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef, watch, type MaybeRefOrGetter } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 
 interface Options {
-  /** How long to wait for the question to settle, in milliseconds. */
-  delay?: MaybeRefOrGetter<number>
+  /** How long to wait for the question to settle, in milliseconds. One about something else is asked at once. */
+  delay?: number
+  /** What the question is about, such as an instance. An answer about something else is none. */
+  about?: () => string
 }
 
 /**
@@ -12,14 +14,16 @@ interface Options {
  * @param question all that the answer depends on, as text, so that records that are replaced by equal ones ask nothing
  * @param ask hears from its signal as soon as the question has changed
  */
-export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSignal) => Promise<Answer>, { delay = 0 }: Options = {}) {
+export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSignal) => Promise<Answer>, { delay = 0, about = () => '' }: Options = {}) {
   const current = computed(question)
+  const subject = computed(about)
   const answered = ref<string>()
   const isAsking = ref(false)
-  const answer = shallowRef<Answer>()
+  const last = shallowRef<{ subject: string; answer?: Answer }>()
   const error = shallowRef<unknown>()
 
   let run = new AbortController()
+  let askedAbout: string | undefined
   function stop() {
     run.abort()
     isAsking.value = false
@@ -29,6 +33,7 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
     stop()
     run = new AbortController()
     const { signal } = run
+    askedAbout = subject.value
     isAsking.value = true
     const outcome = await ask(signal).then(
       (value) => ({ value, failure: undefined }),
@@ -36,7 +41,7 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
     )
     if (signal.aborted) return
     if (outcome.failure) console.error(outcome.failure)
-    answer.value = outcome.value
+    last.value = { subject: subject.value, answer: outcome.value }
     error.value = outcome.failure
     answered.value = current.value
     isAsking.value = false
@@ -46,12 +51,15 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   // At once, and not when the next question is asked: by then the old answer may have been acted upon.
   watch(current, stop, { flush: 'sync' })
   // Somebody may have asked already, or it is the old question again.
-  watchDebounced(current, () => (isPending.value && !isAsking.value ? refresh() : undefined), { debounce: delay, immediate: true })
+  watchDebounced(current, () => (isPending.value && !isAsking.value ? refresh() : undefined), {
+    debounce: () => (askedAbout === subject.value ? delay : 0),
+    immediate: true,
+  })
   onScopeDispose(stop)
 
   return {
-    /** The last answer. While `isPending`, it belongs to an older question. */
-    answer,
+    /** The last answer. While `isPending`, it belongs to an older question about the same. */
+    answer: computed(() => (last.value?.subject === subject.value ? last.value.answer : undefined)),
     error,
     isPending,
     /** Asks the same question again. */

@@ -6,32 +6,21 @@ import { splitOptifine } from './splitOptifine.ts'
 
 type Findings = Omit<InstallInstruction, 'instance' | 'runtime' | 'version' | 'java'>
 
-/** Looks for all that is wrong with an installed version. An abort ends it after the step at hand. */
-export async function diagnoseVersion(
-  service: DiagnoseServiceMethods,
-  version: ResolvedVersion,
-  runtime: RuntimeVersions,
-  signal?: AbortSignal,
-): Promise<Findings> {
-  const findings: Findings = { resolvedVersion: version.id }
-
-  const jar = await service.diagnoseJar(version, 'client')
-  signal?.throwIfAborted()
-  if (jar) findings.jar = jar
-
-  const profile = await service.diagnoseProfile(version.id, 'client')
-  signal?.throwIfAborted()
+/** Looks for all that is wrong with an installed version, all at once: a player waits for it. */
+export async function diagnoseVersion(service: DiagnoseServiceMethods, version: ResolvedVersion, runtime: RuntimeVersions): Promise<Findings> {
+  const [jar, profile, libraries, { index, assets }] = await Promise.all([
+    service.diagnoseJar(version, 'client'),
+    service.diagnoseProfile(version.id, 'client'),
+    service.diagnoseLibraries(version),
+    service.diagnoseAssets(version),
+  ])
+  const findings: Findings = { resolvedVersion: version.id, ...(jar && { jar }) }
   if (profile) return { ...findings, profile }
-
-  const libraries = await service.diagnoseLibraries(version)
-  signal?.throwIfAborted()
-  Object.assign(findings, sortLibraries(libraries, { ...runtime, minecraft: version.minecraftVersion }))
-
-  const { index, assets } = await service.diagnoseAssets(version)
-  signal?.throwIfAborted()
-  if (index) findings.assetIndex = index
-  else if (assets.length) findings.assets = assets
-  return findings
+  return {
+    ...findings,
+    ...sortLibraries(libraries, { ...runtime, minecraft: version.minecraftVersion }),
+    ...(index ? { assetIndex: index } : assets.length && { assets }),
+  }
 }
 
 /** The libraries of these loaders cannot be downloaded: their installers make them. */

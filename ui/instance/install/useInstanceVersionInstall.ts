@@ -67,11 +67,10 @@ export function useInstanceVersionInstall(
     version: string,
     resolved: ResolvedVersion | undefined,
     javas: readonly JavaRecord[],
-    signal?: AbortSignal,
   ): Promise<InstallInstruction> {
     const wanted = { instance, runtime: { ...runtime }, version }
     if (!resolved) return wanted
-    const findings = await diagnoseVersion(diagnoseService, resolved, runtime, signal)
+    const findings = await diagnoseVersion(diagnoseService, resolved, runtime)
     return { ...wanted, ...findings, java: findMissingJava(resolved, instance, javas) }
   }
 
@@ -100,7 +99,7 @@ export function useInstanceVersionInstall(
       const { instance, version, requirements } = resolved
       return getInstanceLock(instance).runExclusive(() => {
         signal.throwIfAborted()
-        return getInstallInstruction(instance, requirements, version, resolved.id ? resolved : undefined, javas.value, signal)
+        return getInstallInstruction(instance, requirements, version, resolved.id ? resolved : undefined, javas.value)
       })
     },
   )
@@ -110,7 +109,7 @@ export function useInstanceVersionInstall(
   /** Empty while it is being found out. */
   const instruction = computed<InstallInstruction | undefined>(() => {
     const resolved = resolvedVersion.value
-    if (resolved?.instance !== path.value || loading.value || !diagnosis.answer.value) return undefined
+    if (!resolved || loading.value || !diagnosis.answer.value) return undefined
     // Runtimes come and go without any change to the version's files.
     return { ...diagnosis.answer.value, java: resolved.id ? findMissingJava(resolved, resolved.instance, javas.value) : undefined }
   })

@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { reactive, ref, shallowReactive, shallowRef, watchEffect } from 'vue'
+import { reactive, ref, shallowReactive, shallowRef, watchSyncEffect } from 'vue'
 import type { SharedState, StateClass } from '#shared/state/StateClass'
 
 interface Options {
@@ -30,7 +30,8 @@ export function useSharedState<State extends object>(
   const error = shallowRef<unknown>()
   const failures = ref(0)
 
-  watchEffect(async (onCleanup) => {
+  // At once: nobody may take the old state for what is asked for now.
+  watchSyncEffect(async (onCleanup) => {
     void failures.value // Another try is another run.
     const run = new AbortController()
     const { signal } = run

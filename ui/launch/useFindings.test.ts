@@ -1,0 +1,51 @@
+import { computed, createApp, effectScope, nextTick, ref, shallowRef } from 'vue'
+import { expect, test } from 'vitest'
+import { createTemplate } from '#shared/instances/Instance'
+import type { InstallInstruction } from '../instance/install/InstallInstruction.ts'
+import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
+import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
+import { kInstanceJava } from '../instance/useInstanceJava.ts'
+import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
+import { kInstances } from '../shell/models/useInstances.ts'
+import { useFindings } from './useFindings.ts'
+
+test('what was found of an instance stands while it is looked at again, and never for another one', async () => {
+  const path = ref('/ready')
+  const paths = ref(['/ready', '/broken'])
+  const loading = ref(false)
+  const instance = computed(() => ({ ...createTemplate(), path: paths.value.find((each) => each === path.value) ?? '' }))
+  const instruction = computed(() => (loading.value ? undefined : ({ resolvedVersion: path.value === '/ready' ? '1' : undefined, runtime: {} } as InstallInstruction)))
+  const certain = { isValidating: ref(false) }
+  const app = createApp({})
+    .provide(kInstance, { path, instance } as never)
+    .provide(kInstances, certain as never)
+    .provide(kInstanceVersionInstall, { loading, instruction } as never)
+    .provide(kInstanceFiles, { ...certain, unzipFileNotFound: ref(), instanceInstallStatus: shallowRef() } as never)
+    .provide(kInstanceJava, certain as never)
+    .provide(kInstanceJavaDiagnose, { issue: ref() } as never)
+  const { findings, isUncertain } = app.runWithContext(() => effectScope().run(useFindings))!
+  const countIssues = () => findings.value?.installIssues.length
+
+  /** What is said of an instance at once, and once all about it is known. */
+  async function select(next: string) {
+    loading.value = true
+    path.value = next
+    const atOnce = countIssues()
+    await nextTick()
+    loading.value = false
+    return [atOnce, countIssues()]
+  }
+  expect(countIssues()).toBe(0)
+  expect(await select('/broken')).toEqual([undefined, 1])
+  loading.value = true
+  expect(countIssues()).toBe(1)
+  expect(await select('/ready')).toEqual([0, 0])
+  // It may have been mended meanwhile.
+  expect(await select('/broken')).toEqual([undefined, 1])
+
+  expect(await select('/new')).toEqual([undefined, undefined])
+  expect(isUncertain.value).toBe(true)
+  paths.value = [...paths.value, '/new']
+  expect(countIssues()).toBe(1)
+})

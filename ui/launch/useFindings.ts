@@ -1,0 +1,62 @@
+import { computed, shallowReactive, watch } from 'vue'
+import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
+import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
+import { kInstanceJava } from '../instance/useInstanceJava.ts'
+import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
+import { injection } from '../shell/injection.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
+import { kInstances } from '../shell/models/useInstances.ts'
+import { getInstallIssues, type Issue } from './getInstallIssues.ts'
+
+/** What an instance lacks. */
+export interface Findings {
+  /** What keeps the instance's own files from being complete. */
+  filesIssue?: Issue
+  /** What else must be installed. */
+  installIssues: Issue[]
+  hasJavaIssue: boolean
+}
+
+/** Looks what the selected instance lacks. While it looks again, what was found last still stands. */
+export function useFindings() {
+  const { path, instance } = injection(kInstance)
+  const { isValidating: isListUncertain } = injection(kInstances)
+  const install = injection(kInstanceVersionInstall)
+  const files = injection(kInstanceFiles)
+  const java = injection(kInstanceJava)
+  const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
+
+  // Of a new instance, the path is there before the record.
+  const isRecordThere = computed(() => instance.value.path === path.value)
+  const isUncertain = computed(
+    () => !isRecordThere.value || isListUncertain.value || install.loading.value || java.isValidating.value || files.isValidating.value,
+  )
+
+  const filesIssue = computed<Issue | undefined>(() => {
+    const file = files.unzipFileNotFound.value
+    const counts = files.instanceInstallStatus.value?.pendingFileCount
+    if (!file && !counts) return undefined
+    const [name, args] = file ? ['unzipFileNotFound', { file }] : ['instanceFiles', { counts }]
+    return { title: { key: `diagnosis.${name}.title` }, description: { key: `diagnosis.${name}.description`, args } }
+  })
+  const look = (): Findings => ({
+    filesIssue: filesIssue.value,
+    installIssues: install.instruction.value ? getInstallIssues(install.instruction.value) : [],
+    hasJavaIssue: !!javaIssue.value,
+  })
+
+  /** By the paths of the instances. */
+  const known = shallowReactive(new Map<string, Findings>())
+  watch(() => (isUncertain.value ? undefined : look()), (found) => found && known.set(path.value, found), { immediate: true, flush: 'sync' })
+  // What an instance lacks may be there when the user comes back to it: versions and Java are for all.
+  watch(path, (_, left) => {
+    const { filesIssue, installIssues = [], hasJavaIssue } = known.get(left) ?? {}
+    if (filesIssue || installIssues.length || hasJavaIssue) known.delete(left)
+  })
+
+  return {
+    /** Empty until something is known of the instance. */
+    findings: computed(() => known.get(path.value)),
+    isUncertain,
+  }
+}
