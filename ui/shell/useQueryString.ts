@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { useRoute, useRouter, type LocationQueryRaw, type Router } from 'vue-router'
 
 /**
@@ -9,7 +9,8 @@ export function useQueryString(name: string, onChange?: (query: LocationQueryRaw
   const route = useRoute()
   const router = useRouter()
   return computed({
-    get: () => getQueryText(route.query[name]) ?? '',
+    // What is written shows at once, and not when it has arrived in the address.
+    get: () => getQueryText((wanted.value ?? route.query)[name]) ?? '',
     set(value) {
       if (value === (getQueryText(getNextQuery(router)[name]) ?? '')) return
       const query = replaceQuery(router, { [name]: value })
@@ -22,10 +23,10 @@ export function useQueryString(name: string, onChange?: (query: LocationQueryRaw
 export const getQueryText = (entry: unknown) => (typeof entry === 'string' ? entry : undefined)
 
 /** What the last change asked for, until the address shows it. */
-let wanted: LocationQueryRaw | undefined
+const wanted = shallowRef<LocationQueryRaw>()
 
 /** What the address says, or is about to say. */
-export const getNextQuery = (router: Router): LocationQueryRaw => wanted ?? router.currentRoute.value.query
+export const getNextQuery = (router: Router): LocationQueryRaw => wanted.value ?? router.currentRoute.value.query
 
 /** Whether another page was asked for, whose code may take a while to come. */
 let isLeaving = false
@@ -41,9 +42,9 @@ export function followNavigation(router: Router) {
 export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
   const query = { ...getNextQuery(router), ...changes }
   if (isLeaving) return query
-  wanted = query
+  wanted.value = query
   void router.replace({ query }).finally(() => {
-    if (wanted === query) wanted = undefined
+    if (wanted.value === query) wanted.value = undefined
   })
   return query
 }
