@@ -118,6 +118,7 @@ test('looks at an instance once, and again only when its version changes', async
   })
 
   edit('/one', { name: 'renamed', lastAccessDate: 5 })
+  void install.fix()
   javas.value = []
   isFindingJavas.value = true
   await settle()

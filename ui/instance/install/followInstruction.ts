@@ -38,6 +38,11 @@ export async function followInstruction(
   return undefined
 }
 
+/** Whether an instance lacks nothing. */
+export function isComplete({ resolvedVersion, instance: _, runtime: __, version: ___, ...lacks }: InstallInstruction): boolean {
+  return !!resolvedVersion && !Object.values(lacks).some(Boolean)
+}
+
 /** Whether an instance still wants what an instruction was made for. */
 export function isStillWanted({ runtime, version }: InstallInstruction, instance: Instance): boolean {
   const names = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const

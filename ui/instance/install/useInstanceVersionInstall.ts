@@ -17,7 +17,7 @@ import type { InstanceVersion } from '../useInstanceVersion.ts'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
 import { diagnoseVersion } from './diagnoseVersion.ts'
 import { findVersionJava } from './findVersionJava.ts'
-import { followInstruction, isStillWanted } from './followInstruction.ts'
+import { followInstruction, isComplete, isStillWanted } from './followInstruction.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 import { useInstallFailure } from './useInstallFailure.ts'
 
@@ -121,7 +121,7 @@ export function useInstanceVersionInstall(
     const selected = path.value
     await until(loading).toBe(false)
     const current = instruction.value
-    if (current?.instance !== selected || fixing.has(selected)) return
+    if (current?.instance !== selected || isComplete(current) || fixing.has(selected)) return
     fixing.add(selected)
     try {
       await getInstanceLock(selected).runExclusive(async () => {
