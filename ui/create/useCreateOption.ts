@@ -30,6 +30,8 @@ export function useCreateOption(
   /** What will be installed into it. */
   const files = shallowRef<InstanceFile[]>([])
   const loading = ref(false)
+  /** Whether it is a modpack that is waited for. */
+  const isReading = ref(false)
   const error = shallowRef<unknown>()
   /** Whether the modpack that was chosen last could not be read. A game made now would lack its mods. */
   const isUnreadable = ref(false)
@@ -73,7 +75,9 @@ export function useCreateOption(
     configFiles: InstanceFile[] | Promise<InstanceFile[]>,
   ) {
     files.value = []
+    isReading.value = true
     const read = await follow(Promise.all([configFiles, Promise.resolve(config).then(fill)]))
+    isReading.value = false
     isUnreadable.value = !read
     if (read) files.value = read[0]
   }
@@ -113,5 +117,5 @@ export function useCreateOption(
     return path
   }
 
-  return { data, files, loading, error, isUnreadable, defaultName, nameProblem, update, create, reset }
+  return { data, files, loading, isReading, error, isUnreadable, defaultName, nameProblem, update, create, reset }
 }

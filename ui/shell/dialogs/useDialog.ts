@@ -1,4 +1,4 @@
-import { tryOnMounted } from '@vueuse/core'
+import { tryOnBeforeMount } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { injection } from '../injection.ts'
 import type { DialogName, DialogParameters } from './DialogParameters.ts'
@@ -35,8 +35,8 @@ export function useDialog<Name extends DialogName>(
 
   if (onShow || onHide) {
     watch(isShown, (shown) => (shown ? onShow?.(parameter.value as Parameter) : onHide?.()))
-    // A dialog is mounted when it is first shown, and that is its first call.
-    tryOnMounted(() => isShown.value && onShow?.(parameter.value as Parameter))
+    // A dialog is mounted when it is first shown, and that is its first call. Its first frame has what the call brings.
+    tryOnBeforeMount(() => isShown.value && onShow?.(parameter.value as Parameter))
   }
 
   return { isShown, parameter, show, hide }
