@@ -1,6 +1,6 @@
 import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
 import Home from '../home/Home.vue'
-import HomeActions from '../home/HomeActions.vue'
+import HomeFolderActions from '../home/HomeFolderActions.vue'
 import HomeLayout from '../home/HomeLayout.vue'
 import { followNavigation } from './useQueryString.ts'
 
@@ -22,36 +22,40 @@ const routes: RouteRecordRaw[] = [
     path: '/',
     component: HomeLayout,
     children: [
-      { path: 'home', components: { default: Home, actions: HomeActions }, meta: { title: 'home' } },
+      {
+        path: 'home',
+        components: { default: Home, actions: HomeFolderActions },
+        props: { actions: { folder: 'instance' } },
+        meta: { title: 'home' },
+      },
       {
         path: 'mods',
-        components: { default: () => import('../mods/Mod.vue'), actions: () => import('../mods/ModActions.vue') },
+        components: { default: () => import('../mods/Mod.vue'), actions: HomeFolderActions },
+        props: { actions: { folder: 'mods' } },
         meta: { title: 'mod.name', fillsWindow: true },
       },
       {
         path: 'save',
-        components: { default: () => import('../saves/Save.vue'), actions: () => import('../saves/SaveActions.vue') },
+        components: { default: () => import('../saves/Save.vue'), actions: HomeFolderActions },
+        props: { actions: { folder: 'saves' } },
         meta: { title: 'save.name', fillsWindow: true },
       },
       {
         path: 'resourcepacks',
-        components: {
-          default: () => import('../resourcePacks/ResourcePack.vue'),
-          actions: () => import('../resourcePacks/ResourcePackActions.vue'),
-        },
+        components: { default: () => import('../resourcePacks/ResourcePack.vue'), actions: HomeFolderActions },
+        props: { actions: { folder: 'resourcePacks' } },
         meta: { title: 'resourcepack.name', fillsWindow: true },
       },
       {
         path: 'shaderpacks',
-        components: {
-          default: () => import('../shaderPacks/ShaderPack.vue'),
-          actions: () => import('../shaderPacks/ShaderPackActions.vue'),
-        },
+        components: { default: () => import('../shaderPacks/ShaderPack.vue'), actions: HomeFolderActions },
+        props: { actions: { folder: 'shaderPacks' } },
         meta: { title: 'shaderPack.name', fillsWindow: true },
       },
       {
         path: 'base-setting',
-        components: { default: () => import('../instanceSettings/BaseSetting.vue'), actions: HomeActions },
+        components: { default: () => import('../instanceSettings/BaseSetting.vue'), actions: HomeFolderActions },
+        props: { actions: { folder: 'instance' } },
         meta: { title: 'baseSetting.title', fillsWindow: true },
       },
     ],
