@@ -111,10 +111,8 @@ function timeNextPage(selector: string, text: string) {
         [...document.querySelectorAll(selector)].some((element) => element.textContent.includes(text) && element.checkVisibility({ opacityProperty: true }))
       const look = () => {
         if (!isShown()) return void requestAnimationFrame(look)
-        // The frame is drawn right after this, and then comes the message.
-        const { port1, port2 } = new MessageChannel()
-        port1.onmessage = () => resolve(performance.now() - timeStamp)
-        port2.postMessage(undefined)
+        // The frame is drawn right after this. The page has more to do then, which nobody waits for: this task goes first.
+        void scheduler.postTask(() => resolve(performance.now() - timeStamp), { priority: 'user-blocking' })
       }
       requestAnimationFrame(look)
     }
