@@ -55,6 +55,22 @@ const widthRemover: Extract<CSSOptions['postcss'], object>['plugins'] = [
   },
 ]
 
+/**
+ * The kit puts a progress bar into every field and card, which is a good part of their work. Here it is only in those that
+ * load something.
+ */
+const idleLoaderRemover: Plugin = {
+  name: 'remove-idle-loaders',
+  transform: {
+    filter: { id: /vuetify\/lib\/composables\/loader\.js$/ },
+    handler(code) {
+      const changed = code.replace('_createVNode(VProgressLinear,', 'props.active && $&')
+      if (changed === code) this.error('The kit builds its progress bars in another way.')
+      return { code: changed, map: null }
+    },
+  },
+}
+
 export default defineConfig({
   // Pages are answered below changing addresses, so they find their parts relative to themselves.
   base: './',
@@ -64,6 +80,7 @@ export default defineConfig({
     vue({ template: { transformAssetUrls } }),
     // Takes only those parts of the kit that templates name.
     vuetify(),
+    idleLoaderRemover,
     // Some texts hold markup; where they are shown as markup, their arguments are escaped.
     messages({ include: resolve(import.meta.dirname, '../locales/*.yaml'), strictMessage: false }),
   ],
