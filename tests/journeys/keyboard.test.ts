@@ -59,6 +59,16 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   expect(await isLeftToBrowser('h1')).toBe(false)
   await page.$eval('h1', (heading) => getSelection()!.selectAllChildren(heading))
   expect(await isLeftToBrowser('h1')).toBe(true)
+
+  // The way back closes what is open, and only then leads to another page.
+  await page.click('nav a[href*="/store"]')
+  await page.waitForSelector('#search-text-field')
+  await (await page.waitForSelector('nav [aria-label="Minecraft"]'))!.focus()
+  await openMenu(page, display)
+  await page.evaluate(() => history.back())
+  await page.waitForFunction(() => !document.querySelector('.v-menu') && location.hash.startsWith('#/store'))
+  await page.evaluate(() => history.back())
+  await page.waitForSelector('h1')
 })
 
 journey('Tab leads past a list in one step, and the focus stays near what has gone', async ({ home, display, start }) => {

@@ -26,7 +26,9 @@ export const uiKit = createVuetify({
     VBtn: { variant: 'text' },
     VCard: { variant: 'flat', border: true },
     VList: { bgColor: 'transparent' },
-    VMenu: { VList: { bgColor: 'surface-bright' } },
+    // See `closeOnBack.ts`.
+    VMenu: { closeOnBack: false, VList: { bgColor: 'surface-bright' } },
+    VDialog: { closeOnBack: false },
     VTextField: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
     VSelect: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
     VTextarea: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },

@@ -2,6 +2,7 @@ import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-rou
 import Home from '../home/Home.vue'
 import HomeFolderActions from '../home/HomeFolderActions.vue'
 import HomeLayout from '../home/HomeLayout.vue'
+import { closeOnBack } from './closeOnBack.ts'
 import { followNavigation } from './useQueryString.ts'
 
 declare module 'vue-router' {
@@ -87,6 +88,7 @@ const routes: RouteRecordRaw[] = [
 // The route stands behind "#", because the page's own address and its query belong to the host.
 export function createMainRouter() {
   const router = createRouter({ history: createWebHashHistory(), routes })
+  closeOnBack(router)
   followNavigation(router)
   router.beforeEach(({ fullPath }) => {
     const address = fullPath.slice(1)
