@@ -8,12 +8,16 @@ export function useGameProcesses() {
   const { getGameProcesses, on } = useService(LaunchServiceKey)
   const processes = shallowRef<GameProcess[]>([])
 
-  let latest = 0
-  async function refresh() {
-    const request = ++latest
-    const answer = await getGameProcesses()
-    // A game may have ended since an older answer was given.
-    if (request === latest) processes.value = answer
+  let latest: Promise<void> | undefined
+  /** Settles once the games that run now are known. */
+  function refresh(): Promise<void> {
+    const request: Promise<void> = getGameProcesses().then((answer) => {
+      // A game may have ended since an older answer was given.
+      if (request !== latest) return latest
+      processes.value = answer
+      return undefined
+    })
+    return (latest = request)
   }
   for (const event of ['minecraft-start', 'minecraft-window-ready', 'minecraft-exit'] as const) on(event, () => void refresh())
   void refresh()

@@ -1,4 +1,4 @@
-import { effectScope, ref, shallowRef } from 'vue'
+import { effectScope, ref, shallowRef, watch } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { EMPTY_USER, type UserProfile } from '#shared/accounts/UserProfile'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
@@ -19,9 +19,12 @@ const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 /** The steps of a launch end when the test says so. */
 let gates: Record<'authlib' | 'refresh' | 'spawn', ReturnType<typeof createPromiseSignal>>
 let games: GameProcess[]
+/** Is called when somebody asks for the games, who then waits for it. */
+let onAsked: () => unknown
 beforeEach(() => {
   gates = { authlib: createPromiseSignal(), refresh: createPromiseSignal(), spawn: createPromiseSignal() }
   games = []
+  onAsked = () => {}
 })
 
 function setUp({ fastLaunch = false, user = player } = {}) {
@@ -36,7 +39,10 @@ function setUp({ fastLaunch = false, user = player } = {}) {
         return pid
       },
       kill: (pid: number) => void (games = games.filter((game) => game.pid !== pid)),
-      getGameProcesses: () => games,
+      async getGameProcesses() {
+        await onAsked()
+        return games
+      },
       reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
     },
     UserService: { refreshUser: () => gates.refresh.promise },
@@ -84,6 +90,24 @@ test('launches step by step, and knows the game until it ends', async () => {
   emit('LaunchService', 'minecraft-exit', { pid: 1 })
   await settle()
   expect(model.count.value).toBe(0)
+})
+
+test('a game that starts is at no moment neither starting nor running', async () => {
+  const { model, emit, launched } = setUp({ fastLaunch: true })
+  gates.authlib.resolve()
+  gates.spawn.resolve()
+  await settle()
+  // The news of the game overtakes the answer that the launch waits for.
+  onAsked = () => {
+    onAsked = settle
+    emit('LaunchService', 'minecraft-start', { pid: 1 })
+  }
+  const launch = model.launch()
+  const isGone = vi.fn()
+  watch(() => !model.launchingStatus.value && !model.count.value, isGone, { flush: 'sync' })
+  await launch
+  await settle()
+  expect([launched.length, model.count.value, isGone.mock.calls]).toEqual([1, 1, []])
 })
 
 test('goes on without a step that the user skips or that fails', async () => {
