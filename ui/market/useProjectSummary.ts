@@ -10,19 +10,19 @@ type Summary = Pick<ProjectEntry, 'icon' | 'title' | 'description' | 'downloadCo
  * What a market says of a project of which the list only knows that it has it. Empty until it is there, and when nothing
  * can be had.
  */
-export function useProjectSummary(getEntry: () => ProjectEntry) {
+export function useProjectSummary(getEntry: () => ProjectEntry | undefined) {
   const config = inject(kFetchCacheConfig, undefined)
   const { hasCurseforge } = useMarketKeys()
   const summary = shallowRef<Summary>()
 
   watch(
-    [() => getEntry().id, hasCurseforge],
+    [() => getEntry()?.id, hasCurseforge],
     async ([id]) => {
       summary.value = undefined
       const entry = getEntry()
-      if (!config || entry.modrinth || entry.curseforge) return
+      if (!config || !entry || entry.modrinth || entry.curseforge) return
       const found = await fetchSummary(entry, hasCurseforge.value, config).catch(() => undefined)
-      if (getEntry().id === id) summary.value = found
+      if (getEntry()?.id === id) summary.value = found
     },
     { immediate: true },
   )
