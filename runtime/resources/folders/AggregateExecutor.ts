@@ -25,7 +25,13 @@ export class AggregateExecutor<Value, Batch> {
     if (this.limit < Infinity) this.#limit ??= setTimeout(() => this.#passOn(), this.limit)
   }
 
-  /** Passes on what there is without further waiting. */
+  /** Waits for no more values. */
+  hurry() {
+    clearTimeout(this.#quiet)
+    this.#passOn()
+  }
+
+  /** Passes on all that there is at once. */
   flush(size = Infinity) {
     clearTimeout(this.#quiet)
     clearTimeout(this.#limit)

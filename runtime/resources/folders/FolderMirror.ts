@@ -56,6 +56,11 @@ export class FolderMirror {
     this.#tell(updates.filter(({ hash }) => shown.has(hash)))
   }
 
+  /** Waits for no more changes. */
+  hurry() {
+    this.#changes.hurry()
+  }
+
   /** Shows all of it now. */
   flush() {
     this.#changes.flush()

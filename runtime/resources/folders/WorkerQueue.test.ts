@@ -77,4 +77,7 @@ test('hundreds of changes at once leave in small batches that wait for nothing',
   expect(batches).toEqual([])
   vi.advanceTimersByTime(100)
   expect(batches).toEqual([[1, 2], [3, 4], [5]])
+  executor.push(6)
+  executor.hurry()
+  expect(batches.at(-1)).toEqual([6])
 })

@@ -51,14 +51,17 @@ export function watchResourcesDirectory(
       if (isDisposed) return
       const { isMissing, gone, changed } = await changes.look()
       for (const path of gone) mirror.remove(path)
-      if (changed.length > 0) await showOrRead(changed)
+      const isReading = changed.length > 0 && (await showOrRead(changed))
+      // A player who has switched something off or thrown it away looks at it.
+      if (!isReading) mirror.hurry()
       // Only now: a file that got another name is known by its old one. And a folder that is away may come back.
       if (!isMissing) forget(gone.map((path) => getDomainedPath(path, root)))
     })
 
-  /** Shows at once what is known of files, and reads the others. */
-  function showOrRead(changed: ChangedFile[]) {
-    return mirror.gather(async (show) => {
+  /** Shows at once what is known of files, and reads the others. Answers whether there are any. */
+  async function showOrRead(changed: ChangedFile[]): Promise<boolean> {
+    let isReading = false
+    await mirror.gather(async (show) => {
       const files = changed.filter(({ isRewritten }) => !isRewritten).map(({ file }) => file)
       const snapshots = await findSnapshots(files, context).catch(() => new Map<string, ResourceSnapshot>())
       const hashes = [...snapshots.values()].map((snapshot) => snapshot.sha1)
@@ -69,9 +72,12 @@ export function watchResourcesDirectory(
         const known = snapshot && metadata.get(snapshot.sha1)
         if (known) show(file, snapshot, known)
         const isComplete = known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
-        if (!isComplete) queue.push({ filePath: file.path, isRewritten: isRewritten || !snapshot })
+        if (isComplete) continue
+        queue.push({ filePath: file.path, isRewritten: isRewritten || !snapshot })
+        isReading = true
       }
     })
+    return isReading
   }
 
   function readFile(job: ResourceJob) {
