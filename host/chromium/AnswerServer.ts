@@ -3,16 +3,11 @@ import { once } from 'node:events'
 import { createReadStream, ReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { Server as Port } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { PageResponse } from '../DesktopHost.ts'
-
-/**
- * The host under which the browser finds answers that it may keep, at addresses that are the same at every start. Names
- * that end so are reached past any proxy of the system.
- */
-export const LASTING_HOST = 'lasting.localhost'
+import { LASTING_HOST, getPortNumber } from './answerPort.ts'
 
 /**
  * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole
@@ -25,17 +20,15 @@ export class AnswerServer {
 
   private constructor(
     private readonly server: Server,
-    readonly port: number,
+    private readonly port: number,
   ) {
     server.on('request', (request, response) => void this.answer(request, response))
   }
 
-  static async start(): Promise<AnswerServer> {
-    const server = createServer().listen(0, '127.0.0.1')
+  static async start(port: Port): Promise<AnswerServer> {
+    const server = createServer().listen(port)
     await once(server, 'listening')
-    // The server alone keeps no program running.
-    server.unref()
-    return new AnswerServer(server, (server.address() as AddressInfo).port)
+    return new AnswerServer(server, getPortNumber(port))
   }
 
   /** The address at which the browser finds an answer, once. Other programs cannot guess it. */

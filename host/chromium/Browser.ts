@@ -1,8 +1,7 @@
 import { spawn, type ChildProcess, type StdioOptions } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
-import { PipeTransport } from 'puppeteer-core/internal/node/PipeTransport.js'
+import type { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
 import { askBrowser } from './askBrowser.ts'
 
 /** What the browser was started with tells whose it is. */
@@ -37,6 +36,8 @@ const DISABLED_FEATURES = [
   'WebRtcHideLocalIpsWithMdns',
   // Compiles the scripts of the first page anew at each start, although the browser has kept them compiled.
   'BackgroundResourceFetch',
+  // Starts a second page process with each window, in case that the user goes to another site.
+  'SpareRendererForSitePerProcess',
   // Keeps a new page from painting its ground, for which the window waits.
   'PaintHolding',
   'PaintHoldingCrossOrigin',
@@ -67,9 +68,7 @@ export class Browser {
         detached: process.platform !== 'win32',
       })
       const failed = new Promise<never>((_resolve, reject) => child.once('error', reject))
-      const transport = new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable)
-      // Some requests last as long as a dialog is open, so none of them gets a time limit.
-      const connection = new Connection('', transport, 0, 0)
+      const connection = await connect(child)
       try {
         await Promise.race([connection.send('Browser.getVersion'), failed])
         return new Browser(connection, child, options)
@@ -107,6 +106,16 @@ export class Browser {
   }
 }
 
+/** Loads what it takes only now: the browser starts meanwhile, and that takes longest. */
+async function connect({ stdio }: ChildProcess): Promise<Connection> {
+  const [{ Connection }, { PipeTransport }] = await Promise.all([
+    import('puppeteer-core/internal/cdp/Connection.js'),
+    import('puppeteer-core/internal/node/PipeTransport.js'),
+  ])
+  // Some requests last as long as a dialog is open, so none of them gets a time limit.
+  return new Connection('', new PipeTransport(stdio[3] as Writable, stdio[4] as Readable), 0, 0)
+}
+
 function startAgain(browser: ChildProcess, program: string, args: string[]) {
   const child = spawn(program, args, { stdio: CHANNELS })
   // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
@@ -140,6 +149,8 @@ function getStartFlags(options: BrowserOptions): string[] {
     `--unsafely-treat-insecure-origin-as-secure=${options.trustedOrigins.join(',')}`,
     // The launcher's music goes on where it was, without a click.
     '--autoplay-policy=no-user-gesture-required',
+    // A page makes most of its objects while it is built. With less room for them, it would stop several times to tidy up.
+    '--js-flags=--min-semi-space-size=16',
     // The browser is here to show windows: it greets nobody, updates nothing and reports to no one.
     '--no-first-run',
     '--no-default-browser-check',

@@ -24,14 +24,13 @@ import { getSchemeRegistration } from '../system/urlScheme.ts'
 import { createTaskbar } from '../taskbar/createTaskbar.ts'
 import { createTray } from '../tray/createTray.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
-import { AnswerServer, LASTING_HOST } from './AnswerServer.ts'
+import { getPortNumber, LASTING_HOST, openAnswerPort } from './answerPort.ts'
 import { Browser } from './Browser.ts'
 import { ChromiumTheme } from './ChromiumTheme.ts'
 import type { ChromiumWindow } from './ChromiumWindow.ts'
-import { ChromiumWindows } from './ChromiumWindows.ts'
+import type { ChromiumWindows } from './ChromiumWindows.ts'
 import { findBrowser } from './findBrowser.ts'
 import { PageNotifications } from './PageNotifications.ts'
-import { PageRequests } from './PageRequests.ts'
 
 /** So many files tell the user enough. */
 const MANY_FILES = 5
@@ -226,18 +225,24 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
 
   private async startEngine(): Promise<Engine> {
     const { name, trustedOrigin } = this.options
-    const answers = await AnswerServer.start()
-    const [browser, desktop] = await Promise.all([
-      Browser.start({
-        program: findBrowser(),
-        profile: this.getProfile(),
-        windowClass: name,
-        trustedOrigins: [trustedOrigin],
-        hosts: { [LASTING_HOST]: `127.0.0.1:${answers.port}` },
-      }),
+    const port = await openAnswerPort()
+    const starting = Browser.start({
+      program: findBrowser(),
+      profile: this.getProfile(),
+      windowClass: name,
+      trustedOrigins: [trustedOrigin],
+      hosts: { [LASTING_HOST]: `127.0.0.1:${getPortNumber(port)}` },
+    })
+    // All else is loaded while the browser starts, which takes longest.
+    const [browser, desktop, { AnswerServer }, { ChromiumWindows }, { PageRequests }] = await Promise.all([
+      starting,
       this.getDesktop(),
+      import('./AnswerServer.ts'),
+      import('./ChromiumWindows.ts'),
+      import('./PageRequests.ts'),
     ])
 
+    const answers = await AnswerServer.start(port)
     const windows = new ChromiumWindows({
       browser,
       desktop,

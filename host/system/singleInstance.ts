@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
@@ -18,7 +17,7 @@ const ATTEMPTS = 20
  */
 export async function requestSingleInstance(folder: string, args: string[], onSecondStart: (args: string[]) => void): Promise<boolean> {
   await mkdir(folder, { recursive: true })
-  const address = getAddress(folder)
+  const address = await getAddress(folder)
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (await tryToListen(address, onSecondStart)) return true
     const answer = await handOver(address, args)
@@ -30,8 +29,9 @@ export async function requestSingleInstance(folder: string, args: string[], onSe
   return true
 }
 
-function getAddress(folder: string): string {
+async function getAddress(folder: string): Promise<string> {
   if (process.platform !== 'win32') return join(folder, 'instance.sock')
+  const { createHash } = await import('node:crypto')
   return `\\\\.\\pipe\\${createHash('sha1').update(folder.toLowerCase()).digest('hex')}`
 }
 

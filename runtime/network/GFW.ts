@@ -7,13 +7,19 @@ export class GFW {
   env: NetworkRegion = 'global'
   /** False until the region is known. */
   inside = false
+  #signal?: Promise<NetworkRegion>
 
-  /** @param signal settles with the region */
-  constructor(readonly signal: Promise<NetworkRegion>) {
-    void signal.then((env) => {
-      this.env = env
-      this.inside = env === 'cn'
-    })
+  constructor(private readonly detect: () => Promise<NetworkRegion>) {}
+
+  /** Settles with the region, which is looked for when this is first asked. */
+  get signal(): Promise<NetworkRegion> {
+    return (this.#signal ??= this.find())
+  }
+
+  private async find(): Promise<NetworkRegion> {
+    this.env = await this.detect()
+    this.inside = this.env === 'cn'
+    return this.env
   }
 }
 

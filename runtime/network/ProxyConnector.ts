@@ -1,22 +1,26 @@
 import type { Socket } from 'node:net'
-import { createSecureContext } from 'node:tls'
+import { createSecureContext, type SecureContext } from 'node:tls'
 import { getProxyAuthorization, toHostPattern } from './proxyRules.ts'
 import { buildConnector, errors, Pool } from './undici.ts'
 
 const CONNECT_TIMEOUT = 25_000
+
+let secureContext: SecureContext | undefined
 
 const connectOptions = {
   timeout: CONNECT_TIMEOUT,
   // A name with several addresses: each gets this long before the next is tried.
   autoSelectFamily: true,
   autoSelectFamilyAttemptTimeout: 850,
-  // Otherwise each connection would read the list of trusted authorities again.
-  secureContext: createSecureContext(),
+  /** To read the list of trusted authorities holds up the launcher: once is enough, and not while it starts. */
+  get secureContext() {
+    return (secureContext ??= createSecureContext())
+  },
 } as buildConnector.BuildOptions
 
 /** Opens connections, through an HTTP proxy while one is set. */
 export class ProxyConnector {
-  private readonly connectDirectly = buildConnector(connectOptions)
+  private direct?: buildConnector.connector
   private proxy?: { client: Pool; headers: Record<string, string>; exceptions: RegExp[] }
 
   /** Sets or takes away the proxy of the connections that are opened from now on. */
@@ -25,6 +29,10 @@ export class ProxyConnector {
     // The old one first finishes what it has begun.
     void this.proxy?.client.close()
     this.proxy = client && { client, headers: getProxyAuthorization(address), exceptions: exceptions.map(toHostPattern) }
+  }
+
+  private get connectDirectly(): buildConnector.connector {
+    return (this.direct ??= buildConnector(connectOptions))
   }
 
   readonly connect: buildConnector.connector = (options, callback) => {

@@ -1,4 +1,5 @@
 import type { LauncherApp } from '../core/LauncherApp.ts'
+import { whenFirstPageShown } from '../core/whenFirstPageShown.ts'
 import { GFW, kGFW, type NetworkRegion } from './GFW.ts'
 import { SITE_INSIDE_REGION, SITES_OUTSIDE_REGION } from './services.ts'
 import { Client } from './undici.ts'
@@ -6,12 +7,12 @@ import { Client } from './undici.ts'
 const TIMEOUT = 5000
 
 /** Finds out, once for each start, whether the network lies within mainland China. */
-export function pluginGFW(app: LauncherApp) {
-  const signal = detectRegion(SITE_INSIDE_REGION, SITES_OUTSIDE_REGION)
-  app.registry.register(kGFW, new GFW(signal))
-  void signal.then((region) => {
-    app.getLogger('GFW').log(`Detected current ${region === 'cn' ? 'in' : 'NOT in'} Chinese Mainland.`)
-  })
+export async function pluginGFW(app: LauncherApp) {
+  const network = new GFW(() => detectRegion(SITE_INSIDE_REGION, SITES_OUTSIDE_REGION))
+  app.registry.register(kGFW, network)
+  await whenFirstPageShown(app)
+  const region = await network.signal
+  app.getLogger('GFW').log(`Detected current ${region === 'cn' ? 'in' : 'NOT in'} Chinese Mainland.`)
 }
 
 /** The nearest site answers first and tells the region. One that cannot be reached tells nothing, which counts as outside. */

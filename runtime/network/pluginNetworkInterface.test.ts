@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events'
 import { request } from 'undici'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
@@ -21,7 +22,8 @@ test('downloads follow the settings of the network while the program runs', asyn
   const settings = new ServiceStateManager(app).registerStatic(new Settings(), 'settings')
   app.registry.register(kSettings, settings)
   const system = { address: world.proxy, exceptions: ['*.school.test'] }
-  await pluginNetworkInterface(Object.assign(app, { userAgent: 'launcher', host: { getProxy: async () => ({ ...system }) } as never }))
+  const host = Object.assign(new EventEmitter(), { getProxy: async () => ({ ...system }) })
+  await pluginNetworkInterface(Object.assign(app, { userAgent: 'launcher', host: host as never }))
   const { dispatcher, rangePolicy } = await app.registry.get(kDownloadOptions)
   const network = await app.registry.get(kNetworkInterface)
 

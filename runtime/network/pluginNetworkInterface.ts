@@ -1,6 +1,8 @@
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { LauncherApp } from '../core/LauncherApp.ts'
+import { whenFirstPageShown } from '../core/whenFirstPageShown.ts'
 import { createFetch } from './createFetch.ts'
 import { DownloadThreads } from './download/DownloadThreads.ts'
 import { startDownloadThreads } from './download/startDownloadThreads.ts'
@@ -8,6 +10,9 @@ import { followNetworkSettings } from './followNetworkSettings.ts'
 import { kDownloadOptions, kNetworkInterface } from './keys.ts'
 import { NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
+
+/** How long the first request waits for the first page, in milliseconds. */
+const PATIENCE = 1000
 
 /** Connects the launcher with the network, by the user's settings. */
 export async function pluginNetworkInterface(app: LauncherApp) {
@@ -24,8 +29,10 @@ export async function pluginNetworkInterface(app: LauncherApp) {
 
   const following = followNetworkSettings(app, (settings) => [agent, threads].forEach((each) => each.configure(settings)))
   const send = createFetch(agent.pools, app.userAgent)
+  const isPageThere = Promise.race([whenFirstPageShown(app), sleep(PATIENCE, undefined, { ref: false })])
   app.fetch = async (...request) => {
-    const lookAtSystem = await following
+    // The first connection holds up the launcher for a moment, just when the first page asks it for what it shows.
+    const [lookAtSystem] = await Promise.all([following, isPageThere])
     await lookAtSystem()
     return send(...request)
   }

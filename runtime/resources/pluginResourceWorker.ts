@@ -6,6 +6,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
 import { kFindService } from '../core/services/findService.ts'
+import { whenFirstPageShown } from '../core/whenFirstPageShown.ts'
 import { createLazyWorker } from '../core/workers/createLazyWorker.ts'
 import { isUnderDomainedPath } from './database/isUnderDomainedPath.ts'
 import { getDomainedPath } from './files.ts'
@@ -21,8 +22,7 @@ export function pluginResourceWorker(app: LauncherApp) {
   const worker = createResourceWorker(app)
   app.registry.register(kResourceWorker, worker)
   app.registry.registerOnDemand(kResourceContext, () => createResourceContext(app, worker))
-  // The first page would have to wait for it, and does not need it.
-  app.host.once('window-created', (window) => window.once('ready-to-show', () => app.registry.get(kResourceContext)))
+  void whenFirstPageShown(app).then(() => app.registry.get(kResourceContext))
 }
 
 function createResourceWorker(app: LauncherApp): ResourceWorker {

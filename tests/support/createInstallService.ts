@@ -40,7 +40,7 @@ export async function createInstallService(world: World, settings: Partial<Setti
   app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))
     .register(ServiceStateManager, new ServiceStateManager(app))
-    .register(kGFW, new GFW(Promise.resolve('global')))
+    .register(kGFW, new GFW(async () => 'global'))
     .register(kSettings, Object.assign(new Settings(), { apiSets: [], ...settings }) as never)
     .register(kDownloadOptions, { dispatcher })
     .register(kResourceWorker, { checksum } as never)

@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { checksum } from '../../files/checksum.ts'
 
 /** What is noted beside the archive of an update. */
 export interface UpdateRecord {
@@ -77,10 +76,10 @@ export class ProgramFolder {
   }
 
   private async unpack(sha256: string, folder: string) {
+    // Loaded only now: nearly every start finds nothing to unpack.
+    const [{ checksum }, { extractAll }] = await Promise.all([import('../../files/checksum.ts'), import('@electron/asar')])
     if ((await checksum(this.archive, 'sha256')) !== sha256) throw new Error(`${this.archive} is not the update that was installed.`)
     this.removeUnpacked()
-    // Loaded only now: nearly every start finds nothing to unpack.
-    const { extractAll } = await import('@electron/asar')
     const beside = `${folder}.${process.pid}`
     mkdirSync(beside, { recursive: true })
     try {

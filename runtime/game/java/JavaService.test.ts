@@ -72,7 +72,7 @@ async function start() {
   app.registry
     .register(kGameDataPath, (...parts) => join(root, 'games', ...parts))
     .register(ServiceStateManager, new ServiceStateManager(app))
-    .register(kGFW, new GFW(Promise.resolve('global')))
+    .register(kGFW, new GFW(async () => 'global'))
     .register(kSettings, Object.assign(new Settings(), { apiSets: [] }) as never)
     .register(kFlights, flights)
     .register(kDownloadOptions, { dispatcher: world.dispatcher })

@@ -34,7 +34,7 @@ test.each([
   Object.assign(app, { protocol, logger: { warn: vi.fn() } })
   app.fetch = (async (url: string) =>
     url.startsWith(BMCL_MIRROR_URL) ? new Response('["mirrored"]', { status: mirrorStatus }) : new Response(page)) as typeof fetch
-  app.registry.register(kSettings, { apiSetsPreference, apiSets: [] } as never).register(kGFW, new GFW(Promise.resolve('global')))
+  app.registry.register(kSettings, { apiSetsPreference, apiSets: [] } as never).register(kGFW, new GFW(async () => 'global'))
   pluginOptifineList(app)
   const answer = await protocol.handle({ url: `${BMCL_MIRROR_URL}/optifine/versionList` })
   expect([answer.status, JSON.parse(String(answer.body))]).toEqual([status, list])
