@@ -59,11 +59,11 @@ journey('a theme looks and sounds the same at a friend, and the own one is still
     await click(again, 'link', 'Global Settings')
     await expect.poll(() => getLook(again)).toEqual(look)
     await click(again, 'combobox', 'Saved Themes')
-    await again.locator('.v-menu ::-p-text(Standard)').click()
+    await click(again, 'option', 'Standard')
     const own = { isDark: false, color: '171,205,239', songs: [] }
     await expect.poll(() => getLook(again)).toEqual(own)
     await click(again, 'combobox', 'Saved Themes')
-    await again.locator('.v-menu ::-p-text(From Alex)').click()
+    await click(again, 'option', 'From Alex')
     await press(again, 'Delete From Alex')
     await again.locator('.v-dialog .v-card-actions ::-p-text(Delete)').click()
     await expect.poll(() => getLook(again)).toEqual(own)

@@ -8,7 +8,7 @@ export const settingScenes: Scenes = {
     await stage.go('/setting')
   },
   async 'settings-language'(stage) {
-    await stage.click(`${panel(1)} .v-select`)
+    await stage.click(`${panel(1)} select`)
   },
   async 'settings-appearance'(stage) {
     await stage.scrollTo(panel(2))
