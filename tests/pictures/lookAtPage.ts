@@ -12,7 +12,7 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
   page.evaluate(() => {
     /** What may be longer than its room, as it was written elsewhere: names of files, descriptions, logs. */
     const FOREIGN = '.side-bar .name, .log, pre, code, .skip-cut'
-    const BOXES = '.v-btn, .v-chip, [role=tab], .v-card, .v-list-item, .v-alert, .v-field'
+    const BOXES = '.v-btn, .v-chip, .tag, [role=tab], .v-card, .v-list-item, .v-alert, .v-field'
     const SLACK = 1.5
 
     interface Area { left: number; top: number; right: number; bottom: number }
