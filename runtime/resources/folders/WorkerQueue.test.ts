@@ -9,6 +9,7 @@ afterEach(() => void vi.useRealTimers())
 test('jobs run side by side, but equal ones never', async () => {
   const running: { job: string; end(): void }[] = []
   const queue = new WorkerQueue((job: string) => new Promise<void>((end) => running.push({ job, end })), 2)
+  queue.onidle = vi.fn()
   for (const job of ['a', 'a', 'a', 'b', 'c']) queue.push(job)
   const finishNext = async () => {
     running.shift()!.end()
@@ -19,7 +20,9 @@ test('jobs run side by side, but equal ones never', async () => {
   expect(await finishNext()).toEqual(['b', 'a'])
   expect(await finishNext()).toEqual(['a', 'c'])
   expect(await finishNext()).toEqual(['c'])
+  expect(queue.onidle).not.toHaveBeenCalled()
   expect(await finishNext()).toEqual([])
+  expect(queue.onidle).toHaveBeenCalledOnce()
 })
 
 test.each([

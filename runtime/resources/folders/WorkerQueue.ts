@@ -19,6 +19,8 @@ interface Entry<Job> {
 export class WorkerQueue<Job> {
   /** Hears of jobs that have failed for good. */
   onerror: (job: Job, error: unknown) => void = () => {}
+  /** Hears when all jobs are done. */
+  onidle: () => void = () => {}
   /** In the order in which they came, by the keys of the jobs. */
   readonly #waiting = new Map<unknown, Entry<Job>>()
   readonly #running = new Set<unknown>()
@@ -72,6 +74,7 @@ export class WorkerQueue<Job> {
     }
     this.#running.delete(key)
     this.#start()
+    if (!this.#running.size && !this.#isDisposed) this.onidle()
   }
 
   async #handleFailure(key: unknown, { job, retry }: Entry<Job>, error: unknown) {

@@ -46,13 +46,15 @@ export function watchResourcesDirectory(
     if (!isDisposed && error.code !== 'EBUSY' && error.code !== 'ENOENT') logger.error(error)
   }
 
+  // A player looks at what they have just switched off, thrown away or brought in.
+  queue.onidle = () => mirror.hurry()
+
   const look = () =>
     turns.runExclusive(async () => {
       if (isDisposed) return
       const { isMissing, gone, changed } = await changes.look()
       for (const path of gone) mirror.remove(path)
       const isReading = changed.length > 0 && (await showOrRead(changed))
-      // A player who has switched something off or thrown it away looks at it.
       if (!isReading) mirror.hurry()
       // Only now: a file that got another name is known by its old one. And a folder that is away may come back.
       if (!isMissing) forget(gone.map((path) => getDomainedPath(path, root)))
