@@ -28,8 +28,11 @@ export function useFindings() {
 
   // Of a new instance, the path is there before the record.
   const isRecordThere = computed(() => instance.value.path === path.value)
+  const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
+  /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
+  const areFilesUncertain = computed(() => files.isValidating.value && !installIssues.value.length)
   const isUncertain = computed(
-    () => !isRecordThere.value || isListUncertain.value || install.loading.value || java.isValidating.value || files.isValidating.value,
+    () => !isRecordThere.value || isListUncertain.value || install.loading.value || java.isValidating.value || areFilesUncertain.value,
   )
 
   const filesIssue = computed<Issue | undefined>(() => {
@@ -41,7 +44,7 @@ export function useFindings() {
   })
   const look = (): Findings => ({
     filesIssue: filesIssue.value,
-    installIssues: install.instruction.value ? getInstallIssues(install.instruction.value) : [],
+    installIssues: installIssues.value,
     hasJavaIssue: !!javaIssue.value,
   })
 
