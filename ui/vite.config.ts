@@ -41,6 +41,21 @@ const firstTexts: Plugin = {
 }
 
 /**
+ * The letters and signs that every page shows at once. A page would ask for them only when it is laid out, with others in
+ * their place, and then be laid out anew. They come after the code, for which the page has to wait.
+ */
+const firstFonts: Plugin = {
+  name: 'first-fonts',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (_html, { bundle = {} }) =>
+      Object.keys(bundle)
+        .filter((file) => /(-latin-wght-normal|material-icons)-[^/]+\.woff2$/.test(file))
+        .map((file) => ({ tag: 'link', attrs: { rel: 'preload', as: 'font', href: `./${file}`, crossorigin: true }, injectTo: 'head' })),
+  },
+}
+
+/**
  * The kit has its small classes once more for each width of a window, which is most of all styles. Pages have their own rules for
  * that, and the first one would wait until these are read.
  */
@@ -77,6 +92,7 @@ export default defineConfig({
   plugins: [
     commonHead,
     firstTexts,
+    firstFonts,
     vue({ template: { transformAssetUrls } }),
     // Takes only those parts of the kit that templates name.
     vuetify(),
