@@ -10,3 +10,17 @@ export function useSeen(): Readonly<Ref<boolean>> {
   requestAnimationFrame(() => setTimeout(() => (isSeen.value = true)))
   return isSeen
 }
+
+/**
+ * Counts up to the number of parts that follow on a long page, once the player has seen its beginning. Between two parts, the
+ * window does what the player asks for.
+ */
+export function useSeenParts(count: number): Readonly<Ref<number>> {
+  const parts = ref(0)
+  const buildNext = () => {
+    parts.value++
+    if (parts.value < count) setTimeout(buildNext)
+  }
+  requestAnimationFrame(() => setTimeout(buildNext))
+  return parts
+}
