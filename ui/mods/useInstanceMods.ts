@@ -54,13 +54,16 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
   const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
 
-  /** By the ids of the enabled mods. */
+  /** By the ids of the enabled mods. Each is judged once it is asked for: there may be hundreds, and few are in sight. */
   const compatibility = computed(() => {
     const checks = createDictionary<DependencyCheck[]>()
-    if (allowLoaders.value.length === 0) return checks
+    const [loaders, provided] = [allowLoaders.value, provideRuntime.value]
+    if (loaders.length === 0) return checks
     for (const { modId, dependencies } of enabledMods.value) {
-      const loader = allowLoaders.value.find((loader) => dependencies[loader])
-      checks[modId] = loader ? checkDependencies(dependencies[loader]!, provideRuntime.value) : []
+      const loader = loaders.find((loader) => dependencies[loader])
+      let known: DependencyCheck[] | undefined
+      const get = () => (known ??= loader ? checkDependencies(dependencies[loader]!, provided) : [])
+      Object.defineProperty(checks, modId, { get, enumerable: true, configurable: true })
     }
     return checks
   })
