@@ -61,7 +61,7 @@ export const gameScenes: Scenes = {
     await stage.scrollTo('.settings > section:nth-of-type(4) > :nth-child(3)')
   },
   async 'game-settings-shared-file'(stage) {
-    await stage.click('.settings > section:nth-of-type(4) .v-list-item')
+    await stage.click('.settings > section:nth-of-type(4) [role=checkbox]')
   },
   async 'me'(stage) {
     await stage.reload()
