@@ -7,8 +7,8 @@ import { en, ru, zhHans } from 'vuetify/locale'
 import { tarqIcons } from './tarqIcons.ts'
 
 const FONTS = {
-  'font-heading': "'Rubik Variable', sans-serif",
-  'font-body': "'Inter Variable', sans-serif",
+  'font-heading': "'Rubik Variable', 'Rubik Variable Others', sans-serif",
+  'font-body': "'Inter Variable', 'Inter Variable Others', sans-serif",
   'font-item-title': 'var(--v-font-heading)',
   'font-item-subtitle': 'var(--v-font-body)',
 }

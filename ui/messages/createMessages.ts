@@ -1,5 +1,6 @@
 import { createI18n, type DefaultLocaleMessageSchema } from 'vue-i18n'
 import { closestLanguage } from './closestLanguage.ts'
+import { hasSyntax } from './plainText.ts'
 
 /** The texts of one language: groups of texts, each text under its own name. */
 export type Catalogue = DefaultLocaleMessageSchema
@@ -41,7 +42,8 @@ function findText(catalogue: unknown, key: string) {
     if (typeof entry !== 'object' || entry === null || !Object.hasOwn(entry, name)) return null
     entry = entry[name]
   }
-  return entry
+  // A plain text comes as a function, or the library would first read it through for what is to be filled in.
+  return typeof entry === 'string' && !hasSyntax(entry) ? () => entry : entry
 }
 
 /**
