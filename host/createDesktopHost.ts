@@ -10,6 +10,8 @@ interface DesktopHostOptions {
   version: string
   /** The origin of the launcher's own pages, which may do what browsers allow to https alone. */
   trustedOrigin: string
+  /** How the addresses of all files begin that never change. The browser may keep these. */
+  lastingFiles: string
   /** The folder of the programs that are installed into pages; by default the one beside the main program's. */
   pageProgramFolder?: string
 }

@@ -15,20 +15,24 @@ import { LASTING_HOST, getPortNumber } from './answerPort.ts'
  */
 export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
-  /** What the browser may keep: files that never change. Of scripts it also keeps the compiled form. */
-  private readonly lasting = new Map<string, PageResponse & { body: ReadStream }>()
 
   private constructor(
     private readonly server: Server,
     private readonly port: number,
+    private readonly lastingFiles: string,
+    private readonly readLasting: (url: string) => Promise<PageResponse>,
   ) {
     server.on('request', (request, response) => void this.answer(request, response))
   }
 
-  static async start(port: Port): Promise<AnswerServer> {
+  /**
+   * @param lastingFiles how the addresses of all files begin that never change
+   * @param readLasting reads such a file
+   */
+  static async start(port: Port, lastingFiles: string, readLasting: (url: string) => Promise<PageResponse>): Promise<AnswerServer> {
     const server = createServer().listen(port)
     await once(server, 'listening')
-    return new AnswerServer(server, getPortNumber(port))
+    return new AnswerServer(server, getPortNumber(port), lastingFiles, readLasting)
   }
 
   /** The address at which the browser finds an answer, once. Other programs cannot guess it. */
@@ -38,12 +42,12 @@ export class AnswerServer {
     return `http://127.0.0.1:${this.port}/${name}`
   }
 
-  /** The address of an answer that the browser may keep. It only asks for the answer when it has it no more. */
-  offerLasting(url: string, answer: PageResponse & { body: ReadStream }): string {
-    answer.body.destroy()
-    const path = `/${encodeURIComponent(url)}`
-    this.lasting.set(path, answer)
-    return `http://${LASTING_HOST}${path}`
+  /**
+   * The address at which the browser finds a file that never changes, if this is one. It asks only when it has the file no more,
+   * and of scripts it also keeps the compiled form.
+   */
+  findLasting(url: string): string | undefined {
+    return url.startsWith(this.lastingFiles) ? `http://${LASTING_HOST}/${encodeURIComponent(url)}` : undefined
   }
 
   close() {
@@ -51,22 +55,25 @@ export class AnswerServer {
     this.server.closeAllConnections()
   }
 
-  private takeAnswer(path: string): PageResponse | undefined {
-    const lasting = this.lasting.get(path)
-    if (lasting) return { ...lasting, body: createReadStream(lasting.body.path) }
+  private async takeAnswer(path: string): Promise<PageResponse | undefined> {
     const name = path.slice(1)
+    const url = decodeURIComponent(name)
+    if (url.startsWith(this.lastingFiles)) {
+      const answer = await this.readLasting(url)
+      return answer.status === 200 ? { ...answer, headers: { ...answer.headers, 'cache-control': 'max-age=31536000, immutable' } } : answer
+    }
     const answer = this.answers.get(name)
     this.answers.delete(name)
     return answer
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
-    const answer = this.takeAnswer(request.url!)
-    if (!answer) {
-      response.writeHead(404).end()
-      return
-    }
     try {
+      const answer = await this.takeAnswer(request.url!)
+      if (!answer) {
+        response.writeHead(404).end()
+        return
+      }
       const { status, headers, body } = await takePart(answer, request.headers.range)
       response.writeHead(status, headers)
       await pipeline(body, response)

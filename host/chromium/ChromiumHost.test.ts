@@ -30,16 +30,22 @@ beforeAll(async () => {
   await build({ configFile: false, publicDir: false, logLevel: 'error', build: { outDir: folder, rolldownOptions: { input, output } } })
   writeFileSync(join(folder, 'main.js'), 'window.host = window.__tarqHost; delete window.__tarqHost')
 
-  host = new ChromiumHost({ name: 'host-test', title: 'Test', version: '1.2.3', pageProgramFolder: folder, trustedOrigin: ORIGIN })
+  host = new ChromiumHost({
+    name: 'host-test',
+    title: 'Test',
+    version: '1.2.3',
+    pageProgramFolder: folder,
+    trustedOrigin: ORIGIN,
+    lastingFiles: `${ORIGIN}/lasting/`,
+  })
   host.setRequestHandler(async ({ url, method, headers, body }): Promise<PageResponse> => {
     requested.push(url)
     const { pathname, host: name } = new URL(url)
     if (name === 'api.test') {
       return { status: 200, headers: { 'access-control-allow-origin': '*' }, body: `${method} ${headers['x-key']} ${body?.toString('hex')}` }
     }
-    if (pathname === '/kept') {
-      return { status: 200, headers: { 'cache-control': 'max-age=1000, immutable' }, body: createReadStream(join(folder, 'kept')) }
-    }
+    if (pathname === '/lasting/missing') return { status: 404, headers: {} }
+    if (pathname.startsWith('/lasting/')) return { status: 200, headers: {}, body: createReadStream(join(folder, 'kept')) }
     if (pathname === '/film') return { status: 200, headers: {}, body: createReadStream(join(folder, 'film')) }
     return { status: 200, headers: { 'content-type': 'text/html' }, body: pages[pathname] ?? '<title>Page</title>' }
   })
@@ -191,11 +197,13 @@ test('long answers arrive whole, and players get the part of a film that they as
 
 test('the browser keeps a file that is said never to change', async () => {
   const window = await open()
-  const read = () => window.evaluate("fetch('/kept').then((answer) => answer.text())")
+  const read = () => window.evaluate("fetch('/lasting/file?a=%20b').then((answer) => answer.text())")
   writeFileSync(join(folder, 'kept'), 'first')
   expect(await read()).toBe('first')
   writeFileSync(join(folder, 'kept'), 'second')
   expect(await read()).toBe('first')
+  expect(requested.filter((url) => url.includes('lasting'))).toEqual([`${ORIGIN}/lasting/file?a=%20b`])
+  expect(await window.evaluate("fetch('/lasting/missing').then((answer) => answer.status)")).toBe(404)
 })
 
 test('pages may ask other origins with any method and header', async () => {

@@ -45,6 +45,8 @@ interface ChromiumHostOptions {
   pageProgramFolder: string
   /** The origin of the launcher's own pages, which may do what browsers allow to https alone. */
   trustedOrigin: string
+  /** How the addresses of all files begin that never change. The browser may keep these. */
+  lastingFiles: string
 }
 
 /** What lasts as long as one run of the browser. */
@@ -224,7 +226,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   private async startEngine(): Promise<Engine> {
-    const { name, trustedOrigin } = this.options
+    const { name, trustedOrigin, lastingFiles } = this.options
     const port = await openAnswerPort()
     const starting = Browser.start({
       program: findBrowser(),
@@ -242,7 +244,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       import('./PageRequests.ts'),
     ])
 
-    const answers = await AnswerServer.start(port)
+    const readFile = (url: string) => this.requestHandler({ url, method: 'GET', headers: {}, isFromWindow: true })
+    const answers = await AnswerServer.start(port, lastingFiles, readFile)
     const windows = new ChromiumWindows({
       browser,
       desktop,

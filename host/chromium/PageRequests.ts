@@ -39,6 +39,9 @@ export class PageRequests {
 
   private async answer(event: Protocol.Fetch.RequestPausedEvent) {
     if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
+    // The browser mostly has these already: then nobody is asked for them.
+    const lastingUrl = this.answers.findLasting(event.request.url)
+    if (lastingUrl) return this.redirect(event, lastingUrl)
     const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId) }
     const own = this.answerMessages(event) ?? this.answerIcon(event)
     const answer = own ?? answerPreflight(request) ?? (await this.getHandler()(request))
@@ -69,14 +72,7 @@ export class PageRequests {
   private async send({ requestId, request }: Protocol.Fetch.RequestPausedEvent, answer: PageResponse) {
     const { connection } = this.browser
     const { status, headers, body } = answer
-    const url = isLasting(answer)
-      ? this.answers.offerLasting(request.url, answer)
-      : (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) && this.answers.offer(answer)
-    if (url) {
-      // The page does not notice that the answer comes from elsewhere.
-      await connection.send('Fetch.continueRequest', { requestId, url, method: 'GET' })
-      return
-    }
+    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) return this.redirect({ requestId }, this.answers.offer(answer))
     const bytes = body instanceof Readable ? await buffer(body) : Buffer.from((body as string | Uint8Array) ?? '')
     await connection.send('Fetch.fulfillRequest', {
       requestId,
@@ -84,6 +80,11 @@ export class PageRequests {
       responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     })
+  }
+
+  /** The page does not notice that the answer comes from elsewhere. */
+  private async redirect({ requestId }: Pick<Protocol.Fetch.RequestPausedEvent, 'requestId'>, url: string) {
+    await this.browser.connection.send('Fetch.continueRequest', { requestId, url, method: 'GET' })
   }
 
   private async refuse({ requestId }: Protocol.Fetch.RequestPausedEvent, errorReason: Protocol.Network.ErrorReason) {
@@ -118,11 +119,6 @@ function getOwnHeaders(headers: Record<string, string>): Record<string, string> 
   // The length of packed bytes is not the length of what the page gets.
   const dropped = names.includes('content-encoding') ? [...TRANSPORT_HEADERS, 'content-length'] : TRANSPORT_HEADERS
   return Object.fromEntries(Object.entries(headers).filter(([name]) => !dropped.includes(name.toLowerCase())))
-}
-
-/** Whether the answer is a file that will never change, so that the browser may keep it for later starts. */
-function isLasting(answer: PageResponse): answer is PageResponse & { body: ReadStream } {
-  return answer.body instanceof ReadStream && !!answer.headers['cache-control']?.includes('immutable')
 }
 
 async function getLength({ headers, body }: PageResponse): Promise<number> {

@@ -10,6 +10,8 @@ const host = createDesktopHost({
   title: 'Ostrel Launcher',
   version: packageFile.version,
   trustedOrigin: new URL(getInternalPageUrl('')).origin,
+  // Their names change with their content.
+  lastingFiles: getInternalPageUrl('assets/'),
 })
 
 // A second start hands its arguments to the running launcher and ends, before anything touches the files of that one.

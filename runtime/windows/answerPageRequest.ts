@@ -60,8 +60,5 @@ async function readPageFile(folder: string, path: string): Promise<PageResponse>
   const file = resolveInside(folder, `.${decodeURIComponent(path)}`)
   const isFile = await stat(file).then((stats) => stats.isFile(), () => false)
   if (!isFile) return { status: 404, headers: {} }
-  const headers: Record<string, string> = { 'content-type': CONTENT_TYPES[extname(file)] ?? '' }
-  // The names of these files change with their content.
-  if (path.startsWith('/assets/')) headers['cache-control'] = 'max-age=31536000, immutable'
-  return { status: 200, headers, body: createReadStream(file) }
+  return { status: 200, headers: { 'content-type': CONTENT_TYPES[extname(file)] ?? '' }, body: createReadStream(file) }
 }

@@ -77,6 +77,7 @@ journey('windows hold what the main process holds, and let go of it when they ar
     title: 'Test',
     version: '1.0.0',
     trustedOrigin: 'http://test.runtime',
+    lastingFiles: 'http://test.runtime/lasting/',
     pageProgramFolder: join(import.meta.dirname, '../../dist/bridge'),
   })
   host.setRequestHandler(async ({ url }) => ({ status: 200, headers: { 'content-type': 'text/html' }, body: url.endsWith('/work') ? page : '' }))
