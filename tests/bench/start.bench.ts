@@ -15,6 +15,9 @@ import { withHome } from './withHome.ts'
 const FIRST_ROUNDS = 2
 const ROUNDS = 5
 
+/** Until then nobody looks into the window, in milliseconds: what the page is asked while it is built would hold it up. */
+const QUIET_TIME = 2000
+
 /** How long a user waits for the window, in English and in a language whose texts are loaded first, and what the main process takes then. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
@@ -49,8 +52,8 @@ export default () =>
 async function openLauncher(home: Home, display: string) {
   const begin = Date.now()
   const launcher = await Launcher.start({ home, display })
+  await sleep(QUIET_TIME)
   const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
-  await sleep(1000)
   const memory = await readMemory(launcher.pid)
   await launcher.quit()
   return { wait: Math.round(instance - begin), memory }
@@ -63,6 +66,7 @@ async function openEmptyWindow(home: Home, display: string): Promise<number> {
   const begin = Date.now()
   const args = [`--user-data-dir=${profile}`, ...flags, '--app=data:text/html,Empty']
   const browser = startProcess(await home.createBrowser(), args, { env: { ...process.env, HOME: home.folder, DISPLAY: display } })
+  await sleep(QUIET_TIME)
   const [page] = await (await connectToBrowser(profile, browser)).pages()
   const end = await timeOfContent(page)
   browser.kill()
