@@ -15,7 +15,8 @@ journey('the window keeps its place, comes back when the program is started agai
 
   const first = await start()
   const firstPage = await first.page()
-  await expect.poll(findWindow).not.toBe('')
+  // Before that, the window may still lie out of sight, and goes from there for a moment.
+  await firstPage.waitForFunction(() => document.hasFocus())
   const window = await findWindow()
   await display.xdotool('windowmove', '--sync', window, 150, 120, 'windowsize', '--sync', window, 900, 500)
   await sleep(200)
