@@ -48,7 +48,8 @@ export class ChromiumWindows {
   private expected?: ExpectedWindow
   /** One window after the other, or their pages and their places on the desktop could be mixed up. */
   private readonly opening = new Mutex()
-  private readonly preparations = new Map<string, Promise<void>>()
+  /** What is done with the pages of new windows, by the browser's names for them. */
+  private readonly preparations = new Map<string, { created: Promise<ChromiumWindow>; finished: Promise<void> }>()
 
   constructor(private readonly parts: ChromiumWindowsParts) {
     const { connection } = parts.browser
@@ -80,9 +81,15 @@ export class ChromiumWindows {
     })
   }
 
+  /** The window that a page is in, once it is known. Frames within pages have none. */
+  async find(page: string): Promise<ChromiumWindow | undefined> {
+    await this.preparations.get(page)?.created.catch(() => {})
+    return this.all.get(page)
+  }
+
   /** Settles once everything is in place that must be in a window before its page loads. */
   async whenPrepared(page: string) {
-    await this.preparations.get(page)
+    await this.preparations.get(page)?.finished
   }
 
   private async receive(session: CDPSession, { type, targetId, url }: Protocol.Target.TargetInfo) {
@@ -99,26 +106,30 @@ export class ChromiumWindows {
   }
 
   /** Makes the window that was asked for from a page. */
-  private adopt(page: Page, expected: ExpectedWindow): Promise<void> {
+  private adopt(page: Page, expected: ExpectedWindow) {
     this.expected = undefined
     page.session.once(CDPSessionEvent.Disconnected, () => this.remove(page.target))
-    const preparation = this.prepare(page, expected)
-    this.preparations.set(page.target, preparation)
-    return preparation
+    const created = this.create(page, expected.options)
+    this.preparations.set(page.target, { created, finished: this.prepare(page, created, expected) })
   }
 
-  private async prepare({ session, target }: Page, { options, resolve, reject }: ExpectedWindow) {
-    const { browser, desktop, getPageProgram, taskbar, onCreated } = this.parts
+  private async create({ session, target }: Page, options: WindowOptions): Promise<ChromiumWindow> {
+    const { browser, desktop, taskbar } = this.parts
+    const [{ windowId }, nativeWindow] = await Promise.all([
+      browser.connection.send('Browser.getWindowForTarget', { targetId: target }),
+      desktop?.takeArrival(),
+    ])
+    const native = desktop && nativeWindow ? { desktop, window: nativeWindow } : undefined
+    const window = new ChromiumWindow({ browser, session, target, windowId, options, native, taskbar })
+    this.all.set(target, window)
+    this.followOpening(window)
+    return window
+  }
+
+  private async prepare({ session, target }: Page, created: Promise<ChromiumWindow>, { options, resolve, reject }: ExpectedWindow) {
+    const { browser, getPageProgram, onCreated } = this.parts
     try {
-      const [{ windowId }, nativeWindow, program] = await Promise.all([
-        browser.connection.send('Browser.getWindowForTarget', { targetId: target }),
-        desktop?.takeArrival(),
-        getPageProgram(options),
-      ])
-      const native = desktop && nativeWindow ? { desktop, window: nativeWindow } : undefined
-      const window = new ChromiumWindow({ browser, session, target, windowId, options, native, taskbar })
-      this.all.set(target, window)
-      this.followOpening(window)
+      const [window, program] = await Promise.all([created, getPageProgram(options)])
       await Promise.all([
         session.send('Page.enable'),
         window.page.install(program),

@@ -52,9 +52,9 @@ export class PageRequests {
   private async isWanted({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<boolean> {
     if (this.windows.refused.has(frameId)) return false
     if (resourceType !== 'Document') return true
-    await this.windows.whenPrepared(frameId)
-    // Frames within a page load what they like; only a window's main page is known here.
-    return this.windows.all.get(frameId)?.mayGoTo(request.url) ?? true
+    // Frames within a page load what they like.
+    const window = await this.windows.find(frameId)
+    return window?.mayGoTo(request.url) ?? true
   }
 
   private answerMessages({ frameId, request }: Protocol.Fetch.RequestPausedEvent): PageResponse | undefined {
@@ -69,12 +69,13 @@ export class PageRequests {
     return { status: 200, headers: { 'cache-control': 'no-store' }, body: createReadStream(icon) }
   }
 
-  private async send({ requestId, request }: Protocol.Fetch.RequestPausedEvent, answer: PageResponse) {
-    const { connection } = this.browser
+  private async send(event: Protocol.Fetch.RequestPausedEvent, answer: PageResponse) {
+    const { requestId, request, frameId } = event
     const { status, headers, body } = answer
-    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) return this.redirect({ requestId }, this.answers.offer(answer))
+    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) return this.redirect(event, this.answers.offer(answer))
     const bytes = body instanceof Readable ? await buffer(body) : Buffer.from((body as string | Uint8Array) ?? '')
-    await connection.send('Fetch.fulfillRequest', {
+    await this.windows.whenPrepared(frameId)
+    await this.browser.connection.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
       responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
@@ -83,7 +84,8 @@ export class PageRequests {
   }
 
   /** The page does not notice that the answer comes from elsewhere. */
-  private async redirect({ requestId }: Pick<Protocol.Fetch.RequestPausedEvent, 'requestId'>, url: string) {
+  private async redirect({ requestId, frameId }: Protocol.Fetch.RequestPausedEvent, url: string) {
+    await this.windows.whenPrepared(frameId)
     await this.browser.connection.send('Fetch.continueRequest', { requestId, url, method: 'GET' })
   }
 
