@@ -3,7 +3,7 @@ import { type Catalogue, createMessages } from './createMessages.ts'
 
 declare global {
   interface Window {
-    /** The texts of the language that the window had the last time, which its page asks for (`vite.config.ts`). */
+    /** The texts of the language that the window had the last time, which its page asks for (`build/pageHead.ts`). */
     firstTexts?: { language: string; module: Promise<{ default: Catalogue }> }
   }
 }
