@@ -13,7 +13,7 @@ import { withHome } from './withHome.ts'
 
 /** The first start makes the browser's profile, and by the third the browser has kept the compiled scripts. */
 const FIRST_ROUNDS = 2
-const ROUNDS = 5
+const ROUNDS = 9
 
 /** Until then nobody looks into the window, in milliseconds: what the page is asked while it is built would hold it up. */
 const QUIET_TIME = 2000
