@@ -135,7 +135,8 @@ async function measureClicks(launcher: Launcher): Promise<number> {
   await launcher.see(`${COUNT} mods installed`)
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    await page.click('nav a[href*="/save"]')
+    // The link on which the pointer rests has no address.
+    await page.locator('nav ::-p-text(Saves)').click()
     await page.waitForFunction(() => !document.querySelector('#left-pane [role=listitem][aria-label]'))
     times.push(
       await page.evaluate(async () => {
