@@ -45,6 +45,7 @@ export function useCreateOption(
     Object.assign(data, createTemplate(), { author: gameProfile.value.name })
     files.value = []
     loading.value = false
+    isReading.value = false
     error.value = undefined
     isUnreadable.value = false
     void chooseNewestRelease(data)
