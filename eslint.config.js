@@ -1,5 +1,6 @@
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
+import bareRename from './scripts/lint/bareRename.js'
 import circles from './scripts/lint/circles.js'
 import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
 import usedExports from './scripts/lint/usedExports.js'
@@ -30,6 +31,11 @@ export default typescript.config(
   {
     plugins: { project: { rules: { circles, 'used-exports': usedExports } } },
     rules: { 'project/circles': 'error', 'project/used-exports': 'error' },
+  },
+  {
+    ignores: ['**/*.test.ts', 'tests/**', 'runtime/files/rename.js'],
+    plugins: { files: { rules: { 'bare-rename': bareRename } } },
+    rules: { 'files/bare-rename': 'error' },
   },
   { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },

@@ -1,9 +1,10 @@
 // Builds what is out of date: the main program with its workers, the bridge programs and the pages.
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseEnv } from 'node:util'
+import { renameSync } from '../runtime/files/rename.js'
 
 const root = resolve(import.meta.dirname, '..')
 const dist = join(root, 'dist')

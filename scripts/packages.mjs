@@ -1,7 +1,8 @@
 // Keeps the installed packages equal to those of the lock file.
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { renameSync } from '../runtime/files/rename.js'
 import { runProgram } from './runProgram.mjs'
 
 /** npm is a script, which Windows only starts with a shell. */

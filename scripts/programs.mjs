@@ -1,6 +1,7 @@
 // Looks for the programs that the launcher and its tests need from the system.
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
+import { renameSync } from '../runtime/files/rename.js'
 import { runProgram } from './runProgram.mjs'
 
 const browser = {

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { copyFile, link, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { copyPassively } from './copyPassively.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { makeFolder } from './makeFolder.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
+import { rename } from './rename.js'
 
 const LINK_TIMEOUT = 1500
 

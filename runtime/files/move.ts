@@ -1,9 +1,10 @@
-import { copyFile, lstat, readdir, readlink, rename, rm, symlink, unlink, utimes } from 'node:fs/promises'
+import { copyFile, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import pLimit from 'p-limit'
 import { linkDirectory } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { isDirectory, isSystemError } from './presence.ts'
+import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
 
 /**

@@ -1,8 +1,9 @@
-import { copyFile, rename, rm } from 'node:fs/promises'
+import { copyFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { isSystemError } from './presence.ts'
+import { rename } from './rename.js'
 
 /** Moves a file in place of the one that is there, also to another disk. */
 export async function moveFile(from: string, to: string): Promise<void> {

@@ -1,7 +1,9 @@
-import { writeFile } from 'node:fs/promises'
+import { randomInt } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { open, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import writeFileAtomic from 'write-file-atomic'
 import { makeFolder } from './makeFolder.ts'
+import { rename } from './rename.js'
 
 interface ReplaceOptions {
   /**
@@ -15,6 +17,19 @@ interface ReplaceOptions {
 
 /** For files that may hold what others must not read. */
 export const OWNER_ONLY = 0o600
+
+/** In milliseconds: enough for a virus scanner, and little for whoever saves often while an editor holds the file. */
+const PATIENCE_BEFORE_OVERWRITE = 300
+
+/** The new files that have not reached their places. Nobody would ever delete them. */
+const unfinished = new Set<string>()
+process.once('exit', () => {
+  try {
+    for (const path of unfinished) rmSync(path, { force: true })
+  } catch {
+    // That is no reason to end with an error.
+  }
+})
 
 /** The last write asked for, by path. */
 const writes = new Map<string, Promise<void>>()
@@ -37,14 +52,34 @@ export function replaceFile(path: string, content: Uint8Array | string, options:
 
 async function replaceNow(path: string, content: Uint8Array | string, { overwrite, mode }: ReplaceOptions) {
   await makeFolder(dirname(path))
+  // A link to the file stays a link.
+  const target = await realpath(path).catch(() => path)
+  const beside = `${target}.${randomInt(2 ** 32)}`
+  unfinished.add(beside)
   try {
-    await writeFileAtomic(path, '', {
-      mode,
-      // Given the content itself, the library takes a write that a full disk cut short for a whole one.
-      tmpfileCreated: (temporaryFile) => writeFile(temporaryFile, content),
-    })
+    await writeSuccessor(target, beside, content, mode)
+    await rename(beside, target, overwrite ? PATIENCE_BEFORE_OVERWRITE : undefined)
   } catch (error) {
+    await rm(beside, { force: true }).catch(() => {})
     if (!overwrite || (error as NodeJS.ErrnoException).syscall !== 'rename') throw error
     await writeFile(path, content)
+  } finally {
+    unfinished.delete(beside)
+  }
+}
+
+/** Writes the new file through to the disk, with the owner and the rights of the old one. */
+async function writeSuccessor(oldPath: string, path: string, content: Uint8Array | string, mode?: number) {
+  const old = await stat(oldPath).catch(() => undefined)
+  mode ??= old?.mode
+  const file = await open(path, 'w', mode)
+  try {
+    await file.writeFile(content)
+    await file.sync()
+    // Not every disk knows owners and rights, and not everybody may give a file away.
+    if (old) await file.chown(old.uid, old.gid).catch(() => {})
+    if (mode) await file.chmod(mode).catch(() => {})
+  } finally {
+    await file.close()
   }
 }

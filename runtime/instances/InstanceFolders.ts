@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rename, rm, rmdir } from 'node:fs/promises'
+import { mkdir, rm, rmdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
 import { makeFolder, readdirEnsured } from '../files/makeFolder.ts'
 import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
+import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
 
 /** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */

@@ -1,4 +1,4 @@
-import { readdir, rename } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { MigrationProgress } from '#shared/setup/gameDataFolder'
@@ -8,6 +8,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { move, remove, repointLinks } from '../../files/move.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
+import { rename } from '../../files/rename.js'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { forgetMove, readMove, writeMove, writeRoot } from './rootFile.ts'
 

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { getLinkTarget, linkDirectory } from '../../files/links.ts'
 import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
 import { move } from '../../files/move.ts'
 import { ENOENT_ERROR, isDirectory, isSystemError, isTaken, readdirIfPresent } from '../../files/presence.ts'
+import { rename } from '../../files/rename.js'
 import { isInside, resolveChild } from '../../files/resolveInside.ts'
 
 /** The game keeps this file locked while it plays a world, and makes it anew when it is missing. */
@@ -121,11 +122,11 @@ export class SaveFolder {
   async #place(
     name: string,
     put: (path: string) => Promise<unknown>,
-    rename = (name: string, attempt: number) => `${name} (${attempt})`,
+    vary = (name: string, attempt: number) => `${name} (${attempt})`,
   ): Promise<string> {
     await this.#make()
     for (let attempt = 0; ; attempt++) {
-      const path = join(this.path, attempt ? rename(name, attempt) : name)
+      const path = join(this.path, attempt ? vary(name, attempt) : name)
       if (await isTaken(path)) continue
       try {
         await put(path)

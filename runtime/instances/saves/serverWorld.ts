@@ -1,8 +1,9 @@
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { getLinkTarget, linkOrCopyDirectory, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
+import { rename } from '../../files/rename.js'
 
 /** Where the server of an instance looks for its world. */
 export const getServerWorld = (instancePath: string) => join(instancePath, 'server', 'world')

@@ -2,6 +2,7 @@ import * as fs from 'node:fs'
 import * as later from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { isMainThread } from 'node:worker_threads'
+import { rename, renameSync } from '../../files/rename.js'
 
 type Awaitable<Value> = Value | Promise<Value>
 
@@ -36,13 +37,13 @@ const blocking: FileAccess = {
       close: () => fs.closeSync(file),
     }
   },
-  rename: fs.renameSync,
+  rename: renameSync,
 }
 
 const patient: FileAccess = {
   getSize: (path) => later.stat(path).then(({ size }) => size, () => undefined),
   open: later.open,
-  rename: later.rename,
+  rename,
 }
 
 /**

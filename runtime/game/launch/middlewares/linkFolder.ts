@@ -1,10 +1,11 @@
-import { lstat, readlink, rename, unlink } from 'node:fs/promises'
+import { lstat, readlink, unlink } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Logger } from '../../../core/logs/Logger.ts'
 import { linkDirectory, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound } from '../../../files/presence.ts'
+import { rename } from '../../../files/rename.js'
 
 /** Makes `link` lead to `folder`. A real folder in its place is kept under another name. A failure is only logged. */
 export async function linkFolder(folder: string, link: string, logger: Logger): Promise<void> {
