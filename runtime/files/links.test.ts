@@ -1,7 +1,8 @@
 import { mkdir, readdir, readFile, readlink, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createFolderOnOtherDisk, createTestFolder, hasOtherDisk } from '#tests/support/folders'
+import { canLink, canLinkFolders, hasOtherDisk } from '#tests/support/conditions'
+import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import { copyPassively } from './copyPassively.ts'
 import { isSameFile } from './isSameFile.ts'
 import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, unHardLinkFiles } from './links.ts'
@@ -82,14 +83,14 @@ test('a tree is copied around what is already there', async () => {
   for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
   for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
   // Two that lead back would never end.
-  for (const name of ['one', 'two']) await symlink('..', join(from, 'sub', name))
+  if (canLink) for (const name of ['one', 'two']) await symlink('..', join(from, 'sub', name))
   await copyPassively(from, to, (path) => !path.endsWith('skipped'))
   expect(await Promise.all(['old', 'sub/old', 'sub/new'].map((name) => read(join(to, name))))).toEqual(['old', 'old', 'new'])
   expect(await readdir(join(to, 'sub'))).toEqual(['new', 'old'])
   await copyPassively(join(from, 'nowhere'), to)
 })
 
-test('folders are linked', async () => {
+test.runIf(canLinkFolders)('folders are linked', async () => {
   const [link] = await makeFiles(undefined)
   expect(await linkDirectory(root, link)).toBe(true)
   expect(await readlink(link)).toBe(root)

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { hasShell } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { replaceFile } from './replaceFile.ts'
 
@@ -51,7 +52,7 @@ test('a program that is killed while it saves leaves the old content or the new'
   }
 })
 
-test.skipIf(process.platform === 'win32')('a disk that fills up leaves the old content, and no remains of the new', async () => {
+test.runIf(hasShell)('a disk that fills up leaves the old content, and no remains of the new', async () => {
   const before = await readdir(root)
   // A limit on the size of files cuts writes short exactly as a full disk does.
   const limited = ['-c', 'ulimit -f 32 && exec "$@"', '', process.execPath, program, file, '16000']

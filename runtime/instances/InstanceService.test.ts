@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, s
 import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { hasFileModes } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
@@ -203,7 +204,7 @@ test('a copy for which there is no room leaves nothing, and the next start ends 
 test('while the disk of an instance is away, nothing is written in its place', async () => {
   const service = await start()
   const path = await service.createInstance({ name: 'Far', path: join(root, 'disk/Far') })
-  expect(statSync(join(path, 'instance.json')).mode & 0o777).toBe(0o600)
+  if (hasFileModes) expect(statSync(join(path, 'instance.json')).mode & 0o777).toBe(0o600)
   renameSync(join(root, 'disk'), join(root, 'away'))
   await expect(service.editInstance({ instancePath: path, author: 'me' })).rejects.toThrow('Is its disk connected?')
   expect(existsSync(join(root, 'disk'))).toBe(false)

@@ -1,7 +1,8 @@
-import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
+import { OTHER_DISK } from './conditions.ts'
 
 const folders: string[] = []
 afterAll(() => {
@@ -15,11 +16,5 @@ export function createTestFolder(parent = tmpdir()): string {
   return folder
 }
 
-/** Linux keeps a file system in memory there, which makes it another disk than that of the temporary files. */
-const MEMORY = '/dev/shm'
-
-/** Whether this machine has a second disk that tests may write on. */
-export const hasOtherDisk = existsSync(MEMORY) && statSync(MEMORY).dev !== statSync(tmpdir()).dev
-
 /** An empty folder on another disk than `createTestFolder()`. */
-export const createFolderOnOtherDisk = () => createTestFolder(MEMORY)
+export const createFolderOnOtherDisk = () => createTestFolder(OTHER_DISK)

@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { constants } from 'node:fs'
-import { access, readFile, readdir, readlink } from 'node:fs/promises'
-import { join } from 'node:path'
+import { constants, existsSync } from 'node:fs'
+import { access, copyFile, readFile, readdir, readlink } from 'node:fs/promises'
+import { join, sep } from 'node:path'
 import { promisify } from 'node:util'
+import { findProgram } from '../support/findProgram.ts'
 import { runJavaTool } from './jars.ts'
 import { makeOnce } from './makeOnce.ts'
 import type { World } from './World.ts'
@@ -16,23 +17,32 @@ const addressOfObject = (name: string) => (sha1: string) => `https://piston-data
  * Both offer a small Java made from this machine's. Gives the record of the archive, as catalogues of Zulu have it.
  */
 export async function serveJavaRuntimes(world: World) {
-  const name = 'zulu17.44.15-ca-jre17.0.8-linux_x64'
+  const isWindows = process.platform === 'win32'
+  const name = `zulu17.44.15-ca-jre17.0.8-${isWindows ? 'win' : 'linux'}_x64`
+  const archiveName = isWindows ? `${name}.zip` : `${name}.tar.gz`
   const options = ['--add-modules', 'java.base', '--strip-java-debug-attributes', '--no-header-files', '--no-man-pages']
-  const folder = await makeOnce('runtime', [name, options], async (folder) => {
+  // Under Wine, this machine's Java is one for Linux. A launcher for Windows then gets the program that stands in for it.
+  const standIn = process.env.WINDOWS_JAVA ?? (isWindows ? findProgram('java') : undefined)
+  const folder = await makeOnce('runtime', [archiveName, options, standIn && (await readFile(standIn, 'base64'))], async (folder) => {
     await runJavaTool('jlink', ...options, '--output', join(folder, name))
-    await promisify(execFile)('tar', ['-I', 'gzip --fast', '-cf', join(folder, 'runtime.tar.gz'), '-C', folder, name])
+    for (const program of ['java.exe', 'javaw.exe'].map((file) => join(folder, name, 'bin', file))) {
+      if (standIn && !existsSync(program)) await copyFile(standIn, program)
+    }
+    if (isWindows) await runJavaTool('jar', '-cM0f', join(folder, archiveName), '-C', folder, name)
+    else await promisify(execFile)('tar', ['-I', 'gzip --fast', '-cf', join(folder, archiveName), '-C', folder, name])
   })
 
   const files = await offerFolder(world, join(folder, name))
   const manifest = world.offer((sha1) => `https://piston-meta.mojang.com/v1/packages/${sha1}/manifest.json`, JSON.stringify({ files }))
   const gamma = [{ availability: { group: 1, progress: 100 }, manifest, version: { name: '17.0.8', released: '2023-08-01T00:00:00+00:00' } }]
-  const index = JSON.stringify({ linux: { 'java-runtime-gamma': gamma, 'jre-legacy': [] } })
+  const runtimes = { 'java-runtime-gamma': gamma, 'jre-legacy': [] }
+  const index = JSON.stringify({ linux: runtimes, 'windows-x64': runtimes })
   for (const host of ['piston-meta', 'launchermeta']) world.offer(`https://${host}.mojang.com${INDEX}`, index)
 
-  const archive = await readFile(join(folder, 'runtime.tar.gz'))
-  const { url, size } = world.offer(`https://cdn.azul.com/zulu/bin/${name}.tar.gz`, archive)
+  const archive = await readFile(join(folder, archiveName))
+  const { url, size } = world.offer(`https://cdn.azul.com/zulu/bin/${archiveName}`, archive)
   const sha256 = createHash('sha256').update(archive).digest('hex')
-  return { features: [], architecture: 'x64', os: 'linux', sha256, size, url }
+  return { features: [], architecture: 'x64', os: process.platform, sha256, size, url }
 }
 
 /** Offers every file of a folder and lists them as the game's runtime manifests do. */
@@ -40,7 +50,7 @@ async function offerFolder(world: World, folder: string) {
   const entries: Record<string, object> = {}
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     const path = join(entry.parentPath, entry.name)
-    const name = path.slice(folder.length + 1)
+    const name = path.slice(folder.length + 1).replaceAll(sep, '/')
     if (entry.isDirectory()) {
       entries[name] = { type: 'directory' }
     } else if (entry.isSymbolicLink()) {

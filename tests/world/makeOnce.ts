@@ -1,9 +1,8 @@
-import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, realpath, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
+import { findProgram } from '../support/findProgram.ts'
 
 const MADE = join(import.meta.dirname, '../../node_modules/.cache/tests')
 
@@ -13,7 +12,7 @@ const MADE = join(import.meta.dirname, '../../node_modules/.cache/tests')
  * @param ingredients all that it is made of, apart from what this machine's Java gives to it
  */
 export async function makeOnce(name: string, ingredients: unknown, make: (folder: string) => Promise<unknown>): Promise<string> {
-  const java = await promisify(execFile)('which', ['javac']).then(({ stdout }) => realpath(stdout.trim()))
+  const java = await realpath(findProgram('javac') ?? 'javac')
   const digest = createHash('sha1').update(JSON.stringify([java, ingredients])).digest('hex')
   const target = join(MADE, `${name}-${digest}`)
   if (existsSync(target)) return target

@@ -11,6 +11,9 @@ const addressOfList = (name: string) => (sha1: string) => `${META}/v1/packages/$
 const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
 const addressOfAsset = (sha1: string) => `https://resources.download.minecraft.net/${sha1.slice(0, 2)}/${sha1}`
 
+/** What the files with native libraries are called for each system. All hold the one that this machine's Java can load. */
+const NATIVES = { linux: 'natives-linux', osx: 'natives-osx', windows: 'natives-windows' }
+
 /** The classes by which version files start the game, those of mod loaders too. */
 const MAIN_CLASSES = [
   'net.minecraft.client.main.Main',
@@ -54,11 +57,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
       libraries: [
         await library('org.standin:core:2.0'),
         { ...(await library('org.standin:mac-only:2.0')), rules: [{ action: 'allow', os: { name: 'osx' } }] },
-        {
-          name: 'org.standin:window:2.0:natives-linux',
-          downloads: { artifact: await nativeLibrary('org.standin:window:2.0', 'natives-linux') },
-          rules: [{ action: 'allow', os: { name: 'linux' } }],
-        },
+        ...(await withNatives('org.standin:window:2.0')),
       ],
     },
     {
@@ -94,14 +93,21 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     },
   ]
 
+  /** Native libraries as they are today: an entry for each system. */
+  function withNatives(name: string) {
+    return Promise.all(
+      Object.entries(NATIVES).map(async ([system, classifier]) => ({
+        name: `${name}:${classifier}`,
+        downloads: { artifact: await nativeLibrary(name, classifier) },
+        rules: [{ action: 'allow', os: { name: system } }],
+      })),
+    )
+  }
+
   /** The older form of native libraries: one entry that names a file for each system. */
   async function withOldNatives(name: string) {
-    return {
-      name,
-      downloads: { classifiers: { 'natives-linux': await nativeLibrary(name, 'natives-linux') } },
-      natives: { linux: 'natives-linux', osx: 'natives-osx', windows: 'natives-windows' },
-      extract: { exclude: ['META-INF/'] },
-    }
+    const files = await Promise.all(Object.values(NATIVES).map(async (classifier) => [classifier, await nativeLibrary(name, classifier)] as const))
+    return { name, downloads: { classifiers: Object.fromEntries(files) }, natives: NATIVES, extract: { exclude: ['META-INF/'] } }
   }
 
   const [newest] = versions

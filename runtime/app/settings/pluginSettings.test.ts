@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Schema } from '#shared/schemas/parts'
 import { SettingSchema } from '#shared/schemas/setting'
+import { hasFileModes } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kSettings } from '../../core/registry/keys.ts'
@@ -75,5 +76,5 @@ test('a quit saves at once, and never before the file was read', async () => {
   await quit()
   expect(await read()).toMatchObject({ theme: 'light', locale: 'en' })
   // It may hold the password of a proxy.
-  expect((await stat(path)).mode & 0o777).toBe(0o600)
+  if (hasFileModes) expect((await stat(path)).mode & 0o777).toBe(0o600)
 })

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { compileJava, createJar } from '../jars.ts'
 
@@ -33,8 +34,8 @@ export async function buildGameJar(target: string, mainClasses = ['net.minecraft
 export async function buildNativesJar(target: string): Promise<void> {
   const { stderr } = await promisify(execFile)('java', ['-XshowSettings:properties', '-version'])
   const javaHome = /java\.home = (.*)/.exec(stderr)![1]
-  const extension = process.platform === 'darwin' ? 'dylib' : 'so'
-  await write(target, await createJar({ [`libstandin.${extension}`]: await readFile(join(javaHome, 'lib', `librmi.${extension}`)) }))
+  const library = ['lib/librmi.so', 'lib/librmi.dylib', 'bin/rmi.dll'].map((path) => join(javaHome, path)).find((path) => existsSync(path))!
+  await write(target, await createJar({ [basename(library).replace('rmi', 'standin')]: await readFile(library) }))
 }
 
 /** Finds the report in the output of the stand-in game. */
