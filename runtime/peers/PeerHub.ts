@@ -207,8 +207,8 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   async findChangedFiles(known: KnownFiles) {
     const [address = ''] = known.keys()
     const remoteId = tryParseUrl(address)?.host
-    const friend = [...this.friends.values()].find((each) => each.game && each.remoteId === remoteId)
-    return friend && findChangedFiles(known, await unpackFiles(friend.game!))
+    const friends = [...this.friends.values()].filter((each) => each.remoteId === remoteId && !each.hasEnded)
+    return findChangedFiles(known, await Promise.all(friends.map(({ game }) => (game ? unpackFiles(game) : []))))
   }
 
   private async connect(id: string, offer?: string) {

@@ -13,7 +13,7 @@ export interface PeerProcessCalls extends PeerConnector {
   shareInstance(share: SharedInstance): Promise<void>
   /** The JSON of what the friend of this connection shares, packed by gzip; nothing when they share nothing. */
   getSharedManifest(id: string): Uint8Array<ArrayBuffer> | undefined
-  /** Which files of a friend have changed; nothing when not all of them are shared any more. */
+  /** Which files of a friend have changed; nothing when not all of them are shared any more, or one may not change. */
   findChangedFiles(known: KnownFiles): Promise<InstanceFile[] | undefined>
 }
 

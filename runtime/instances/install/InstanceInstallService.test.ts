@@ -12,6 +12,7 @@ import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { findUntitledTasks } from '#tests/support/findUntitledTasks'
 import { World } from '#tests/world/World'
+import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
@@ -248,6 +249,23 @@ test.each<[name: string, file: string, facts: { oldFiles?: InstanceFile[]; isFro
   if (!kept || facts.isFromFriend) return
   expect(await service.resumeInstanceInstall(path, [right])).toBeUndefined()
   expect(read()).toEqual({ 'mods/a.jar': 'a' })
+})
+
+test.each(['friend', 'new-game'] as const)('another mod than a friend has named is only taken by a new download: %s', async (kind) => {
+  const { app, path, service, read, getLeftovers } = await start()
+  const { downloads, ...other } = offer('mods/a.jar', 'other')
+  const shared = { ...other, downloads: ['peer://alice/mods/a.jar'] }
+  const agreed = { ...shared, hashes: { sha1: digest('agreed') } }
+  const getSharedNow = vi.fn(async (files: InstanceFile[]): Promise<InstanceFile[] | undefined> => files)
+  app.registry.register(kPeerFacade, { queryGameProfile: () => undefined, getHttpDownloadUrl: () => downloads![0]!, getSharedNow })
+  const gone = { name: 'PeerGoneError' }
+  await expect(service.installInstanceFiles({ kind, path, files: [agreed] })).rejects.toMatchObject(gone)
+  await expect(service.resumeInstanceInstall(path, [shared])).rejects.toMatchObject(gone)
+  expect(read()).not.toHaveProperty([join('mods', 'a.jar')])
+
+  getSharedNow.mockResolvedValue(undefined)
+  await service.installInstanceFiles({ kind: 'friend', path, files: [shared] })
+  expect([Object.values(read()), getLeftovers()]).toEqual([['other'], []])
 })
 
 test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {

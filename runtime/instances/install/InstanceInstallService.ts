@@ -11,6 +11,7 @@ import type {
 } from '#shared/services/InstanceInstallService'
 import { InstanceInstallServiceKey } from '#shared/services/keys'
 import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
+import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
@@ -29,6 +30,7 @@ import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
+import { getFriendOf } from './getFriendOf.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
@@ -58,6 +60,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     requireString(path)
     this.log(`Install instance files into ${path}`, id)
     await this.#finishMoves(path)
+    await this.#discardOutdated(path, getFriendOf(options.files))
     await this.#install(path, await new InstallRecords(path).createProfile(toPlan(options), id), id)
   }
 
@@ -73,8 +76,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const problems: InstanceInstallProblem[] = []
     for (const profile of await records.readProfiles()) {
-      const current = profile.kind === 'friend' ? await this.#getSharedNow(profile.files) : undefined
-      const files = (current ?? profile.files).map((file) => overrides.find((override) => override.path === file.path) ?? file)
+      const files = getFriendOf(profile.files)
+        ? ((await this.#getSharedNow(profile.files)) ?? profile.files)
+        : profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
       try {
         await this.#install(path, { ...profile, files })
       } catch (error) {
@@ -142,9 +146,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
     const { curseforge, modrinth, logger } = this
     const explain = async (error: unknown) => {
-      if (profile.kind !== 'friend' || (await this.#getSharedNow(profile.files))) throw await MissingFilesError.explain(error, profile.files, workspace)
-      const reason = 'The player who shared these files is gone, or shares others now. Connect again, then install the rest.'
-      throw new AnyError('PeerGoneError', reason, { cause: error })
+      // A friend's launcher takes the digests from the very files that it gives. So nobody is asked to accept others.
+      const isOther = flattenErrors([error]).some((failure) => (failure as Error).name === 'ChecksumNotMatchError')
+      if (getFriendOf(profile.files) && (isOther || !(await this.#getSharedNow(profile.files)))) {
+        throw new AnyError('PeerGoneError', 'The player who shared these files is gone, or shares others now', { cause: error })
+      }
+      throw await MissingFilesError.explain(error, profile.files, workspace)
     }
     const complete = () => this.#complete(path, profile)
     const work = task(
@@ -203,6 +210,15 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     // Only these: the folder may be a stranger's.
     if (edit) await this.instances.editInstance({ instancePath: path, runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     await new InstallRecords(path).complete(profile)
+  }
+
+  /** What the player takes from a friend replaces what the friend no longer gives: that would wait for ever. */
+  async #discardOutdated(path: string, friend: string | undefined) {
+    if (!friend) return
+    const records = new InstallRecords(path)
+    for (const profile of await records.readProfiles()) {
+      if (getFriendOf(profile.files) === friend && !(await this.#getSharedNow(profile.files))) await records.discard(profile)
+    }
   }
 
   async #getSharedNow(files: InstanceFile[]) {

@@ -25,6 +25,7 @@ export function describeError(error: unknown, translate: Translate): string {
   const { files, reason } = Object(error) as { files?: string[]; reason?: unknown }
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   if (error instanceof ExplainedFailure) return translate(error.key, error.values)
+  if ((error as Error).name === 'PeerGoneError') return translate('errors.PeerGoneError')
   const refusal = readRefusal(error)
   if (refusal) return describeRefusal(refusal, translate)
   if (isExceptionOf(NetworkException, error)) return translate(MESSAGES[error.exception.code] ?? 'errors.NoNetwork')
