@@ -4,6 +4,9 @@ import type { Page } from 'puppeteer-core'
 export const listRows = (page: Page) =>
   page.$$eval('#left-pane [role=listitem][aria-label]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
 
+/** Narrows a selector of rows to Modrinth's. Both markets have the same projects, and the one that answers first stands first. */
+export const OF_MODRINTH = ':has(.icon-modrinth)'
+
 /** Chooses something from the menu that a right click on a row opens. */
 export async function chooseForRow(page: Page, row: string, text: string) {
   await page.locator(`#left-pane [aria-label="${row}"]`).click({ button: 'right' })

@@ -5,6 +5,7 @@ import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import type { Display } from '../driver/display.ts'
 import { journey } from '../driver/journey.ts'
+import { listRows } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 
 const getFocused = (page: Page) => page.evaluate(() => document.activeElement!.getAttribute('aria-label') ?? document.activeElement!.textContent!)
@@ -85,7 +86,10 @@ journey('Tab leads past a list in one step, and the focus stays near what has go
     writeFileSync(join(path, 'mods', `${name}.jar`), await createArchive({ 'fabric.mod.json': { id: name.toLowerCase(), version: '1.0.0', name } }))
   }
   await page.locator('nav [aria-label="Modded"]').click()
-  await launcher.see('3 mods installed')
+  await expect.poll(() => listRows(page)).toEqual(['Ants', 'Bees', 'Wasps'])
+  // Until then the mod is selected that was read first.
+  await page.locator('#left-pane [aria-label="Ants"]').click()
+  await page.locator('#right-pane h2 ::-p-text(Ants)').wait()
 
   await (await page.waitForSelector('[role=tab][aria-selected=true]'))!.focus()
   const stops: string[] = []

@@ -5,7 +5,7 @@ import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import type { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
-import { listRows, press } from '../driver/rows.ts'
+import { listRows, OF_MODRINTH, press } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 import { createModJar } from '../world/markets/createModJar.ts'
 import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
@@ -51,7 +51,7 @@ async function openShop(home: Home) {
 }
 
 const openTab = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click()
-const openProject = (page: Page, name: string) => page.locator(`#left-pane [aria-label="${name}"]`).click()
+const openProject = (page: Page, name: string, market = '') => page.locator(`#left-pane [aria-label="${name}"]${market}`).click()
 const openPage = (page: Page, name: string) => page.locator(`main ::-p-text(${name})`).click()
 
 journey('a player finds a mod, installs it with all that it needs into a game without a mod loader, and plays', async ({ home, start }) => {
@@ -74,7 +74,7 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await page.keyboard.up('Control')
     await page.keyboard.type('lamp')
     await expect.poll(() => listRows(page)).toEqual(['Lamp', 'Lamp'])
-    await openProject(page, 'Lamp')
+    await openProject(page, 'Lamp', OF_MODRINTH)
     await launcher.see('It lights up')
     await launcher.see('Will install 1 file with 2 dependencies')
     // The cover lies over the links too.
@@ -164,7 +164,7 @@ journey('a player signs in at Modrinth in their browser, and finds there what th
     await launcher.call('InstanceService', 'createInstance', { name: 'Modded', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' } })
     await page.locator('nav [aria-label="Modded"]').click()
     await openTab(page, 'Market')
-    await openProject(page, 'Lamp')
+    await openProject(page, 'Lamp', OF_MODRINTH)
     await press(page, 'Follow')
     await press(page, 'Yes')
     await page.waitForSelector('[aria-label="Follow"][aria-pressed=true]')

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { OF_MODRINTH } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 import { serveFTB } from '../world/ftb.ts'
 import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
@@ -57,10 +58,10 @@ journey('a modpack is found in the store, read about, and ready to play', async 
     const getInstance = async (name: string) =>
       (await launcher.call('InstanceService', 'getSharedInstancesState')).instances.find((instance: any) => instance.name === name)
 
-    const install = async (title: string, keyword: string, name: string) => {
+    const install = async (title: string, keyword: string, name: string, market = '') => {
       await page.locator('[aria-label="Store"]').click()
       await launcher.fill('Search', keyword)
-      await page.locator(`#search-result [aria-label="${title}"]`).click()
+      await page.locator(`#search-result [aria-label="${title}"]${market}`).click()
       await page.locator('.header button ::-p-text(Install)').click()
       await page.locator('.v-dialog .v-list-item').click()
       await page.locator('.v-dialog button ::-p-text(Install)').click()
@@ -68,7 +69,7 @@ journey('a modpack is found in the store, read about, and ready to play', async 
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
       return getInstance(name)
     }
-    const sky = await install('Sky Islands', 'sky', 'Sky Islands-1.0')
+    const sky = await install('Sky Islands', 'sky', 'Sky Islands-1.0', OF_MODRINTH)
     expect(sky).toMatchObject({ runtime: { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }, upstream: { type: 'modrinth-modpack' } })
     await expect.poll(() => readFile(join(sky.path, 'config/islands.txt'), 'utf8')).toBe('many')
 
