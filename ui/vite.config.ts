@@ -23,11 +23,13 @@ export default defineConfig({
     // Takes only those parts of the kit that templates name.
     vuetify(),
     idleLoaderRemover,
+    unusedStyles,
+    otherScripts,
+    quickSigns,
     // Some texts hold markup; where they are shown as markup, their arguments are escaped.
     messages({ include: resolve(import.meta.dirname, '../locales/*.yaml'), strictMessage: false }),
     plainTexts,
   ],
-  css: { postcss: { plugins: [unusedStyles, otherScripts, quickSigns] } },
   build: {
     target: 'chrome120',
     modulePreload: { polyfill: false },
