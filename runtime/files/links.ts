@@ -5,6 +5,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { copyPassively } from './copyPassively.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
+import { isSamePath } from './isSamePath.ts'
 import { makeFolder } from './makeFolder.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
@@ -47,6 +48,12 @@ export async function linkOrCopyDirectory(src: string, dest: string): Promise<vo
 export async function getLinkTarget(path: string): Promise<string | undefined> {
   const target = await readlink(path).catch(() => undefined)
   return target === undefined ? undefined : resolve(dirname(path), target)
+}
+
+/** Whether a path is a symbolic link or a junction that leads to `folder`. */
+export async function isLinkTo(path: string, folder: string): Promise<boolean> {
+  const target = await getLinkTarget(path)
+  return !!target && isSamePath(target, folder)
 }
 
 /** Makes `to` the same file as `from`, or a copy where links are not possible. A target with other content is refused. */

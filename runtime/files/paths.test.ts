@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { toFileName } from './fileNames.ts'
+import { isSamePath } from './isSamePath.ts'
 import { resolveInside } from './resolveInside.ts'
 
 test.each([
@@ -28,3 +29,10 @@ test('a path from outside never leads out of its folder', () => {
     expect(() => resolveInside(root, path)).toThrow('lies outside')
   }
 })
+
+test.each([
+  ['/games/pack', '/games/other/../pack/', true],
+  ['/games/pack', '/games/pack2', false],
+  ['/games/Grün', '/GAMES/GRÜN', process.platform === 'win32' || process.platform === 'darwin'],
+  ['C:\\games\\pack', 'C:/games/pack', process.platform === 'win32'],
+])('%s and %s are one place: %s', (a, b, isSame) => expect(isSamePath(a, b)).toBe(isSame))

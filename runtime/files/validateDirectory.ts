@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import type { Environment } from '#shared/services/BaseService'
 import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
 import { handleOnlyNotFound, isSystemError, readdirIfPresent } from './presence.ts'
+import { isInside } from './resolveInside.ts'
 
 const GAME_DATA_FOLDERS = ['versions', 'libraries', 'instances']
 
@@ -27,7 +28,7 @@ export async function validateDirectory(
   if (platform.os !== 'windows' && folder === '/') return 'bad'
   if (!skipCharCheck && !isValidPathName(folder)) return 'invalidchar'
   if (platform.os === 'windows' && isWindowsSystemPlace(folder)) return 'bad'
-  if (folder.startsWith(dirname(process.execPath))) return 'bad'
+  if (isInside(dirname(process.execPath), folder)) return 'bad'
 
   try {
     const stats = await stat(folder).catch(handleOnlyNotFound)
@@ -49,5 +50,5 @@ export async function validateDirectory(
 
 function isWindowsSystemPlace(folder: string): boolean {
   const systemRoot = process.env.SystemRoot
-  return /^[a-z]:\\$/i.test(folder) || (!!systemRoot && folder.startsWith(systemRoot))
+  return /^[a-z]:\\$/i.test(folder) || (!!systemRoot && isInside(systemRoot, folder))
 }

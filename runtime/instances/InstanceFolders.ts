@@ -3,6 +3,7 @@ import { mkdir, rm, rmdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
+import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder, readdirEnsured } from '../files/makeFolder.ts'
 import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
 import { rename } from '../files/rename.js'
@@ -25,7 +26,7 @@ export class InstanceFolders {
   /** Whether the folder is one that the launcher made, and may delete. */
   isUnderManaged(path: string): boolean {
     const root = this.getPathUnder()
-    return path !== root && isInside(root, path)
+    return !isSamePath(path, root) && isInside(root, path)
   }
 
   /** The folders that may hold instances. Those of the system begin with a dot. */

@@ -227,3 +227,12 @@ test('an icon that the user picks from their files is kept', async () => {
   await expect(edit).rejects.toMatchObject({ name: 'NoImageError' })
   expect(service.state.all[instancePath]).toMatchObject({ name: 'Pack', icon })
 })
+
+test.runIf(process.platform !== 'linux')('where the case of names does not count, a folder is one instance in any spelling', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Pack', runtime: { minecraft: '1.12.2' } })
+  expect(await service.acquireInstanceById('PACK')).toBe(path)
+  await service.validateInstancePath(path.toUpperCase())
+  expect(getNames(service)).toEqual([['Pack', path]])
+  expect(read(join(path, 'instance.json')).runtime.minecraft).toBe('1.12.2')
+})

@@ -19,6 +19,7 @@ import { requireObject, requireString } from '../core/services/requireArgument.t
 import { Singleton } from '../core/services/Singleton.ts'
 import { StatefulService } from '../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
@@ -50,7 +51,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   /** Takes the instance of a folder into the list. Answers whether there is one. */
   readonly loadInstance = async (path: string): Promise<boolean> => {
     requireString(path)
-    const instance = await this.#read(this.#folders.getPathUnder(path.trim()))
+    const folder = this.#folders.getPathUnder(path.trim())
+    const instance = await this.#read(this.#findAt(folder)?.path ?? folder)
     if (!instance) return false
     this.state.instanceAdd(instance)
     await this.#saveList()
@@ -102,7 +104,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     if (!options.name?.trim()) throw new TypeError('payload.name should not be empty!')
     await this.initialize()
     const path = options.path ? this.#folders.getPathUnder(options.path) : await this.#folders.create(options.name.trim())
-    if (this.#find(path)) throw new AnyError('InstanceExistsError', `There is already an instance in ${path}`)
+    if (options.path ? this.#findAt(path) : this.#find(path)) throw new AnyError('InstanceExistsError', `There is already an instance in ${path}`)
     await makeFolder(path)
     const record = createInstanceRecord(options, path)
     // Forms leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
@@ -154,7 +156,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       return this.error(new AnyError('InstanceNotFoundError', `Fail to find ${path}. Existed: ${known}.`))
     }
     const changes = getInstanceChanges(instance, options)
-    const namesake = changes.name && this.#find(join(dirname(path), changes.name))
+    const namesake = changes.name && this.#findAt(join(dirname(path), changes.name))
     if (namesake && namesake !== instance && this.#folders.isUnderManaged(path)) {
       this.error(new AnyError('InstanceNameDuplicatedError', `Another instance is named ${changes.name}`))
       delete changes.name
@@ -179,9 +181,9 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const name = toFolderName(id, '!')
     const path = this.#folders.getPathUnder(name)
-    const isKnown = !!this.#find(path)
-    this.log(`${isKnown ? 'Acquire existed' : 'Create new'} instance ${id} -> ${path}`)
-    return isKnown ? path : this.createInstance({ name, path })
+    const known = this.#findAt(path)
+    this.log(`${known ? 'Acquire existed' : 'Create new'} instance ${id} -> ${path}`)
+    return known?.path ?? this.createInstance({ name, path })
   }
 
   async validateInstancePath(path: string) {
@@ -189,13 +191,13 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const problem = await validateDirectory(this.app.platform, path, true)
     if (problem && problem !== 'exists') return problem
-    return this.#find(path) || (await this.loadInstance(path)) ? undefined : 'bad'
+    return this.#find(path) || ((await this.loadInstance(path)) && this.#find(path)) ? undefined : 'bad'
   }
 
   async #start() {
     this.#list = await this.#listFile.read()
-    const external = this.#getListed()
     const managed = await this.#folders.list()
+    const external = this.#getListed().filter((path) => !managed.some((own) => isSamePath(own, path)))
     // Nobody waits for this.
     for (const path of await this.#folders.listUnfinished()) removeFolder(path).catch(this.error)
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
@@ -214,6 +216,11 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   #find(path: string): Instance | undefined {
     return this.state.instances.find((instance) => instance.path === path)
+  }
+
+  /** For a path that does not come from the list: a folder must not become two instances, however it is written. */
+  #findAt(path: string): Instance | undefined {
+    return this.#find(path) ?? this.state.instances.find((instance) => isSamePath(instance.path, path))
   }
 
   async #read(path: string): Promise<Instance | undefined> {

@@ -1,5 +1,6 @@
 import { relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
+import { isSamePath } from '../files/isSamePath.ts'
 
 /**
  * Follows some files of a folder: tells of each one that is there from the start, and whenever one appears, changes or
@@ -15,8 +16,6 @@ export function watchFiles(
 ): FSWatcher {
   const patterns = files.map((file) => file.split('/'))
   const getNames = (path: string) => relative(root, path).split(sep)
-  // On Windows the watcher writes some of its paths with "/", so they cannot be compared with ours as texts.
-  const isRoot = (path: string) => relative(root, path) === ''
   const report = (isThere: boolean) => (path: string) => void onChange(getNames(path).join('/'), isThere)
 
   const watcher = watch(root, {
@@ -28,13 +27,13 @@ export function watchFiles(
       const names = getNames(path)
       const isMatch = (pattern: string[]) =>
         names.every((name, depth) => pattern[depth] === name || (pattern[depth] === '*' && !name.startsWith('.')))
-      return !isRoot(path) && !patterns.some(isMatch)
+      return !isSamePath(path, root) && !patterns.some(isMatch)
     },
   })
   return watcher
     .on('add', report(true))
     .on('change', report(true))
     .on('unlink', report(false))
-    .on('unlinkDir', (path) => isRoot(path) && watcher.close())
+    .on('unlinkDir', (path) => isSamePath(path, root) && watcher.close())
     .on('error', (error) => onError(error as Error))
 }

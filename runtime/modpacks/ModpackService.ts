@@ -27,6 +27,7 @@ import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
+import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
@@ -175,7 +176,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 
   async removeModpack(path: string) {
     requireString(path)
-    if (dirname(resolve(path)) === resolve(this.getPath('modpacks'))) await rm(path, { force: true })
+    if (isSamePath(dirname(resolve(path)), this.getPath('modpacks'))) await rm(path, { force: true })
   }
 
   async showModpacksFolder() {

@@ -5,6 +5,7 @@ import type { MigrationProgress } from '#shared/setup/gameDataFolder'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { move, remove, repointLinks } from '../../files/move.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
@@ -54,7 +55,7 @@ export async function handleMigrateRoot(
 
   const destination = resolve(argument)
   // Only the note of the move was left to remove.
-  if (destination === resolve(source)) {
+  if (isSamePath(destination, source)) {
     await forgetMove(app)
     return source
   }

@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { rm } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { VersionServiceKey } from '#shared/services/keys'
 import type { VersionServiceMethods } from '#shared/services/VersionService'
@@ -21,6 +21,7 @@ import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { validateSha1 } from '../../files/checksum.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyFile } from '../../files/links.ts'
 import { makeFolder, readdirEnsured } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
@@ -126,7 +127,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
 
   async migrateMinecraftFile(path = this.minecraftPath) {
     const target = this.getPath()
-    if (resolve(path) === resolve(target) || !(await exists(path))) return
+    if (isSamePath(path, target) || !(await exists(path))) return
     this.log(`Try to migrate the version from ${path}`)
     const clone = task('cloneMinecraft', async () => {
       await Promise.all(['libraries', 'assets', 'versions'].map((name) => copyPassively(join(path, name), join(target, name))))

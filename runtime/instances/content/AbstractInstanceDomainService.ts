@@ -1,5 +1,5 @@
 import { rm, stat } from 'node:fs/promises'
-import { basename, join, resolve } from 'node:path'
+import { basename, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import type { ResourceDomain } from '#shared/resources/Resource'
@@ -11,7 +11,8 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
-import { getLinkTarget, isHardLinked, linkOrCopyDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
+import { isHardLinked, isLinkTo, linkOrCopyDirectory, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
 import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
@@ -84,7 +85,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(instancePath)
     const folder = join(instancePath, this.domain)
     // A link that the player made leads elsewhere, and stays.
-    if (this.wasShared && (await getLinkTarget(folder)) === resolve(this.getPath(this.domain))) await rm(folder)
+    if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await rm(folder)
     await requireFolder(instancePath)
     await makeFolder(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
@@ -113,6 +114,6 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
 /** Makes a file part of the folder without using its space twice. An unpacked pack stays where it is, and is linked. */
 async function installFile(source: string, target: string) {
   const stats = await stat(source)
-  if (resolve(source) === target || (await isHardLinked(source, target))) return
+  if (isSamePath(source, target) || (await isHardLinked(source, target))) return
   await replaceBy(target, (beside) => (stats.isDirectory() ? linkOrCopyDirectory(source, beside) : linkWithTimeoutOrCopy(source, beside)))
 }

@@ -9,6 +9,7 @@ import { getInstanceModStateKey } from '#shared/services/stateKeys'
 import type { ResourceState } from '#shared/state/ResourceState'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
@@ -98,7 +99,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const folder = resolve(instancePath, this.domain)
     const renameFile = async (file: string) => {
       const target = getName(file)
-      if (dirname(resolve(file)) !== folder) return this.warn(`Skip to ${action} unmanaged mod file on ${file}!`)
+      if (!isSamePath(dirname(resolve(file)), folder)) return this.warn(`Skip to ${action} unmanaged mod file on ${file}!`)
       if (!target) return this.warn(`Skip to ${action} ${action}d mod file on ${file}!`)
       if (await exists(target)) throw new Error(`there is a ${basename(target)} already`)
       await rename(file, target)

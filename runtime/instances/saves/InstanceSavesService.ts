@@ -21,7 +21,8 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
-import { getLinkTarget, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
+import { getLinkTarget, isLinkTo, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, missing, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
@@ -177,7 +178,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
 
   async isSaveLinked(instancePath: string) {
     requireString(instancePath)
-    return (await getLinkTarget(getSaves(instancePath).path)) === this.#shared.path
+    return isLinkTo(getSaves(instancePath).path, this.#shared.path)
   }
 
   async linkSharedSave(instancePath: string) {
@@ -236,7 +237,8 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
 
-    if ((await findServerWorld(instancePath)) === save) {
+    const current = await findServerWorld(instancePath)
+    if (current && isSamePath(current, save)) {
       this.log(`The save ${saveName} is already linked as server world in instance ${instancePath}.`)
       return
     }

@@ -1,8 +1,9 @@
 import { readdir, readFile } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import splitWords from 'string-argv'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getResolvedVersionHeader } from '#shared/versions/loaderVersions'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { isDirectory } from '../../files/presence.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
@@ -30,7 +31,7 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
   const { profiles }: { profiles?: Record<string, LauncherProfile> } = JSON.parse(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
   const all = Object.values(profiles ?? {})
-  const sharing = all.filter(({ gameDir }) => !gameDir || resolve(gameDir) === resolve(root))
+  const sharing = all.filter(({ gameDir }) => !gameDir || isSamePath(gameDir, root))
   const lastUsed = sharing.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))[0]
   const versions = new Set(await readdir(join(root, 'versions')))
 

@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
-import { relative, sep } from 'node:path'
+import { isAbsolute, relative, sep } from 'node:path'
 import type { InstallProfile } from '#shared/versions/InstallProfile'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { exists } from '../../../files/presence.ts'
+import { isInside } from '../../../files/resolveInside.ts'
 import { resolveLibraries } from '../../versions/libraries.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { readInstallProfile } from './installedProfile.ts'
@@ -38,6 +39,6 @@ async function findMadeJars(folder: MinecraftFolder, profile: InstallProfile): P
   const named = processors.flatMap(({ args }) => args).filter((word) => word.endsWith('.jar') && word !== installer)
   const present = await Promise.all(named.map(async (file) => ((await exists(file)) ? [file] : [])))
   return [...outputs, ...present.flat()]
-    .filter((file) => file.endsWith('.jar') && file.startsWith(folder.libraries + sep))
+    .filter((file) => file.endsWith('.jar') && isAbsolute(file) && isInside(folder.libraries, file))
     .map((file) => relative(folder.libraries, file).replaceAll(sep, '/'))
 }

@@ -1,8 +1,8 @@
-import { lstat, readlink, unlink } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { lstat, unlink } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Logger } from '../../../core/logs/Logger.ts'
-import { linkDirectory, replaceBy } from '../../../files/links.ts'
+import { isLinkTo, linkDirectory, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound } from '../../../files/presence.ts'
 import { rename } from '../../../files/rename.js'
@@ -15,7 +15,7 @@ export async function linkFolder(folder: string, link: string, logger: Logger): 
     await makeFolder(dirname(link))
     const existing = await lstat(link).catch(handleOnlyNotFound)
     const isLink = existing?.isSymbolicLink()
-    if (isLink && resolve(dirname(link), await readlink(link)) === resolve(folder)) return
+    if (await isLinkTo(link, folder)) return
     if (existing) stage = isLink ? 'relink' : 'after move'
     await replaceBy(link, async (beside) => {
       // Where the disk cannot have links, all stays as it is.
