@@ -8,23 +8,24 @@ import { runProgram } from './runProgram.mjs'
 /** npm is a script, which Windows only starts with a shell. */
 const options = { shell: process.platform === 'win32' }
 
-/** Installs the packages of the lock file when they are missing or of other versions. */
-export async function installPackages() {
-  if (arePackagesInstalled()) return
+/** Installs the packages of a folder's lock file when they are missing or of other versions. */
+export async function installPackages(owner = '.') {
+  const [lockFile, target] = [join(owner, 'package-lock.json'), join(owner, 'node_modules')]
+  if (arePackagesInstalled(lockFile, target)) return
   console.log('Installing packages')
   // What was there stays until the new packages are whole.
   const folder = 'dist/.packages'
   try {
     mkdirSync(folder, { recursive: true })
-    for (const name of ['package.json', '.npmrc']) copyFileSync(name, join(folder, name))
-    writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(readLockWithAddresses()))
+    for (const file of [join(owner, 'package.json'), '.npmrc']) copyFileSync(file, join(folder, basename(file)))
+    writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(readLockWithAddresses(lockFile)))
     await install(folder).catch(() => {
       console.log('Trying again with the addresses that the registry gives')
-      copyFileSync('package-lock.json', join(folder, 'package-lock.json'))
+      copyFileSync(lockFile, join(folder, 'package-lock.json'))
       return install(folder)
     })
-    rmSync('node_modules', { recursive: true, force: true })
-    renameSync(join(folder, 'node_modules'), 'node_modules')
+    rmSync(target, { recursive: true, force: true })
+    renameSync(join(folder, 'node_modules'), target)
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
@@ -34,8 +35,8 @@ export async function installPackages() {
 const install = (cwd) => runProgram('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { ...options, cwd })
 
 /** The lock file names no registry. Without addresses npm asks for that of each package, which takes as long as all the rest. */
-function readLockWithAddresses() {
-  const lock = JSON.parse(readFileSync('package-lock.json', 'utf8'))
+function readLockWithAddresses(lockFile) {
+  const lock = JSON.parse(readFileSync(lockFile, 'utf8'))
   const registry = execFileSync('npm', ['config', 'get', 'registry'], { ...options, encoding: 'utf8' }).trim().replace(/\/$/, '')
   for (const [path, entry] of Object.entries(lock.packages)) {
     const name = entry.name ?? path.split('node_modules/').at(-1)
@@ -44,12 +45,12 @@ function readLockWithAddresses() {
   return lock
 }
 
-function arePackagesInstalled() {
+function arePackagesInstalled(lockFile, target) {
   // npm notes here what it has really put into the folder.
-  const record = 'node_modules/.package-lock.json'
+  const record = join(target, '.package-lock.json')
   if (!existsSync(record)) return false
   const installed = readPackages(record)
-  return Object.entries(readPackages('package-lock.json')).every(
+  return Object.entries(readPackages(lockFile)).every(
     // The empty path is the launcher itself; optional packages are left out where the system cannot use them.
     ([path, { version, optional }]) => path === '' || installed[path]?.version === version || (optional && !installed[path]),
   )

@@ -1,4 +1,4 @@
-// Gets what a bare clone lacks, packages and programs: node scripts/prepare.mjs start|test
+// Gets what a bare clone lacks, packages and programs: node scripts/prepare.mjs start|test|windows
 // It runs before anything is installed, so it uses nothing but Node.
 import { installPackages } from './packages.mjs'
 import { installPrograms } from './programs.mjs'

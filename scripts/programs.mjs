@@ -16,26 +16,37 @@ const virtualScreen = [
 ]
 const hasScreen = !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
+/** What tests need, on whichever system the launcher runs. */
+const testTools = [
+  browser,
+  ...virtualScreen,
+  { anyOf: ['javac'], package: 'openjdk-17-jdk-headless' },
+  { anyOf: ['xdotool'], package: 'xdotool' },
+  { anyOf: ['openssl'], package: 'openssl' },
+  { anyOf: ['curl'], package: 'curl' },
+  { anyOf: ['zip'], package: 'zip' },
+  { anyOf: ['unzip'], package: 'unzip' },
+]
+
 /** What must be on the search path, and the Debian package that brings it. */
 const needs = {
   start: [browser, ...(hasScreen ? [] : virtualScreen)],
   test: [
-    browser,
-    ...virtualScreen,
-    { anyOf: ['javac'], package: 'openjdk-17-jdk-headless' },
-    { anyOf: ['xdotool'], package: 'xdotool' },
+    ...testTools,
     { anyOf: ['xprop'], package: 'x11-utils' },
     { anyOf: ['xdg-mime'], package: 'xdg-utils' },
     { anyOf: ['gio'], package: 'libglib2.0-bin' },
     { anyOf: ['dbus-daemon'], package: 'dbus-daemon' },
     { anyOf: ['zenity'], package: 'zenity' },
     { anyOf: ['gnome-keyring-daemon'], package: 'gnome-keyring' },
-    { anyOf: ['openssl'], package: 'openssl' },
-    { anyOf: ['curl'], package: 'curl' },
-    { anyOf: ['zip'], package: 'zip' },
-    { anyOf: ['unzip'], package: 'unzip' },
     // Not meant to be called by users, so it lies beside the search path.
     { anyOf: ['../lib/openssh/sftp-server'], package: 'openssh-sftp-server' },
+  ],
+  windows: [
+    ...testTools,
+    { anyOf: ['wineserver'], package: 'wine' },
+    { anyOf: ['../lib/wine/wine64'], package: 'wine64' },
+    { anyOf: ['x86_64-w64-mingw32-gcc'], package: 'gcc-mingw-w64-x86-64-win32' },
   ],
 }
 
@@ -53,7 +64,7 @@ export async function installPrograms(purpose) {
 async function installMissing(missing, purpose) {
   if (missing.length === 0) return
   const packages = missing.map((need) => need.package)
-  const request = `${hasScreen || purpose === 'test' ? '' : 'There is no screen here. '}Please install what is missing`
+  const request = `${hasScreen || purpose !== 'start' ? '' : 'There is no screen here. '}Please install what is missing`
   if (!isOnPath('apt-get')) throw new Error(`${request}: ${missing.map((need) => need.anyOf[0]).join(', ')}.`)
   if (process.getuid() !== 0) throw new Error(`${request}: sudo apt-get install ${packages.join(' ')}`)
   console.log(`Installing ${packages.join(', ')}`)
