@@ -1,5 +1,9 @@
 import { spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 
 /** Names the virtual screen to the next start, which a move of the games or an update brings about. */
 const OWN_SCREEN = 'TARQ_SCREEN'
@@ -12,16 +16,28 @@ export async function provideScreen() {
   const { env } = process
   if (process.platform !== 'linux') return
   if (!env.DISPLAY && !env.WAYLAND_DISPLAY) {
-    env.DISPLAY = env[OWN_SCREEN] = await startScreen()
-    console.log(`There is no screen here, so the launcher runs on the virtual screen ${env.DISPLAY}. To see it: x11vnc -display ${env.DISPLAY}`)
+    env.XAUTHORITY = await writeCookie()
+    env.DISPLAY = env[OWN_SCREEN] = await startScreen(env.XAUTHORITY)
+    const viewer = `x11vnc -display ${env.DISPLAY} -auth ${env.XAUTHORITY} -localhost -usepw`
+    console.log(`There is no screen here, so the launcher runs on the virtual screen ${env.DISPLAY}. To see it: ${viewer}`)
   }
   if (env.DISPLAY && env.DISPLAY === env[OWN_SCREEN]) startWindowManager()
 }
 
-/** The screen ends by itself some time after its last window. */
-async function startScreen(): Promise<string> {
-  const args = ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp', '-terminate', PATIENCE]
-  const server = spawn('Xvfb', args, { detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
+/** A screen without a cookie lets every user of the machine watch and type. Answers with the file, which only its owner reads. */
+async function writeCookie(): Promise<string> {
+  const file = join(await mkdtemp(join(tmpdir(), 'tarq-screen-')), 'cookie')
+  // It holds for any address and any number, as the screen has none yet.
+  const anyFamily = Buffer.from([0xff, 0xff])
+  const fields = ['', '', 'MIT-MAGIC-COOKIE-1', randomBytes(16)].flatMap((field) => [Buffer.from([0, field.length]), Buffer.from(field)])
+  await writeFile(file, [anyFamily, ...fields], { mode: 0o600 })
+  return file
+}
+
+/** The screen ends by itself some time after its last window. Its cookie goes only then: the next start needs it too. */
+async function startScreen(cookie: string): Promise<string> {
+  const args = ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp', '-auth', cookie, '-terminate', PATIENCE]
+  const server = spawn('sh', ['-c', 'Xvfb "$@"; rm -r "$0"', dirname(cookie), ...args], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
   const failed = Promise.race([once(server, 'error'), once(server, 'exit')]).then(() => '')
   const name = await Promise.race([failed, readLine(server.stdout)])
   if (!name) {

@@ -28,11 +28,14 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
   }
 }
 
-/** The hands of a user at this screen. */
-export const createHands = (display: string): Display['xdotool'] => async (...args) => {
+/**
+ * The hands of a user at this screen.
+ * @param cookie the file that lets them in, if the screen asks for one
+ */
+export const createHands = (display: string, cookie?: string): Display['xdotool'] => async (...args) => {
   for (;;) {
     try {
-      const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display } })
+      const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display, XAUTHORITY: cookie } })
       return stdout.trim()
     } catch (error) {
       // A search fails when a window closes while it looks at it.
