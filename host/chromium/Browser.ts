@@ -3,6 +3,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
 import { askBrowser } from './askBrowser.ts'
+import { forbidKeepingForms } from './forbidKeepingForms.ts'
 
 /** What the browser was started with tells whose it is. */
 export const PROFILE_FLAG = '--user-data-dir='
@@ -62,6 +63,8 @@ export class Browser {
   static async start(options: BrowserOptions): Promise<Browser> {
     const deadline = Date.now() + PROFILE_TIMEOUT
     while (true) {
+      // At each try: a browser that is just ending writes its own preferences once more.
+      forbidKeepingForms(options.profile)
       const child = spawn(options.program, getStartFlags(options), {
         stdio: CHANNELS,
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.

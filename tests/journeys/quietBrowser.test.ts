@@ -32,7 +32,8 @@ journey('the browser asks nobody anything, and shows nothing of its own over the
   // The launcher itself goes another way, which leads nowhere, so all that is heard comes from the browser.
   await home.skipSetup({ locale: 'de', httpProxy: 'http://127.0.0.1:1', httpProxyEnabled: true })
   const env = { LANG: 'C.UTF-8', HTTP_PROXY: address, HTTPS_PROXY: address, http_proxy: address, https_proxy: address }
-  const page = await (await start({ env })).page()
+  const launcher = await start({ env })
+  const page = await launcher.page()
 
   const link = (await page.waitForSelector('nav a[href*="/me"]'))!
   // It greets its maker some seconds after its start, and shows an address after one.
@@ -47,4 +48,9 @@ journey('the browser asks nobody anything, and shows nothing of its own over the
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => location.hash.includes('/me'))
   proxy.close()
+
+  // As the browser itself has written them at its end.
+  await launcher.quit()
+  const keepsNothing = { credentials_enable_service: false, autofill: { profile_enabled: false, credit_card_enabled: false } }
+  expect(await home.readJson('browser/Default/Preferences')).toMatchObject(keepsNothing)
 })
