@@ -1,9 +1,11 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
+import { createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
-import { requestSingleInstance } from './singleInstance.ts'
+import { getAddress, requestSingleInstance } from './singleInstance.ts'
 
 test('a second start hands its arguments to the first', async () => {
   const folder = join(createTestFolder(), 'data')
@@ -13,7 +15,26 @@ test('a second start hands its arguments to the first', async () => {
   expect(onSecondStart.mock.calls).toEqual([[['--flag', 'tarq://launcher/é']]])
 })
 
-test('of several starts at once after a crash, exactly one takes the place', async () => {
+test.each<[string, (socket: Socket, server: Server) => void, boolean]>([
+  ['is of an older build', (socket) => socket.on('end', () => socket.end('received')), false],
+  ['is too busy to answer', () => {}, false],
+  ['is just ending', (socket, server) => socket.on('data', () => (server.close(), socket.destroy())).on('end', () => socket.end()), true],
+])('a launcher that %s is told once, and never gets a second one beside it', async (_name, behave, takesItsPlace) => {
+  const folder = createTestFolder()
+  let heard = ''
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    socket.on('data', (part) => (heard += part)).on('error', () => {})
+    behave(socket, server)
+  })
+  onTestFinished(() => void server.close())
+  await once(server.listen(await getAddress(folder)), 'listening')
+
+  expect(await requestSingleInstance(folder, ['launch'], vi.fn())).toBe(takesItsPlace)
+  expect(JSON.parse(heard)).toEqual(['launch'])
+})
+
+// A pipe of Windows ends with its program.
+test.skipIf(process.platform === 'win32')('of several starts at once after a crash, exactly one takes the place', async () => {
   for (let round = 0; round < 5; round++) {
     const folder = createTestFolder()
     // A program that is killed leaves its socket behind.

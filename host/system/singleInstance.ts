@@ -1,7 +1,8 @@
 import { once } from 'node:events'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
-import { connect, createServer } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 
@@ -18,18 +19,26 @@ const ATTEMPTS = 20
 export async function requestSingleInstance(folder: string, args: string[], onSecondStart: (args: string[]) => void): Promise<boolean> {
   await mkdir(folder, { recursive: true })
   const address = await getAddress(folder)
+  // A launcher that is too busy to answer still reads it later, and would start a game for each time that it was told.
+  let hasTold = false
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (await tryToListen(address, onSecondStart)) return true
-    const answer = await handOver(address, args)
-    if (answer === RECEIVED) return false
-    if (answer === 'nobody') await removeAbandoned(address)
-    // The other process is just ending: after a relaunch this one is to take its place.
-    else await sleep(100)
+    const socket = await reach(address)
+    if (!socket) {
+      await removeAbandoned(address)
+      continue
+    }
+    if (!hasTold && (await handOver(socket, args))) return false
+    hasTold = true
+    socket.destroy()
+    // The other process may be just ending: after a relaunch this one is to take its place.
+    await sleep(100)
   }
-  return true
+  // No pipe outlives its program. One that is taken and lets nobody in is that of a launcher with more rights.
+  return !hasTold && process.platform !== 'win32'
 }
 
-async function getAddress(folder: string): Promise<string> {
+export async function getAddress(folder: string): Promise<string> {
   if (process.platform !== 'win32') return join(folder, 'instance.sock')
   const { createHash } = await import('node:crypto')
   return `\\\\.\\pipe\\${createHash('sha1').update(folder.toLowerCase()).digest('hex')}`
@@ -37,15 +46,14 @@ async function getAddress(folder: string): Promise<string> {
 
 async function tryToListen(address: string, onSecondStart: (args: string[]) => void): Promise<boolean> {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    // Read by events: to read a socket as a whole closes it, and the other start waits for the answer.
-    let message = ''
-    socket.setEncoding('utf8').on('data', (part) => (message += part))
-    socket.on('end', () => {
-      // Another start may only want to see whether somebody listens.
-      if (!message) return socket.end()
+    // Up to the end of a line, as the pipes of Windows cannot be half closed. Older builds end with their half instead.
+    const lines = createInterface(socket).on('error', () => {})
+    lines.once('line', (message) => {
       socket.end(RECEIVED)
       onSecondStart(JSON.parse(message))
     })
+    // Another start may only want to see whether somebody listens.
+    lines.once('close', () => socket.end())
     socket.on('error', () => socket.destroy())
   })
   try {
@@ -53,6 +61,8 @@ async function tryToListen(address: string, onSecondStart: (args: string[]) => v
     await once(server, 'listening')
     // The lock alone keeps no program running.
     server.unref()
+    // A process that waits for a name server lingers after its end, and must not keep out the start that follows it.
+    process.once('exit', () => server.close())
     return true
   } catch (error) {
     // A system that refuses the address for another reason, such as a path that is too long, has no lock to offer.
@@ -60,16 +70,18 @@ async function tryToListen(address: string, onSecondStart: (args: string[]) => v
   }
 }
 
-async function handOver(address: string, args: string[]): Promise<string> {
+function reach(address: string): Promise<Socket | undefined> {
   const socket = connect(address)
-  try {
-    await once(socket, 'connect')
-  } catch {
-    return 'nobody'
-  }
+  return once(socket, 'connect').then(() => socket, () => undefined)
+}
+
+/** @returns whether the other process has answered */
+async function handOver(socket: Socket, args: string[]): Promise<boolean> {
   socket.setTimeout(ANSWER_TIMEOUT, () => socket.destroy())
-  socket.end(JSON.stringify(args))
-  return text(socket).catch(() => '')
+  socket.write(`${JSON.stringify(args)}\n`)
+  // An older build, which runs on after it has installed an update, waits for this. On Windows it would cut off the answer.
+  if (process.platform !== 'win32') socket.end()
+  return (await text(socket).catch(() => '')) === RECEIVED
 }
 
 /**
@@ -77,7 +89,7 @@ async function handOver(address: string, args: string[]): Promise<string> {
  * another one may listen there again, and a socket that is in use must never be taken away.
  */
 async function removeAbandoned(address: string) {
-  if (process.platform === 'win32') return
+  if (process.platform === 'win32') return sleep(100)
   const lock = `${address}.lock`
   try {
     await writeFile(lock, '', { flag: 'wx' })
@@ -88,9 +100,8 @@ async function removeAbandoned(address: string) {
     await sleep(20)
     return
   }
-  const socket = connect(address)
-  const isInUse = await once(socket, 'connect').then(() => true, () => false)
-  socket.destroy()
-  if (!isInUse) await rm(address, { force: true })
+  const socket = await reach(address)
+  if (socket) socket.destroy()
+  else await rm(address, { force: true })
   await rm(lock, { force: true })
 }
