@@ -49,6 +49,8 @@ function copyProgram(built, target) {
   const filter = (path) => !/\.(map|[ch]|cc|cpp|d\.ts)$/.test(path) && !isOfOther(path) && !isOtherTray(path)
   for (const part of ['main', 'bridge', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
   for (const path of findPackages(packagesWithFiles, root)) cpSync(path, join(target, relative(root, path)), { recursive: true, filter })
+  // It is published without the right to run, and the launcher may not be allowed to change its own folder.
+  if (os === 'osx') chmodSync(join(target, 'node_modules/systray2/traybin', trayProgram), 0o755)
   // Without it, the runtime would take the program for one of an older kind.
   writeFileSync(join(target, 'package.json'), JSON.stringify({ type: 'module' }))
 }
