@@ -5,7 +5,7 @@ import { join, win32 } from 'node:path'
 import { STAND_IN, toLinux } from './places.mjs'
 
 const tools = ['curl', 'openssl', 'tar', 'unzip', 'zip']
-const javaTools = ['jarsigner', 'java', 'javac', 'javap', 'javaw', 'jlink', 'keytool']
+const javaTools = ['jar', 'jarsigner', 'java', 'javac', 'javap', 'javaw', 'jlink', 'keytool']
 
 export const TOOLS_FOLDER = 'C:\\tools'
 export const JAVA_FOLDER = 'C:\\Program Files\\Java\\jdk\\bin'
