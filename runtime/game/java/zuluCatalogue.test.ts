@@ -10,13 +10,15 @@ const createApp = () => ({ appDataPath: createTestFolder(), fetch: send }) as un
 const createPlatform = (os: string, arch: string, isMusl = false) => ({ os, arch, isMusl })
 
 test.each([
-  ['java-runtime-gamma', createPlatform('linux', 'x64'), 'zulu17.44.15-ca-fx-jre17.0.8-linux_x64'],
-  ['java-runtime-gamma', createPlatform('linux', 'arm64'), 'zulu17.44.15-ca-jre17.0.8-linux_aarch64'],
-  ['java-runtime-delta', createPlatform('linux', 'x64', true), 'zulu21.34.19-ca-jre21.0.3-linux_musl_x64'],
-  ['jre-legacy', createPlatform('darwin', 'arm64'), 'zulu8.86.0.25-ca-fx-jre8.0.452-macosx_aarch64'],
+  ['java-runtime-gamma', createPlatform('linux', 'x64'), 'zulu17.44.15-ca-fx-jre17.0.8-linux_x64.tar.gz'],
+  ['java-runtime-gamma', createPlatform('linux', 'arm64'), 'zulu17.44.15-ca-jre17.0.8-linux_aarch64.tar.gz'],
+  ['java-runtime-delta', createPlatform('linux', 'x64', true), 'zulu21.34.19-ca-jre21.0.3-linux_musl_x64.tar.gz'],
+  ['jre-legacy', createPlatform('darwin', 'arm64'), 'zulu8.86.0.25-ca-fx-jre8.0.452-macosx_aarch64.tar.gz'],
+  ['java-runtime-delta', createPlatform('win32', 'x64'), 'zulu21.34.19-ca-jre21.0.3-win_x64.zip'],
+  ['jre-legacy', createPlatform('win32', 'ia32'), 'zulu8.86.0.25-ca-jre8.0.452-win_i686.zip'],
 ])('%s for %o', async (component, platform, name) => {
   const { url } = await getZuluJRE(createApp(), component, platform)
-  expect(url).toBe(`https://cdn.azul.com/zulu/bin/${name}.tar.gz`)
+  expect(url).toBe(`https://cdn.azul.com/zulu/bin/${name}`)
 })
 
 test('a newer list is taken over, but only if it can be trusted', async () => {
