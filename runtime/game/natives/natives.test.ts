@@ -55,6 +55,13 @@ test('a library without a replacement stays, and natives of the old form become 
   ])
 })
 
+test('a jar that takes the place of two libraries is named once', () => {
+  const resolve = (name: string, isNative: boolean) => ({ ...LibraryInfo.resolve(name), isNative }) as ResolvedLibrary
+  const version = { libraries: [resolve('ca.weblite:java-objc-bridge:1.0.0', false), resolve('ca.weblite:java-objc-bridge:1.0.0:natives-osx', true)] }
+  replaceLibs(version, natives['osx-arm64'] as NativesTable, { name: 'osx', arch: 'arm64', version: '' })
+  expect(version.libraries.map(({ name }) => name)).toEqual(['ca.weblite:java-objc-bridge:1.1'])
+})
+
 test('an install for another processor fetches what its start names', async () => {
   const world = await World.start()
   onTestFinished(() => world.close())

@@ -22,7 +22,7 @@ export function chooseNativesTable(minecraftVersion: string, { name, arch }: Pla
 }
 
 export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: NativesTable, platform: Platform) {
-  version.libraries = version.libraries.map((library) => {
+  const libraries = version.libraries.map((library) => {
     const entry = table[getKey(library)]
     const replacement = entry && resolveLibrary(entry, platform)
     if (!replacement) return library
@@ -30,7 +30,11 @@ export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: 
     const canSubstitute = platform.name !== 'linux' && !replacement.download.sha1
     return canSubstitute ? { ...replacement, substitute: library } : replacement
   })
+  // One jar may take the place of a library and of its natives. Some loaders refuse a class path that names it twice.
+  version.libraries = libraries.filter((library, index) => libraries.findIndex((other) => isSame(other, library)) === index)
 }
+
+const isSame = (a: ResolvedLibrary, b: ResolvedLibrary) => a.path === b.path && a.isNative === b.isNative
 
 /** Natives of the old form belong to a library of the same name, with a classifier for each system. */
 const getKey = ({ name, groupId, artifactId, version, isNative }: ResolvedLibrary) =>
