@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
-import { gateway4async } from 'default-gateway'
+import { findGateway } from './findGateway.ts'
 import { inTime } from './inTime.ts'
 import type { Endpoint } from './stun.ts'
 
@@ -20,7 +20,7 @@ const REPETITION = 250
  * @returns where others reach the port; nothing when the router does not do it
  */
 export async function mapPortByPmp(port: number, lifetime: number): Promise<Endpoint | undefined> {
-  const { gateway } = await gateway4async()
+  const gateway = await findGateway()
   const request = Buffer.alloc(12)
   request[1] = MAP_UDP
   request.writeUInt16BE(port, 4)
