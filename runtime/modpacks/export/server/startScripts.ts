@@ -3,10 +3,15 @@ import { generateArgumentsServer } from '../../../game/launch/generateArgumentsS
 
 const quoteForShell = (word: string) => (/^[\w@%+=:,./-]+$/.test(word) ? word : `'${word.replaceAll("'", "'\\''")}'`)
 
-/** In a batch file, "%" begins a variable, also inside quotes. */
-const quoteForBatch = (word: string) => {
+/** A word is read twice: by the command interpreter, and then by Java. */
+function quoteForBatch(word: string): string {
+  // "%" begins a variable, also inside quotes.
   const text = word.replaceAll('%', '%%')
-  return /^[\w@%+=:,.\\/-]+$/.test(text) ? text : `"${text.replaceAll('"', '\\"')}"`
+  if (/^[\w@%+=:,.\\/-]+$/.test(text)) return text
+  // To Java, a backslash means something only before a quote.
+  const quoted = `"${text.replace(/(\\*)("|$)/g, (_, slashes, quote) => slashes + slashes + (quote && '\\"'))}"`
+  // To the interpreter every quote counts, and behind one in the word "&" would begin another command.
+  return word.includes('"') ? quoted.replace(/["&|<>^()]/g, '^$&') : quoted
 }
 
 /** The lists of jars that Java gets from a mod loader are written for the system that installed it. */
@@ -19,8 +24,11 @@ const joinJars = ({ extraJVMArgs, ...options }: ServerLaunchOption, delimiter: s
 export function createStartScripts(options: ServerLaunchOption): Record<'server.bat' | 'server.sh', string> {
   const windows = generateArgumentsServer(joinJars(options, ';'), ';', '\\')
   const others = generateArgumentsServer(joinJars(options, ':'), ':', '/')
+  const line = windows.map(quoteForBatch).join(' ')
+  // The file is written in UTF-8, and would be read in the console's code page.
+  const codePage = /[^ -~]/.test(line) ? 'chcp 65001 >nul\r\n' : ''
   return {
-    'server.bat': `@echo off\r\ncd /d "%~dp0"\r\n${windows.map(quoteForBatch).join(' ')}\r\n`,
+    'server.bat': `@echo off\r\ncd /d "%~dp0"\r\n${codePage}${line}\r\n`,
     'server.sh': `#!/bin/sh\ncd "$(dirname "$0")" || exit 1\nexec ${others.map(quoteForShell).join(' ')}\n`,
   }
 }
