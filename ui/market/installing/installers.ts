@@ -100,6 +100,9 @@ interface Market<Request, Version> {
   explain?(versions: Version[], error: unknown): unknown
 }
 
+/** On Windows and macOS, names that differ in case alone are those of one file. */
+const isSameFile = (a: string, b: string) => a === b || (a.toLowerCase() === b.toLowerCase() && /^(Win|Mac)/.test(navigator.platform))
+
 function createInstaller<Request, Version, File extends ProjectFile>(target: InstallTarget<File>, market: Market<Request, Version>): Installer<Request, Version> {
   const { instancePath, runtime, fit, installed, installFromMarket, uninstall, enable, installRuntime } = target
   return {
@@ -124,7 +127,7 @@ function createInstaller<Request, Version, File extends ProjectFile>(target: Ins
       const unused = required.map(filesOf).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
       if (unused.length) await enable?.(unused, path)
       // A new version may have the name of the old one, and has then replaced it.
-      const replaced = files.filter((file) => (oldFiles.includes(file) || filesOf(version).includes(file)) && !paths.includes(file.path))
+      const replaced = files.filter((file) => (oldFiles.includes(file) || filesOf(version).includes(file)) && !paths.some((each) => isSameFile(each, file.path)))
       if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
       return true
     },
