@@ -44,7 +44,7 @@ export async function validateDirectory(
     if (await isExistedTarqDir(folder)) return
     return (await readdirIfPresent(folder)).length > 0 ? 'exists' : undefined
   } catch (error) {
-    return isSystemError(error, 'EACCES') ? 'noperm' : 'bad'
+    return isSystemError(error, 'EACCES', 'EPERM') ? 'noperm' : 'bad'
   }
 }
 

@@ -129,6 +129,8 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       // Much passes through it and little stays. With less room for what is new, its memory stays at half.
       execArgv: [...process.execArgv, '--max-semi-space-size=2'],
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+      // Where the launcher has no console, Windows would open one for it. Node's types lack this option here.
+      ...{ windowsHide: true },
     })
     const host: PeerHostCalls = {
       'multiplayer-init': () => this.#getStartRecord(),

@@ -7,7 +7,8 @@ const run = promisify(execFile)
 /** The drives of this machine. Takes seconds on some, and for ever where a network drive does not answer. */
 export async function getDiskInfo(signal?: AbortSignal): Promise<Drive[]> {
   if (process.platform === 'win32') {
-    const { stdout } = await run('powershell.exe', [POWERSHELL_QUERY], { windowsHide: true, signal })
+    // Whatever the user's profile prints would stand before the list.
+    const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', POWERSHELL_QUERY], { windowsHide: true, signal })
     return parsePowerShellDrives(stdout)
   }
   // It also fails when there is a single drive that the user may not see. The others are listed all the same.

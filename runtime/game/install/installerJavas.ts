@@ -30,6 +30,6 @@ export async function tryJavas<Result>(javas: string[], run: (java: string) => P
 export function isFaultOfJava(error: unknown): boolean {
   return (
     /sun\.security\.validator\.ValidatorException|UnsupportedClassVersionError/.test((error as Error).message) ||
-    (isSystemError(error, 'ENOENT', 'EACCES') && !!error.syscall?.startsWith('spawn'))
+    (isSystemError(error, 'ENOENT', 'EACCES', 'EPERM', 'UNKNOWN') && !!error.syscall?.startsWith('spawn'))
   )
 }

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, isAbsolute, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Platform } from '../../core/LauncherApp.ts'
 
@@ -23,7 +23,7 @@ export async function getPotentialJavaLocations(system: System): Promise<string[
   const { JAVA_HOME } = process.env
   const locations = JAVA_HOME ? [getExecutable(JAVA_HOME, system)] : []
   if (system.os === 'windows') {
-    locations.push(...(await readRegistry()), ...(await ask('where', 'java')))
+    locations.push(...(await readRegistry()), ...listOnPath('java.exe'))
   } else {
     if (system.os === 'osx') locations.push('/Library/Internet Plug-Ins/JavaAppletPlugin.plugin/Contents/Home/bin/java')
     locations.push(...(await ask('which', 'java')))
@@ -55,6 +55,12 @@ const getJavaPathsOSX = () => list('/Library/Java/JavaVirtualMachines', (name) =
 async function list(folder: string, getPath: (name: string) => string): Promise<string[]> {
   const names = await readdir(folder).catch(() => [])
   return names.map((name) => join(folder, getPath(name)))
+}
+
+/** "where" would answer in the console's code page, which spoils every name of a user with other letters than English ones. */
+function listOnPath(program: string): string[] {
+  const folders = (process.env.PATH ?? '').replaceAll('"', '').split(delimiter)
+  return folders.filter((folder) => isAbsolute(folder)).map((folder) => join(folder, program))
 }
 
 /** The homes of the runtimes that were installed for all users. */

@@ -24,7 +24,7 @@ export async function endGroup(pid: number, isForced = false): Promise<void> {
 const isWindows = process.platform === 'win32'
 
 function sendEnd(pid: number, isForced: boolean) {
-  if (isWindows) execFile('taskkill', ['/PID', String(pid), '/T', ...(isForced ? ['/F'] : [])], () => {})
+  if (isWindows) execFile('taskkill', ['/PID', String(pid), '/T', ...(isForced ? ['/F'] : [])], { windowsHide: true }, () => {})
   else signalGroup(pid, isForced ? 'SIGKILL' : 'SIGTERM')
 }
 

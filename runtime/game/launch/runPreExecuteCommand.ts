@@ -15,7 +15,7 @@ export async function runPreExecuteCommand(command: string, cwd: string, logger:
   try {
     // The system reports a missing working folder as if its shell were missing.
     await makeFolder(cwd)
-    const child = spawn(command, { shell: true, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
+    const child = spawn(command, { shell: true, windowsHide: true, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
     child.stdout.setEncoding('utf-8').on('data', (text) => logger.log(`[Pre-Launch CMD] ${text.trim()}`))
     child.stderr.setEncoding('utf-8').on('data', (text) => {
       errors.push(text)
