@@ -140,6 +140,8 @@ function getProfileFlags({ profile }: BrowserOptions): string[] {
     '--test-type',
     // The browser refuses to run as root with its sandbox.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Started as administrator, or in a compatibility mode, it would start itself anew, and the new one has no pipe.
+    ...(process.platform === 'win32' ? ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'] : []),
   ]
 }
 
