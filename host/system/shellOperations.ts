@@ -1,4 +1,6 @@
-import { dirname } from 'node:path'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { DesktopShellOperations } from '../DesktopHost.ts'
@@ -11,7 +13,7 @@ const REFUSAL_TIME = 1000
 
 export const shellOperations: DesktopShellOperations = {
   async showItemInFolder(path) {
-    if (process.platform === 'win32') await runProgram('explorer.exe', [`/select,${path}`])
+    if (process.platform === 'win32') await showInExplorer(path)
     else if (process.platform === 'darwin') await runProgram('open', ['-R', path])
     else if (!(await showInFileManager(path))) await openWithSystem(dirname(path))
   },
@@ -27,11 +29,19 @@ export const shellOperations: DesktopShellOperations = {
 async function openWithSystem(target: string): Promise<string> {
   const { default: open } = await import('open')
   const child = await open(target)
-  const refusal = new Promise<string>((resolve) => {
-    child.once('error', (error) => resolve(error.message))
-    child.once('exit', (code) => resolve(code ? `The system cannot open ${target}` : ''))
-  })
-  return Promise.race([refusal, sleep(REFUSAL_TIME, '')])
+  // On Windows, the program has ended by now.
+  if (child.exitCode === null) await Promise.race([once(child, 'exit'), sleep(REFUSAL_TIME)])
+  return child.exitCode ? `The system cannot open ${target}` : ''
+}
+
+/** Explorer understands neither "/" in a path, nor quotes around the whole word, as Node would write them. */
+async function showInExplorer(path: string) {
+  // No file has a quote in its name, and what follows one would be further orders.
+  const order = `/select,"${resolve(path).replaceAll('"', '')}"`
+  // The window may belong to this very process, which must then be neither hidden nor ended with the launcher.
+  const child = spawn('explorer.exe', [order], { windowsVerbatimArguments: true, detached: true, stdio: 'ignore' })
+  child.unref()
+  await once(child, 'spawn')
 }
 
 async function showInFileManager(path: string): Promise<boolean> {
