@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { SystemFolder } from '../DesktopHost.ts'
+import { readRegistryText } from './readRegistryText.ts'
 
 /** The names of the folders that users may move: as the desktop's own helper, and the Windows registry, know them. */
 const USER_FOLDERS = {
@@ -31,11 +32,7 @@ function getUserFolder({ name, xdg, registry }: { name: string; xdg: string; reg
   const standard = join(homedir(), name)
   try {
     if (process.platform === 'linux') return execFileSync('xdg-user-dir', [xdg], { encoding: 'utf8' }).trim() || standard
-    if (process.platform === 'win32') {
-      const output = execFileSync('reg', ['query', REGISTRY_KEY, '/v', registry], { encoding: 'utf8', windowsHide: true })
-      const value = /REG_(?:EXPAND_)?SZ\s+(.+)/.exec(output)?.[1].trim()
-      return value?.replace(/%([^%]+)%/g, (_match, variable) => process.env[variable] ?? '') || standard
-    }
+    if (process.platform === 'win32') return readRegistryText(REGISTRY_KEY, registry) || standard
   } catch {
     // Without the helper nobody can have moved the folder by it.
   }

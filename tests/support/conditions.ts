@@ -26,6 +26,9 @@ export const hasFileModes = probe((folder) => {
 /** Whether a file that begins with "#!/bin/sh" runs as a program. */
 export const hasShell = !isWindows
 
+/** Whether the system keeps its settings in a registry. */
+export const hasRegistry = isWindows
+
 /** Linux keeps a file system in memory there, which makes it another disk than that of the temporary files. */
 export const OTHER_DISK = '/dev/shm'
 
