@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { DesktopWindow, Rectangle } from '#host/DesktopHost'
+import type { DesktopHost, DesktopWindow } from '#host/DesktopHost'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { getAppRoot } from './apps/appFolders.ts'
@@ -41,7 +41,7 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
   return {
     async getConfig() {
       geometry = parseGeometry(await readFile(file, 'utf8').catch(() => ''))
-      if (!isOnDisplay(geometry, await app.host.getDisplays())) Object.assign(geometry, { x: null, y: null })
+      if (!(await isOnDisplay(geometry, app.host))) Object.assign(geometry, { x: null, y: null })
       return geometry
     },
     /** Keeps the file up to date as long as the window is open. */
@@ -82,8 +82,10 @@ function parseGeometry(content: string): WindowGeometry {
 }
 
 /** Whether a window lies wholly on one of the displays: one that was unplugged would keep it out of reach. */
-function isOnDisplay({ x, y, width, height }: WindowGeometry, displays: Rectangle[]): boolean {
+async function isOnDisplay({ x, y, width, height }: WindowGeometry, host: DesktopHost): Promise<boolean> {
   if (x === null || y === null) return false
+  // Asked only now: Windows and macOS start a program for it, and the window waits.
+  const displays = await host.getDisplays()
   return displays.some(
     (display) =>
       x >= display.x &&
