@@ -100,8 +100,10 @@ function writeArchive(launcher, version, target) {
   copyFileSync(process.execPath, join(launcher, basename(process.execPath)))
   writeStarter(launcher)
   const archive = join(target, `ostrel-launcher-${version}-${os}-${process.arch}.${os === 'windows' ? 'zip' : 'tar.gz'}`)
+  // The shell of Git for Windows brings a tar that writes no zip.
+  const tar = os === 'windows' ? join(process.env.WINDIR, 'System32/tar.exe') : 'tar'
   // The kind of the archive follows from its name.
-  const { status } = spawnSync('tar', ['-acf', archive, '-C', dirname(launcher), basename(launcher)], { stdio: 'inherit' })
+  const { status } = spawnSync(tar, ['-acf', archive, '-C', dirname(launcher), basename(launcher)], { stdio: 'inherit' })
   if (status !== 0) throw new Error(`${archive} could not be written. What tar says above tells why.`)
 }
 
