@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { dirname, isAbsolute } from 'node:path'
 import { runAppleScript } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
@@ -35,19 +37,25 @@ export const macDialogs: SystemDialogs = {
   open: ({ title, message, defaultPath, filters = [], properties = [] }) =>
     run(OPEN, {
       withPrompt: message ?? title ?? '',
-      folder: defaultPath,
+      folder: findStart(defaultPath),
       types: filters.flatMap(({ extensions }) => extensions).filter((extension) => extension !== '*'),
       isFolder: properties.includes('openDirectory'),
       isMultiple: properties.includes('multiSelections'),
     }),
   async save({ title, message, defaultPath = '' }) {
     const [folder, defaultName] = /^(?:(.*)\/)?([^/]*)$/.exec(defaultPath)!.slice(1)
-    const [path] = await run(SAVE, { withPrompt: message ?? title ?? '', folder, defaultName })
+    const [path] = await run(SAVE, { withPrompt: message ?? title ?? '', folder: findStart(folder), defaultName })
     return path
   },
   async ask({ title, message, buttons }) {
     return (await run(ASK, { title, message, buttons })).length > 0
   },
+}
+
+/** The nearest place that exists. With one that does not, the script may fail, which would look as if the user had cancelled. */
+function findStart(path = ''): string | undefined {
+  if (!isAbsolute(path)) return undefined
+  return existsSync(path) ? path : findStart(dirname(path))
 }
 
 /** A cancelled dialog ends its script with an error. */

@@ -3,7 +3,10 @@ import type { FileFilter } from '#shared/windows/fileDialogs'
 import { runPowerShell } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
-/** An invisible window above all others, so that the dialog does not open behind the launcher. */
+/**
+ * An invisible window above all others, so that the dialog does not open behind the launcher. A dialog without an owner
+ * may even stay hidden, as PowerShell itself is.
+ */
 const PREAMBLE = `
 Add-Type -AssemblyName System.Windows.Forms
 [Windows.Forms.Application]::EnableVisualStyles()
@@ -34,7 +37,7 @@ $buttons.Controls.AddRange(@($agree, $refuse))
 $rows.Controls.AddRange(@($text, $buttons))
 $form.Controls.Add($rows)
 $form.CancelButton = $refuse
-"$($form.ShowDialog())"`
+"$($form.ShowDialog($owner))"`
 
 export const windowsDialogs: SystemDialogs = {
   async open({ title, message, defaultPath = '', filters = [], properties = [] }) {

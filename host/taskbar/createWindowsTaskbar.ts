@@ -32,6 +32,8 @@ public static class Taskbar {
 
   static readonly ITaskbarList3 List = (ITaskbarList3)new TaskbarList();
 
+  static Taskbar() { List.HrInit(); }
+
   public static void SetProgress(IntPtr window, int percents) {
     if (percents < 0) List.SetProgressState(window, 0);
     else List.SetProgressValue(window, (ulong)percents, 100);
