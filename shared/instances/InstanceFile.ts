@@ -41,6 +41,8 @@ export interface InstanceInstallLock extends InstanceLock {
   kind: InstallKind
   /** The paths of the files that are ready. */
   finishedPath: string[]
+  /** The paths of the files that it does without. They are known once all others are ready. */
+  missingPath?: string[]
   /** The folder that receives every file that the install replaces. */
   backup: string
   /** The folder in which the new files wait until all are there. */

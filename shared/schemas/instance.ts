@@ -105,6 +105,7 @@ export const InstanceInstallLockSchema = file(
     isFromFriend: boolean(),
     oldFiles: list(instanceFile),
     untouched: list(text()),
+    missingPath: list(text()),
     edit: record({ runtime: mapOf(text()) }, { modpackVersion: text() }),
   },
 )

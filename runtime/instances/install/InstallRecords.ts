@@ -10,6 +10,7 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { getWorkspacePrefix } from '../InstanceFolders.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
+import { isInstallable } from './isInstallable.ts'
 
 /** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
 const PROFILE_NAMES: Record<InstallKind, string> = {
@@ -19,6 +20,7 @@ const PROFILE_NAMES: Record<InstallKind, string> = {
   friend: '.install-profile-friend',
 }
 export const PROFILES = [...new Set(Object.values(PROFILE_NAMES))]
+const LOCK = 'instance-lock.json'
 export const UNRESOLVED_FILES = 'unresolved-files.json'
 
 // Made when they are first needed, since the start of the launcher would wait for it.
@@ -41,8 +43,12 @@ const hasUpstream = ({ upstream }: InstallPlan) => upstream.type !== 'peer' || !
 export class InstallRecords {
   constructor(private readonly instancePath: string) {}
 
+  /** What the modpack has put there. While the first files of a game are on their way, that is nothing. */
   async readLock(): Promise<InstanceLock | undefined> {
-    return getLockFile().readIfExists(join(this.instancePath, 'instance-lock.json'))
+    const lock = await getLockFile().readIfExists(join(this.instancePath, LOCK))
+    if (lock) return lock
+    const first = (await this.readProfiles()).find((profile) => profile.kind === 'new-game' && hasUpstream(profile))
+    return first && { version: 1, files: [], upstream: first.upstream, mtime: first.mtime }
   }
 
   /** A new installation, which nobody knows of yet. */
@@ -94,6 +100,9 @@ export class InstallRecords {
   async writeProfile(profile: InstanceInstallLock): Promise<void> {
     const path = this.#getProfilePath(profile)
     const earlier = await getProfileFile().readIfExists(path)
+    // The earlier one is all that tells that none of its files has arrived, and this one may hang as well.
+    const lock = earlier?.kind === 'new-game' && profile.kind === 'update' ? await this.readLock() : undefined
+    if (lock) await getLockFile().write(join(this.instancePath, LOCK), lock)
     await getProfileFile().write(path, profile)
     if (earlier && earlier.workspace !== profile.workspace) await this.openWorkspace(earlier).delete()
   }
@@ -109,25 +118,27 @@ export class InstallRecords {
     )
   }
 
-  /** Notes that all files of an installation are in their places. */
+  /** Notes that all files of an installation that could be had are in their places. */
   async complete(profile: InstanceInstallLock): Promise<void> {
-    const { files, upstream, untouched = [] } = profile
+    const { kind, files, upstream, untouched = [], missingPath = [] } = profile
+    const unchanged = new Set([...untouched, ...missingPath])
+    const isUnchanged = ({ path }: InstanceFile) => unchanged.has(path)
     if (hasUpstream(profile)) {
-      // What was left alone still came from the version before.
-      const left = untouched.length > 0 ? ((await this.readLock())?.files ?? []).filter(({ path }) => untouched.includes(path)) : []
-      const lock = { version: 1, files: [...files, ...left], upstream, mtime: Date.now() }
-      await getLockFile().write(join(this.instancePath, 'instance-lock.json'), lock)
+      // There, the game still has what came from the version before. A file that never came would look deleted by the player.
+      const left = unchanged.size > 0 ? ((await this.readLock())?.files ?? []).filter(isUnchanged) : []
+      const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
+      await getLockFile().write(join(this.instancePath, LOCK), lock)
     }
+    // Who has a folder where a file should go can change that. What nobody may install needs no word.
+    const unresolved = files.filter((file) => isUnchanged(file) && isInstallable(file.path))
+    if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
+    else if (kind === 'update') await rm(join(this.instancePath, UNRESOLVED_FILES), { force: true })
     await this.discard(profile)
   }
 
   async discard(profile: InstanceInstallLock): Promise<void> {
     await this.openWorkspace(profile).delete()
     await rm(this.#getProfilePath(profile), { force: true })
-  }
-
-  async writeUnresolved(files: InstanceFile[]): Promise<void> {
-    await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(files))
   }
 
   get #workspacePrefix() {

@@ -168,6 +168,36 @@ test('an update leaves alone what the player wants to keep, and the next one sti
   expect(Object.fromEntries(updates.map(({ file, operation }) => [file.path, operation]))).toEqual(expected)
 })
 
+test('what never arrived is not taken for something that the player has deleted', async () => {
+  const { path, service, resources, instances, getLock } = await start()
+  const [a, b, c] = ['a', 'b', 'c'].map((name) => offer(`mods/${name}.jar`, name)) as [InstanceFile, InstanceFile, InstanceFile]
+  world.on('answers.test', ({ url }) => ({ status: Number(url.pathname.slice(1)) }))
+  const answering = (status: number, file: InstanceFile) => ({ ...file, downloads: [`http://answers.test/${status}`] })
+  const update = (version: string, files: InstanceFile[]) => ({ kind: 'update' as const, path, files, upstream: pack(version) })
+  const getPlayersChoices = async () =>
+    (await service.previewInstanceFiles(update('9', [a, b, c]))).filter(({ isPlayersChoice }) => isPlayersChoice).map(({ file }) => file.path)
+  // For games without a lock, the list of their modpack stands in.
+  const upstream = { ...pack('1'), sha1: digest('pack') }
+  await instances.editInstance({ instancePath: path, upstream })
+  await resources.updateMetadata([{ hash: upstream.sha1, metadata: { instance: { instance: {} as never, files: [a, b, c] } } }])
+  expect(await getPlayersChoices()).toHaveLength(3)
+
+  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [a, b, answering(503, c)], upstream })).rejects.toThrow()
+  expect(await getPlayersChoices()).toEqual([])
+  await expect(service.installInstanceFiles(update('2', [a, b, answering(503, c)]))).rejects.toThrow()
+  expect(await getPlayersChoices()).toEqual([])
+
+  await service.installInstanceFiles(update('3', [a, b, answering(404, c)]))
+  rmSync(join(path, a.path))
+  expect(await getPlayersChoices()).toEqual([a.path])
+
+  // The game keeps its file when the next one of that name has gone.
+  await service.installInstanceFiles(update('4', [answering(404, offer(b.path, 'b2')), c]))
+  expect(getLock().files).toEqual([c, b])
+  await service.installInstanceFiles(update('5', [b, c]))
+  expect(readdirSync(path)).not.toContain('unresolved-files.json')
+})
+
 test('an installation that fails changes nothing, and goes on with what it has', async () => {
   const { path, service, read, getLeftovers } = await start({ 'mods/a.jar': 'old', config: 'a file, not a folder' })
   const [good, bad, blocked] = [offer('mods/a.jar', 'new'), offer('mods/b.jar', 'right'), offer('config/c', 'c')]

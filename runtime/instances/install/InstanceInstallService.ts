@@ -34,7 +34,6 @@ import { getFriendOf } from './getFriendOf.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { isInstallable } from './isInstallable.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
@@ -171,12 +170,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
         const missing = [...handler.unresolvable, ...refused]
         if (needsAll && missing.length > 0) throw createMissingError(missing)
-        // Who has a folder where a file should go can change that. What nobody may install needs no word.
-        const unresolvable = missing.filter((file) => isInstallable(file.path))
-        if (unresolvable.length > 0) await records.writeUnresolved(unresolvable)
-        await workspace.apply(updates.filter(({ file }) => !unresolvable.includes(file)), startTime)
+        // Whoever ends the moves after a crash has to know what is not among them.
+        profile.missingPath = missing.map((file) => file.path)
+        await records.writeProfile(profile)
+        await workspace.apply(updates.filter(({ file }) => !handler.unresolvable.has(file)), startTime)
         await complete()
-        const supplied = files.filter((file) => !unresolvable.includes(file))
+        const supplied = files.filter((file) => !handler.unresolvable.has(file))
         await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
       },
       { instance: path, operationId: id, id },
