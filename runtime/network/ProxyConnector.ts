@@ -2,6 +2,7 @@ import type { Socket } from 'node:net'
 import { createSecureContext, type SecureContext } from 'node:tls'
 import { getProxyAuthorization, toHostPattern } from './proxyRules.ts'
 import { buildConnector, errors, Pool } from './undici.ts'
+import { markUnreachable } from './unreachable.ts'
 
 const CONNECT_TIMEOUT = 25_000
 
@@ -35,7 +36,13 @@ export class ProxyConnector {
     return (this.direct ??= buildConnector(connectOptions))
   }
 
-  readonly connect: buildConnector.connector = (options, callback) => {
+  readonly connect: buildConnector.connector = (options, callback) =>
+    this.open(options, (...outcome) => {
+      if (outcome[0]) markUnreachable(outcome[0], `${options.protocol}//${options.host}`)
+      callback(...outcome)
+    })
+
+  private readonly open: buildConnector.connector = (options, callback) => {
     if (!this.proxy || this.proxy.exceptions.some((host) => host.test(options.hostname))) return this.connectDirectly(options, callback)
     this.openTunnel(options).then(
       (httpSocket) => {

@@ -22,7 +22,9 @@ export function useMissingFilesNotice() {
     const names = files.slice(0, MANY).map((file) => file.path)
     notify({
       level: 'warning',
-      title: t('errors.DownloadAggregateError'),
+      title: t('errors.InstalledWithout'),
+      // It may follow a try that has failed a moment ago.
+      topic: 'installInstance',
       body: [...names, ...(files.length > MANY ? ['…'] : [])].join('\n'),
       operations: [{ text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],
     })

@@ -1,21 +1,34 @@
 import { basename } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { flattenErrors } from '../../core/errors/joinErrors.ts'
+import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
+import { areServersGone } from '../../network/areServersGone.ts'
 import type { DownloadFileOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
 import { isGone } from '../../network/download/isGone.ts'
+import { getUnreachable } from '../../network/unreachable.ts'
 
 export interface DownloadJob {
   file: InstanceFile
   options: DownloadFileOptions
 }
 
+/** How a download does without files whose sources will not come back. */
+export interface Losses {
+  /** Gets these files. */
+  gone: Set<InstanceFile>
+  /** Asks servers whether they are there. Without it, one that cannot be reached is awaited. */
+  askServers?: typeof fetch
+}
+
 export class InstanceFileDownloadTask extends DownloadMultipleTask {
+  /** The files that hold up the task, with what went wrong at each of their addresses. */
+  readonly #failed = new Map<InstanceFile, unknown[]>()
+
   /**
    * @param finished gets the paths of the files that are ready
-   * @param gone gets the files that no address has any more. Without it, the task fails for them
+   * @param losses without it, the task fails for every file that it does not get
    */
-  constructor(private readonly jobs: DownloadJob[], private readonly finished: Set<string>, private readonly gone?: Set<InstanceFile>) {
+  constructor(private readonly jobs: DownloadJob[], private readonly finished: Set<string>, private readonly losses?: Losses) {
     super(jobs.map(({ options }) => options))
     const others = jobs.length > 1 ? ` + ${jobs.length - 1}` : ''
     this.setName('file', { file: basename(jobs[0]!.file.path) + others })
@@ -25,14 +38,47 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
     const { file } = this.jobs[index]!
     this.finished.add(file.path)
     // The task may have been paused, and asked again.
-    this.gone?.delete(file)
+    this.losses?.gone.delete(file)
   }
 
   override canLack(index: number, error: unknown): boolean {
     const { file } = this.jobs[index]!
-    // A friend who is away may come back.
-    const hasGone = !file.downloads?.some((url) => url.startsWith('peer:')) && flattenErrors([error]).every(isGone)
-    if (hasGone) this.gone?.add(file)
-    return hasGone && !!this.gone
+    const failures = flattenErrors([error])
+    const isLost = this.#canLose(file) && failures.every(isGone)
+    if (isLost) this.losses!.gone.add(file)
+    else this.#failed.set(file, failures)
+    return isLost
+  }
+
+  protected override async process(): Promise<void> {
+    this.#failed.clear()
+    try {
+      await super.process()
+    } catch (error) {
+      const lost = await this.#findLostWithServers()
+      this.throwIfAborted()
+      if (lost.length === 0) throw error
+      for (const file of lost) {
+        this.losses!.gone.add(file)
+        this.#failed.delete(file)
+      }
+      if (this.#failed.size > 0) throw joinErrors([...this.#failed.values()].flat())
+    }
+  }
+
+  /** A friend who is away may come back. */
+  #canLose({ downloads = [] }: InstanceFile): boolean {
+    return !!this.losses && !downloads.some((url) => url.startsWith('peer:'))
+  }
+
+  /** The files that only servers would have which are no more. */
+  async #findLostWithServers(): Promise<InstanceFile[]> {
+    const send = this.losses?.askServers
+    const isFinal = (failure: unknown) => isGone(failure) || getUnreachable(failure)
+    const suspects = [...this.#failed].filter(([file, failures]) => this.#canLose(file) && failures.every(isFinal))
+    if (!send || suspects.length === 0) return []
+    const servers = new Set(suspects.flatMap(([, failures]) => failures.flatMap((failure) => getUnreachable(failure) ?? [])))
+    const known = this.jobs.flatMap(({ file }) => file.downloads ?? [])
+    return (await areServersGone(send, [...servers], known, this.controller!.signal)) ? suspects.map(([file]) => file) : []
   }
 }

@@ -47,17 +47,19 @@ export class InstanceFileOperationHandler {
   /**
    * The tasks that can run side by side. Whoever asks for them disposes this, too.
    * @param needsAll whether they fail when a file has gone
+   * @param askServers finds out whether a server that cannot be reached has gone, too. Without it, they fail for its files
    */
-  async prepareInstallFilesTasks(files: InstanceFile[], needsAll = false): Promise<BaseTask[]> {
+  async prepareInstallFilesTasks(files: InstanceFile[], needsAll: boolean, askServers?: typeof fetch): Promise<BaseTask[]> {
     await this.#findCopies(files)
     for (const file of files) {
       const hasSource = (await this.#link(file)) || (await this.#unzip(file)) || (await this.#download(file))
       if (!hasSource) this.unresolvable.add(file)
     }
+    const losses = needsAll ? undefined : { gone: this.unresolvable, askServers }
     return [
       ...(this.#links.length > 0 ? [new InstanceFileLinkTask(this.#links, this.finished)] : []),
       ...(this.#unzips.length > 0 ? [new UnzipFileTask(this.#unzips, this.finished)] : []),
-      ...(this.#downloads.length > 0 ? [new InstanceFileDownloadTask(this.#downloads, this.finished, needsAll ? undefined : this.unresolvable)] : []),
+      ...(this.#downloads.length > 0 ? [new InstanceFileDownloadTask(this.#downloads, this.finished, losses)] : []),
     ]
   }
 

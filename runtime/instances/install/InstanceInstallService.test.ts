@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { fetch as send } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
@@ -17,6 +18,7 @@ import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import { NetworkAgent } from '../../network/NetworkAgent.ts'
+import { GAME_LIBRARIES } from '../../network/services.ts'
 import { checksumSync } from '../../resources/checksumSync.ts'
 import { kResourceContext } from '../../resources/ResourceContext.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
@@ -28,7 +30,7 @@ const agent = new NetworkAgent('test')
 let world: World
 beforeAll(async () => {
   world = await World.start()
-  agent.configure({ connectionLimit: 16, proxy: world.proxy })
+  agent.configure({ connectionLimit: 16, proxy: world.proxy, proxyExceptions: ['127.*'] })
 })
 afterAll(() => world.close())
 beforeEach(() => void (world.requests.length = 0))
@@ -47,6 +49,7 @@ async function start(files: Record<string, string | Buffer> = {}) {
   const { app, path, getPath } = testApp
   const versions = vi.fn(async () => ({}))
   const tasks: BaseTask[] = []
+  app.fetch = ((url: string, options: object) => send(url, { ...options, dispatcher: world.dispatcher })) as unknown as typeof fetch
   app.registry
     .register(kResourceContext, await createResourceContext(getPath()))
     .register(kResourceWorker, { checksum: async (file: string, algorithm: string) => checksumSync(file, algorithm) } as unknown as ResourceWorker)
@@ -225,7 +228,7 @@ test('an installation that fails changes nothing, and goes on with what it has',
 
 test('a file that has gone is named, and keeps nothing else from being installed; one that is away for now is awaited', async () => {
   const { path, service, read, instances } = await start({ 'mods/a-1.jar': 'a1' })
-  const status: Record<string, number> = { '/away': 503, '/gone': 404 }
+  const status: Record<string, number> = { '/away': 503, '/gone': 403 }
   world.on('trouble.test', ({ url }) => ({ status: status[url.pathname] }))
   const lost = (name: string, ...places: string[]): InstanceFile => ({ path: `mods/${name}.jar`, hashes: {}, downloads: places.map((place) => `http://trouble.test/${place}`) })
   const [a1, a2] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2')]
@@ -237,7 +240,7 @@ test('a file that has gone is named, and keeps nothing else from being installed
 
   // Nothing of the new version is there before all of it is.
   const failure = await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2'), edit }).catch((error) => error)
-  expect(failure).toMatchObject({ files: ['mods/c.jar'], reason: [{ statusCode: 404 }, { statusCode: 503 }] })
+  expect(failure).toMatchObject({ files: ['mods/c.jar'], reason: [{ statusCode: 403 }, { statusCode: 503 }] })
   expect([Object.keys(read()).filter((name) => name.startsWith('mods')), getGame().runtime.minecraft]).toEqual([['mods/a-1.jar'], before])
   expect(await service.hasOpenInstall(path)).toBe(true)
 
@@ -249,15 +252,39 @@ test('a file that has gone is named, and keeps nothing else from being installed
   expect(await service.hasOpenInstall(path)).toBe(false)
 })
 
+test.each([
+  ['that the proxy does not find', 'http://nobody.test'],
+  ['that takes no connection', 'http://127.0.0.1:2'],
+])('a server %s costs its file at the second try, unless nobody answers', async (_name, origin) => {
+  const { app, path, service, read } = await start()
+  const good = offer('mods/a.jar', 'a')
+  const wrong = { ...good, hashes: { sha1: digest('wrong') } }
+  const lost = { path: 'mods/b.jar', hashes: {}, downloads: ['http://files.test/gone', `${origin}/b.jar`] }
+  const failure = { files: [good.path, lost.path], reason: expect.arrayContaining([expect.objectContaining({ unreachable: origin })]) }
+  world.offer(GAME_LIBRARIES, '')
+
+  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [wrong, lost] })).rejects.toMatchObject(failure)
+  // What answers without a certificate may be the sign-in page of a hotel.
+  vi.spyOn(app, 'fetch').mockImplementation(async (url) => (`${url}` === 'http://files.test' ? new Response() : Promise.reject(new Error('No network'))))
+  await expect(service.resumeInstanceInstall(path)).rejects.toMatchObject(failure)
+  vi.mocked(app.fetch).mockRestore()
+  // It must not keep the player from being asked about the other one.
+  expect(await service.resumeInstanceInstall(path)).toMatchObject([{ name: 'ChecksumNotMatchError' }])
+  expect(await service.resumeInstanceInstall(path, [good])).toBeUndefined()
+  expect(Object.values(read())).toEqual(['a'])
+  expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8'))).toEqual([lost])
+})
+
 test('an update whose files were moved before a crash gets the rest of it, too', async () => {
-  const { path, service, read, instances, getLeftovers } = await start({ 'mods/a.jar': 'new' })
+  const { path, service, read, instances, getLock, getLeftovers } = await start({ 'mods/a.jar': 'new' })
   const workspace = join(path, `../.${basename(path)}-install-1`)
   const edit = { runtime: { minecraft: '1.21.1' }, preExecuteCommand: 'evil' }
-  const profile = { kind: 'update', version: 0, upstream: pack('2'), files: [offer('mods/a.jar', 'new')], mtime: 0, finishedPath: ['mods/a.jar'], backup: '', workspace, edit }
+  const files = [offer('mods/a.jar', 'new'), { path: 'mods/gone.jar', hashes: {} }]
+  const profile = { kind: 'update', version: 0, upstream: pack('2'), files, mtime: 0, finishedPath: ['mods/a.jar'], missingPath: ['mods/gone.jar'], backup: '', workspace, edit }
   writeFiles(path, { '.install-profile': JSON.stringify(profile) })
   writeFiles(workspace, { 'moves.json': JSON.stringify({ removed: [], added: ['mods/a.jar'] }) })
   expect(await service.hasOpenInstall(path)).toBe(false)
-  expect([read(), getLeftovers()]).toEqual([{ 'mods/a.jar': 'new' }, []])
+  expect([read(), getLeftovers(), getLock().files]).toEqual([{ 'mods/a.jar': 'new' }, [], [files[0]]])
   expect(instances.state.all[path]).toMatchObject({ runtime: { minecraft: '1.21.1' }, upstream: pack('2') })
   expect(instances.state.all[path]!.preExecuteCommand).toBeUndefined()
 })

@@ -60,7 +60,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     this.log(`Install instance files into ${path}`, id)
     await this.#finishMoves(path)
     await this.#discardOutdated(path, getFriendOf(options.files))
-    await this.#install(path, await new InstallRecords(path).createProfile(toPlan(options), id), id)
+    await this.#install(path, await new InstallRecords(path).createProfile(toPlan(options), id), { id })
   }
 
   async previewInstanceFiles(options: InstallInstanceFilesOptions) {
@@ -79,7 +79,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         ? ((await this.#getSharedNow(profile.files)) ?? profile.files)
         : profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
       try {
-        await this.#install(path, { ...profile, files })
+        await this.#install(path, { ...profile, files }, { isRepeated: true })
       } catch (error) {
         // It never can.
         if ((error as Error).name === 'InstanceUpstreamError') await records.discard(profile)
@@ -134,7 +134,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   }
 
   /** Runs an installation to its end. One that fails goes on later, except for files from a market: the user asks again. */
-  async #install(path: string, profile: InstanceInstallLock, id?: string) {
+  async #install(path: string, profile: InstanceInstallLock, { id, isRepeated }: { id?: string; isRepeated?: boolean }) {
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
     const installed = await finder.findInstalled(path, profile)
@@ -152,6 +152,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       }
       throw await MissingFilesError.explain(error, profile.files, workspace)
     }
+    // Any server can be away for a moment. It is only given up when the player tries again.
+    const askServers = isRepeated ? this.app.fetch : undefined
     const complete = () => this.#complete(path, profile)
     const work = task(
       'installInstance',
@@ -165,7 +167,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         if (isFound) await records.writeProfile(profile)
         // What a new mod replaces stays until it is there.
         const needsAll = profile.kind === 'market'
-        await this.all(await handler.prepareInstallFilesTasks(files, needsAll), { throwErrorImmediately: false }).catch(explain)
+        await this.all(await handler.prepareInstallFilesTasks(files, needsAll, askServers), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
         const missing = [...handler.unresolvable, ...refused]

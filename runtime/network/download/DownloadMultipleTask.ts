@@ -14,7 +14,7 @@ export class DownloadMultipleTask extends AbortableTask<void> {
   onFinished?(index: number): void
   /** Whether the task can do without a file that could not be had, with its position in the list. */
   canLack?(index: number, error: unknown): boolean
-  private controller?: AbortController
+  protected controller?: AbortController
 
   constructor(readonly options: DownloadFileOptions[]) {
     super()
@@ -61,8 +61,12 @@ export class DownloadMultipleTask extends AbortableTask<void> {
     const threads = list[0]?.threads
     await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener))
     if (failures.size === 0) return
-    if (signal.aborted) throw new errors.RequestAbortedError()
+    this.throwIfAborted()
     throw new AggregateError(flattenErrors([...failures]), 'Some files could not be downloaded')
+  }
+
+  protected throwIfAborted() {
+    if (this.controller?.signal.aborted) throw new errors.RequestAbortedError()
   }
 
   protected override abort() {

@@ -1,5 +1,6 @@
 import { isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { ExplainedFailure } from './ExplainedFailure.ts'
 import { describeRefusal, readRefusal, type Translate } from './refusals.ts'
 
@@ -22,10 +23,12 @@ export function describeError(error: unknown, translate: Translate): string {
   if (!error) return ''
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
-  const { files, reason } = Object(error) as { files?: string[]; reason?: unknown }
+  const { files, reason, unreachable = '' } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string }
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   if (error instanceof ExplainedFailure) return translate(error.key, error.values)
   if ((error as Error).name === 'PeerGoneError') return translate('errors.PeerGoneError')
+  const server = tryParseUrl(unreachable)?.hostname
+  if (server) return translate('errors.ServerUnreachable', { server })
   const refusal = readRefusal(error)
   if (refusal) return describeRefusal(refusal, translate)
   if (isExceptionOf(NetworkException, error)) return translate(MESSAGES[error.exception.code] ?? 'errors.NoNetwork')

@@ -9,6 +9,8 @@ export interface Notification {
   /** Leads to what the notification is about. */
   more?: () => void
   operations?: NotificationOperation[]
+  /** What it is about, such as a kind of task. It takes the place of one that is shown about the same. */
+  topic?: string
 }
 
 interface NotificationOperation {

@@ -20,7 +20,7 @@ export function useFailedTaskNotifier() {
   const failed = computed(() => tasks.value.filter(hasFailed))
   watch(failed, (tasks, before) => {
     for (const { path, param, message } of tasks.filter((task) => !before.includes(task))) {
-      notify({ level: 'error', title: getName(path, param), body: describe(message), more: show })
+      notify({ level: 'error', title: getName(path, param), body: describe(message), more: show, topic: path })
     }
   })
 }
