@@ -29,6 +29,7 @@ test.each([
   ['the game itself', '1.20.1', undefined, {}, 'Minecraft'],
   ['Fabric', '1.20.1', 'installFabric', { minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric, side }, 'Minecraft'],
   ['Forge', '1.20.1', 'installForge', { mcversion: '1.20.1', version: '47.2.0', side }, 'Made by an installer'],
+  ['a newer Forge', '1.21.1', 'installForge', { mcversion: '1.21.1', version: '52.0.1', side }, 'Made by an installer'],
   ['NeoForge', '1.21.1', 'installNeoForged', { minecraft: '1.21.1', version: '21.1.9', side }, 'Made by an installer'],
 ] as const)('an exported server of %s runs without the launcher', async (_loader, game, method, options, brand) => {
   const { app, root, service, folder } = await createInstallService(world)

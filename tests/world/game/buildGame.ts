@@ -16,6 +16,9 @@ export interface GameReport {
   brand: string
 }
 
+/** A library that the game's server brings along in its own jar. */
+export const BUNDLED_LIBRARY = 'org/standin/bundled/1.0/bundled-1.0.jar'
+
 /**
  * Compiles the stand-in game into a jar, which any Java from version 8 on can run.
  * @param mainClasses the names under which version files start it
@@ -26,8 +29,12 @@ export async function buildGameJar(target: string, mainClasses = ['net.minecraft
     return [`${packageName}/${name}.java`, `package ${packageName}; public class ${name} extends standin.StandInGame {}`]
   })
   const classes = await compileJava(join(import.meta.dirname, 'standin'), Object.fromEntries(starters))
+  const bundle = {
+    'META-INF/libraries.list': `digest\torg.standin:bundled:1.0\t${BUNDLED_LIBRARY}\n`,
+    [`META-INF/libraries/${BUNDLED_LIBRARY}`]: await createJar({}),
+  }
   // Servers are started by their jar alone.
-  await write(target, await createJar({ ...classes, 'standin/brand.txt': 'Minecraft' }, 'standin.StandInGame'))
+  await write(target, await createJar({ ...classes, ...bundle, 'standin/brand.txt': 'Minecraft' }, 'standin.StandInGame'))
 }
 
 /** A jar with the native library that the stand-in game loads: one of Java's own under another name. */

@@ -38,6 +38,7 @@ export async function serveForge(world: World, minecraft: Minecraft) {
       { game: '1.20.1', id: '1.20.1-forge-47.2.0', name: 'net.minecraftforge:forge:1.20.1-47.2.0', repository: FORGE_MAVEN, profile: 'forge' },
       { game: '1.21.1', id: 'neoforge-21.1.9', name: 'net.neoforged:neoforge:21.1.9', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
       { game: '1.20.1', id: '1.20.1-forge-47.1.79', name: 'net.neoforged:forge:1.20.1-47.1.79', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
+      { game: '1.21.1', id: '1.21.1-forge-52.0.1', name: 'net.minecraftforge:forge:1.21.1-52.0.1', repository: FORGE_MAVEN, profile: 'forge' },
     ].map(async ({ repository, ...loader }) => {
       const files = await createModernInstaller(world, tools, made, loader)
       return offerInstaller(repository, loader.name, files)
@@ -82,6 +83,9 @@ async function createModernInstaller(
   if (!id.includes('forge-47')) gameArguments.push('--fml.neoForgeVersion', loaderVersion)
   // Up to 1.20, the game starts with names of its own, in a jar of which no digest is published.
   const isRenamed = minecraft === '1.20.1'
+  // From 1.20.3 on, the server of Forge starts with a jar, and only a list in that names the game's libraries.
+  const hasShim = profile === 'forge' && !isRenamed
+  const unpackLibraries = { ...extract('', ''), args: ['--task', 'BUNDLER_EXTRACT', '--input', '{MINECRAFT_JAR}', '--output', '{ROOT}/libraries/'] }
 
   const installProfile: InstallProfile & { spec: number } = {
     spec: 1,
@@ -103,6 +107,7 @@ async function createModernInstaller(
     processors: [
       extract('data/run.sh', '{ROOT}/run.sh'),
       extract('data/unix_args.txt', `{ROOT}/${scripts}/unix_args.txt`),
+      ...(hasShim ? [unpackLibraries] : []),
       {
         jar: 'org.standin:console:1.0',
         classpath: ['org.standin:archive:1.0'],
@@ -134,6 +139,15 @@ async function createModernInstaller(
       (['org.standin:console:1.0', 'org.standin:splitter:1.0', 'org.standin:renamer:1.0', 'org.standin:patcher:1.0', 'org.standin:archive:1.0', 'org.standin:archive:2.0'] as const).map(offer),
     ),
   }
+  if (hasShim) installProfile.libraries.push({ name: `${name}:shim`, downloads: { artifact: await offerLibrary(world, `${name}:shim`, FORGE_MAVEN, tools.shim) } })
+  const start = [
+    '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
+    '--add-modules ALL-MODULE-PATH',
+    '--add-opens java.base/java.util.jar=ALL-UNNAMED',
+    // The game's own server brings the second one, which no list names.
+    '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
+    'standin.Bootstrap',
+  ]
   const manifest: VersionManifest = {
     id,
     inheritsFrom: minecraft,
@@ -157,13 +171,8 @@ async function createModernInstaller(
     'data/server.lzma': BRAND,
     'data/run.sh': `java @user_jvm_args.txt @${scripts}/unix_args.txt "$@"\n`,
     'data/unix_args.txt': [
-      '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
-      '--add-modules ALL-MODULE-PATH',
-      '--add-opens java.base/java.util.jar=ALL-UNNAMED',
       '-DlibraryDirectory=libraries',
-      // The game's own server brings the second one, which no list names.
-      '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
-      'standin.Bootstrap',
+      ...(hasShim ? [`-jar forge-${version}-shim.jar`] : start),
       `--launchTarget forgeserver ${gameArguments.join(' ')}`,
     ].join('\n'),
   }

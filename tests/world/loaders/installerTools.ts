@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { readFile, writeFile } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
+import { BUNDLED_LIBRARY } from '../game/buildGame.ts'
 import { compileJava, createJar, inFolder } from '../jars.ts'
 
 export type InstallerTools = Awaited<ReturnType<typeof buildInstallerTools>>
@@ -21,6 +22,7 @@ export async function buildInstallerTools() {
     'org.standin:archive:1.0': await archive('1.0'),
     'org.standin:archive:2.0': await archive('2.0'),
     'org.standin:bootstrap:1.0': await createJar(pick('standin/Bootstrap')),
+    shim: await createJar({ ...pick('standin/Bootstrap'), 'shim.list': BUNDLED_LIBRARY }, 'standin.Bootstrap'),
     optifine: pick('optifine/Patcher', 'standin/tools/Step'),
   }
 }

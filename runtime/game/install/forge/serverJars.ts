@@ -2,8 +2,10 @@ import { readFile } from 'node:fs/promises'
 import { isAbsolute, relative, sep } from 'node:path'
 import type { InstallProfile } from '#shared/versions/InstallProfile'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
+import { isSamePath } from '../../../files/isSamePath.ts'
 import { exists } from '../../../files/presence.ts'
 import { isInside } from '../../../files/resolveInside.ts'
+import { filterEntries, open, readEntry } from '../../../files/zip.ts'
 import { resolveLibraries } from '../../versions/libraries.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { readInstallProfile } from './installedProfile.ts'
@@ -28,7 +30,31 @@ export async function findServerJars(folder: MinecraftFolder, id: string, javaAr
     ...javaArguments.flatMap((word) => word.match(/(?<=libraries\/)[^:;]+\.jar/g) ?? []),
     ...resolveLibraries(libraries).map(({ download }) => download.path),
     ...(await findMadeJars(folder, profile)),
+    ...(await findUnpackedJars(folder, profile)),
   ]
+}
+
+/** The libraries that the game's server brings along. The program that unpacks them is only told their folder. */
+async function findUnpackedJars(folder: MinecraftFolder, profile: InstallProfile): Promise<string[]> {
+  const words = resolveProcessors('server', profile, folder).flatMap(({ args }) => args)
+  const isUnpacked = words.some((word, index) => words[index - 1] === '--output' && isSamePath(word, folder.libraries))
+  const paths = await readBundledPaths(folder.getVersionJar(profile.minecraft, 'server'))
+  // Then none may be missing. Other installers take those that they need.
+  if (isUnpacked) return paths
+  const isThere = await Promise.all(paths.map((path) => exists(folder.getLibraryByPath(path))))
+  return paths.filter((_, index) => isThere[index])
+}
+
+async function readBundledPaths(serverJar: string): Promise<string[]> {
+  const zip = await open(serverJar)
+  try {
+    const [list] = await filterEntries(zip, ['META-INF/libraries.list'])
+    const lines = list ? (await readEntry(zip, list)).toString().split(/\r?\n/) : []
+    // Each has a digest, a name and a path.
+    return lines.flatMap((line) => line.split('\t')[2] ?? [])
+  } finally {
+    zip.close()
+  }
 }
 
 /** What the installer's programs have made for a server. Some of it they are only told in their arguments. */

@@ -1,10 +1,12 @@
 package standin;
 
 import java.io.File;
+import java.io.InputStream;
 import java.net.URL;
 import java.net.URLClassLoader;
 import java.util.Arrays;
 import java.util.List;
+import java.util.Scanner;
 import java.util.zip.ZipFile;
 
 /** Starts the game that the installer has made. It finds its jar by the versions in the arguments, not by the class path. */
@@ -15,6 +17,8 @@ public final class Bootstrap {
     for (String path : System.getProperty("legacyClassPath", "").split(File.pathSeparator)) {
       if (!path.isEmpty() && !new File(path).exists()) throw new IllegalStateException("A library is missing: " + path);
     }
+    InputStream list = Bootstrap.class.getResourceAsStream("/shim.list");
+    if (list != null) new ZipFile(new File(System.getProperty("libraryDirectory"), new Scanner(list, "UTF-8").nextLine())).close();
     String names = find(words, "--fml.mcVersion") + "-" + find(words, "--fml.mcpVersion");
     if (!words.contains("--fml.neoForgeVersion")) new ZipFile(findJar(side, names, "srg")).close();
     File jar = findJar(side, names + "-" + find(words, "--fml.forgeVersion"), "patched");

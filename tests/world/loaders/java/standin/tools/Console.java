@@ -3,6 +3,7 @@ package standin.tools;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.nio.file.Paths;
+import java.util.Map;
 
 /** The small tasks: files that leave the installer, and the names in the game's code. */
 public final class Console {
@@ -12,6 +13,11 @@ public final class Console {
     if (task.equals("EXTRACT_FILES")) {
       byte[] content = Archive.read(Archive.find(arguments, "--archive")).get(Archive.find(arguments, "--from"));
       write(Archive.find(arguments, "--to"), content);
+    } else if (task.equals("BUNDLER_EXTRACT")) {
+      String folder = "META-INF/libraries/";
+      for (Map.Entry<String, byte[]> each : Archive.read(Archive.find(arguments, "--input")).entrySet()) {
+        if (each.getKey().startsWith(folder)) write(Archive.find(arguments, "--output") + each.getKey().substring(folder.length()), each.getValue());
+      }
     } else {
       write(Archive.find(arguments, "--output"), "names of the game".getBytes("UTF-8"));
     }
