@@ -54,6 +54,8 @@ function getSystemFailure({ code, syscall }: NodeJS.ErrnoException): NetworkExce
 }
 
 function getHttpFailure({ code = '', statusCode = 0, body = '', url, options = {} }: HttpClientError): NetworkExceptions | undefined {
+  // The connection broke, and what came then did not go on where it had stopped. Nobody has refused anything.
+  if (code === 'UND_ERR_REQ_RETRY' && statusCode < 300) return fail(NetworkExceptionCode.CONNECTION_RESET)
   const known = codes[code]
   if (known !== NetworkExceptionCode.HTTP_STATUS) return known && fail(known)
   const { method = '', origin, path = '' } = options

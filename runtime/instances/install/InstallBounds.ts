@@ -1,44 +1,68 @@
 import { realpath } from 'node:fs/promises'
-import { dirname, join, relative, sep } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { isSamePath } from '../../files/isSamePath.ts'
+import { exists } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { isInstallable } from './isInstallable.ts'
 
-/** Where in the game data the folders of a game may lead by links that the player wanted. */
-const LINKED_BY_PLAYERS = ['instances', 'mods', 'resourcepacks', 'saves', 'shaderpacks']
+/** The folders of the game data from which all games are made and run. Players link them to other disks, too. */
+const SHARED = ['assets', 'jre', 'labymod-neo', 'libraries', 'modpacks', 'versions', '.cache', '.fabric', '.mixin.out']
 
 /**
  * Decides what installations may touch in an instance, whoever asks for them. The folders of games have links: those of the
  * player are followed, those of the launcher lead to what all games run, such as their libraries.
  */
 export class InstallBounds {
-  /** Whether files may be put there, by the paths of folders. */
-  readonly #folders = new Map<string, Promise<boolean>>()
-  #roots?: Promise<[instance: string, gameData: string]>
+  /** Where folders really lie, by their paths in the instance; nothing when the way there leads through what is shared. */
+  readonly #places = new Map<string, Promise<string | undefined>>()
+  #roots?: Promise<string[]>
 
   /** @param gameData the folder that all games share */
   constructor(private readonly instancePath: string, private readonly gameData: string) {}
 
-  /** What is left of a list from outside. */
+  /** What is left of a list from outside. Of names that the disk cannot tell apart, the last one counts. */
   async filter(files: InstanceFile[]): Promise<InstanceFile[]> {
+    // Every instance has this file, in small letters.
+    const ignoresCase = await exists(join(this.instancePath, 'INSTANCE.JSON'))
+    const spell = (path: string) => (ignoresCase ? path.toLowerCase() : path)
+    const lastNames = new Map(files.map(({ path }) => [spell(path), path]))
     // Some archives list folders as if they were files.
-    const folders = new Set(files.flatMap(({ path }) => getFolders(path)))
-    const isAllowed = await Promise.all(files.map(({ path }) => !folders.has(path) && isInstallable(path) && this.#isOpen(path)))
+    const folders = new Set([...lastNames.keys()].flatMap(getFolders))
+    const hasPlace = (path: string) => lastNames.get(spell(path)) === path && !folders.has(spell(path))
+    const isAllowed = await Promise.all(files.map(({ path }) => hasPlace(path) && isInstallable(path) && this.#isOpen(dirname(path))))
     return files.filter((_, index) => isAllowed[index])
   }
 
-  #isOpen(path: string): Promise<boolean> {
-    const folder = dirname(join(this.instancePath, path))
-    const known = this.#folders.get(folder) ?? this.#follow(folder)
-    this.#folders.set(folder, known)
+  async #isOpen(folder: string): Promise<boolean> {
+    const [instance, gameData] = await this.#getRoots()
+    const place = await this.#getPlace(folder)
+    // The files that lie there are the launcher's own.
+    return !!place && (isInside(instance!, place) || !isSamePath(place, gameData!))
+  }
+
+  #getPlace(folder: string) {
+    const known = this.#places.get(folder) ?? this.#follow(folder)
+    this.#places.set(folder, known)
     return known
   }
 
-  async #follow(folder: string): Promise<boolean> {
-    const [instance, gameData] = await (this.#roots ??= Promise.all([findRealPath(this.instancePath), findRealPath(this.gameData)]))
-    const place = await findRealPath(folder)
-    if (isInside(instance, place) || !isInside(gameData, place)) return true
-    return LINKED_BY_PLAYERS.includes(relative(gameData, place).split(sep)[0]!)
+  /** Step by step, as a link in a shared folder leads out of it again. */
+  async #follow(folder: string): Promise<string | undefined> {
+    const [instance, , ...shared] = await this.#getRoots()
+    if (folder === '.') return instance
+    const parent = await this.#getPlace(dirname(folder))
+    if (!parent) return undefined
+    const place = await findRealPath(join(parent, basename(folder)))
+    // Other launchers keep games in the folders of their versions.
+    const isOwn = (root: string) => isInside(root, instance!) && isInside(instance!, place)
+    return shared.some((root) => isInside(root, place) && !isOwn(root)) ? undefined : place
+  }
+
+  /** Where the instance, the game data and its shared folders really lie. */
+  #getRoots() {
+    const folders = () => [this.instancePath, this.gameData, ...SHARED.map((name) => join(this.gameData, name))]
+    return (this.#roots ??= Promise.all(folders().map(findRealPath)))
   }
 }
 
@@ -48,12 +72,12 @@ function getFolders(path: string): string[] {
   return names.map((_, index) => names.slice(0, index + 1).join('/'))
 }
 
-/** Where a folder really lies, or the nearest one above it that exists. */
+/** Where a folder really lies, or would once it is made. */
 async function findRealPath(folder: string): Promise<string> {
   try {
     return await realpath(folder)
   } catch (error) {
     if (dirname(folder) === folder) throw error
-    return findRealPath(dirname(folder))
+    return join(await findRealPath(dirname(folder)), basename(folder))
   }
 }

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
@@ -74,4 +74,16 @@ test('what was written while the installation ran is kept', async () => {
   const { workspace, read } = prepare()
   await workspace.apply(updates, 0)
   expect([read('pack'), read('backup')]).toEqual([after, { ...kept, replace: 'old', old: 'old' }])
+})
+
+test('a file that has appeared after a crash in the place of a new one is kept', async () => {
+  const { workspace, read, apply } = prepare()
+  failAfter(1, true)
+  await apply().catch(() => {})
+  vi.mocked(moveFile).mockImplementation(move)
+  writeFiles(workspace.getTarget(''), { add: 'appeared' })
+  await workspace.finish()
+  const backup = join(workspace.path, '../backup')
+  const copies = readdirSync(backup).filter((name) => name.startsWith('add'))
+  expect([read('pack'), copies.map((name) => readFileSync(join(backup, name), 'utf8'))]).toEqual([after, ['appeared']])
 })

@@ -7,6 +7,7 @@ import { moveFile } from '../../files/moveFile.ts'
 import { exists, isDirectory, isTaken } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
+import { removeIfEmpty } from './emptyFolders.ts'
 
 /** What has to move for an installation to take effect, by the files' paths in the instance. */
 interface FileMoves {
@@ -53,7 +54,7 @@ export class InstallWorkspace {
       const stats = await lstat(this.getTarget(file.path)).catch(() => undefined)
       // No installation makes links.
       const isPlayers = (now: Stats) => operation.startsWith('backup') || now.isSymbolicLink() || now.ctimeMs > startTime
-      if (stats) moves.removed.push({ path: file.path, isKept: isPlayers(stats) })
+      if (stats && !stats.isDirectory()) moves.removed.push({ path: file.path, isKept: isPlayers(stats) })
       if (operation.endsWith('add')) moves.added.push(file.path)
     }
     await replaceFile(this.#movesFile, JSON.stringify(moves))
@@ -111,7 +112,7 @@ export class InstallWorkspace {
     await forEach(added, async (path) => {
       const target = this.getTarget(path)
       // The player has made it since. A folder with all it holds never makes room for a file.
-      if (await isDirectory(target)) return
+      if ((await isDirectory(target)) && !(await removeIfEmpty(target))) return
       if (await isTaken(target)) await move(target, join(this.backup, `${path}.${Date.now()}`))
       await move(this.getStagedPath(path), target)
     })

@@ -13,7 +13,7 @@ export interface DownloadJob {
 }
 
 /** How a download does without files whose sources will not come back. */
-export interface Losses {
+interface Losses {
   /** Gets these files. */
   gone: Set<InstanceFile>
   /** Asks servers whether they are there. Without it, one that cannot be reached is awaited. */

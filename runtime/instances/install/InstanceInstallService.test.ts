@@ -156,6 +156,16 @@ test('an update costs the player nothing, whatever it brings and however old the
   expect(read()).toEqual(present)
 })
 
+test("a folder of the modpack makes room for a file of its next version, unless something of the player's stays in it", async () => {
+  const { path, service, read, getLock } = await start()
+  const list = (...names: string[]) => names.map((name) => offer(name, name))
+  await service.installInstanceFiles({ kind: 'new-game', path, files: list('a/deep/1', 'a/2', 'b/1', 'c/1'), upstream: pack('1') })
+  writeFiles(path, { 'b/mine': 'mine' })
+  await service.installInstanceFiles({ kind: 'update', path, files: list('a', 'b', 'c'), upstream: pack('2'), untouched: ['c/1'] })
+  expect(Object.values(read()).sort()).toEqual(['a', 'c/1', 'mine'])
+  expect(getLock().files).toEqual(list('a', 'c/1'))
+})
+
 test('an update leaves alone what the player wants to keep, and the next one still knows whose it is', async () => {
   const { path, service, read, getLock } = await start()
   const version = (number: number) => ['options.txt', 'mods/a.jar', 'mods/b.jar'].map((name) => offer(name, `${name} ${number}`))
@@ -240,7 +250,7 @@ test('a file that has gone is named, and keeps nothing else from being installed
 
   // Nothing of the new version is there before all of it is.
   const failure = await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2'), edit }).catch((error) => error)
-  expect(failure).toMatchObject({ files: ['mods/c.jar'], reason: [{ statusCode: 403 }, { statusCode: 503 }] })
+  expect(failure).toMatchObject({ files: ['mods/c.jar'], reason: [403, 503].map((statusCode) => ({ exception: { statusCode } })) })
   expect([Object.keys(read()).filter((name) => name.startsWith('mods')), getGame().runtime.minecraft]).toEqual([['mods/a-1.jar'], before])
   expect(await service.hasOpenInstall(path)).toBe(true)
 

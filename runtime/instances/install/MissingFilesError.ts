@@ -2,7 +2,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { getNormalizeException } from '../../core/errors/getNormalizeException.ts'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
-import { flattenErrors } from '../../core/errors/joinErrors.ts'
+import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { getUnreachable } from '../../network/unreachable.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 
@@ -14,11 +14,12 @@ export class MissingFilesError extends AnyError {
 
   /** Explains a failure, if it is about files. */
   static async explain(error: unknown, files: InstanceFile[], workspace: InstallWorkspace): Promise<unknown> {
-    const destinations = new Set(flattenErrors([error]).map((failure) => (failure as { destination?: string }).destination))
+    const failures = flattenErrors([error])
+    const destinations = new Set(failures.map((failure) => (failure as { destination?: string }).destination))
     const missing = files.map(({ path }) => path).filter((path) => destinations.has(workspace.getStagedPath(path)))
     if (missing.length === 0) return error
-    // An exception would not name the server.
-    const exception = flattenErrors([error]).some(getUnreachable) ? undefined : await getNormalizeException(error)
-    return new MissingFilesError(missing, await getSerializedError(exception ?? error), error)
+    // An exception would not name a server that cannot be reached.
+    const reasons = await Promise.all(failures.map(async (failure) => (!getUnreachable(failure) && (await getNormalizeException(failure))) || failure))
+    return new MissingFilesError(missing, await getSerializedError(joinErrors(reasons)), error)
   }
 }

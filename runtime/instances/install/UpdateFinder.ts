@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
@@ -8,6 +9,7 @@ import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { InstanceService } from '../InstanceService.ts'
 import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
+import { holdsOnly } from './emptyFolders.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 
@@ -38,10 +40,16 @@ export class UpdateFinder {
     const [oldFiles, newFiles] = await Promise.all([installed, files].map((list) => bounds.filter(list)))
     const found = await computeFileUpdates(path, oldFiles!, newFiles!, this.#getDigest)
     const placed = new Set(found.map(({ file }) => file.path))
-    return {
-      updates: found.filter(({ file }) => !untouched.includes(file.path)),
-      refused: files.filter((file) => !placed.has(file.path)),
+    const updates = found.filter(({ file }) => !untouched.includes(file.path))
+    // A folder of the last version makes room for a file when all that is in it goes anyway.
+    const leaving = new Set(updates.filter(({ operation }) => operation.endsWith('remove')).map(({ file }) => join(path, file.path)))
+    for (const file of newFiles!) {
+      if (placed.has(file.path) || !oldFiles!.some((old) => old.path.startsWith(`${file.path}/`))) continue
+      if (!(await holdsOnly(join(path, file.path), leaving))) continue
+      updates.push({ file, operation: 'add' })
+      placed.add(file.path)
     }
+    return { updates, refused: files.filter((file) => !placed.has(file.path)) }
   }
 
   /** What was installed before. Fails when it came from elsewhere. */

@@ -1,10 +1,16 @@
-import { linkSync, readFileSync, utimesSync } from 'node:fs'
+import { readFileSync, utimesSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { computeFileUpdates } from './computeFileUpdates.ts'
+
+vi.mock(import('node:fs/promises'), async (load) => {
+  const original = await load()
+  return { ...original, readdir: vi.fn(original.readdir) as never }
+})
 
 type Facts = Partial<InstanceFile>
 const sha1 = (hash: string): Facts => ({ hashes: { sha1: hash } })
@@ -63,9 +69,9 @@ test('a world of the modpack is left to whoever has played in it, and as a whole
 
 test('a file whose name is only spelled in another way stays, where the disk makes no difference', async () => {
   const root = createTestFolder()
-  writeFiles(root, { 'mods/Bees.jar': 'bees' })
-  // What such a disk answers for both names.
-  linkSync(join(root, 'mods/Bees.jar'), join(root, 'mods/bees.jar'))
+  // Such a disk answers for both names, with two numbers if it is a memory stick, and lists one.
+  writeFiles(root, { 'mods/Bees.jar': 'bees', 'mods/bees.jar': 'bees' })
+  vi.mocked(readdir).mockResolvedValueOnce(['Bees.jar'] as never)
   const [before, now] = ['mods/Bees.jar', 'mods/bees.jar'].map((path): InstanceFile => ({ path, hashes: { sha1: 'bees' } }))
   expect(await computeFileUpdates(root, [before!], [now!], async () => 'bees')).toEqual([{ file: now, operation: 'keep' }])
 })

@@ -1,8 +1,10 @@
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
+import { exists } from '../../files/presence.ts'
 import { getFile } from '../../resources/files.ts'
 
 /** Finds the digest of a present file, written as in the lists of files; nothing when it cannot be read. */
@@ -39,7 +41,7 @@ export async function computeFileUpdates(
       if (current.isDirectory) return []
       // Where the disk ignores the case, a file that only got another spelling is still the same.
       const respelled = newFile ? undefined : newPaths.get(path.toLowerCase())
-      if (respelled && (await getFile(join(instancePath, respelled)))?.ino === current.ino) return []
+      if (respelled && (await isOneFile(instancePath, path, respelled))) return []
 
       const hasContentOf = compareWith(current, getDigest)
       if (newFile && ((await hasContentOf(newFile)) ?? newFile.size === current.size)) return [{ file: newFile, operation: 'keep' }]
@@ -49,6 +51,18 @@ export async function computeFileUpdates(
     }),
   )
   return keepWorldsWhole((await Promise.all(updates)).flat())
+}
+
+/**
+ * Whether the disk takes another spelling for a file that is there. Only its folders tell: some disks give a file another
+ * number for each spelling, and two files that are linked have the same.
+ */
+async function isOneFile(root: string, present: string, other: string): Promise<boolean> {
+  if (!(await exists(join(root, other)))) return false
+  const [names, otherNames] = [present.split('/'), other.split('/')]
+  const depth = names.findIndex((name, index) => name !== otherNames[index])
+  const listed = await readdir(join(root, ...names.slice(0, depth)))
+  return !listed.includes(names[depth]!) || !listed.includes(otherNames[depth]!)
 }
 
 /** A modpack may bring a world. Once the player has been in it, all of its files are theirs: half of them are no world. */
