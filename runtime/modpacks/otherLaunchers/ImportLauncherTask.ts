@@ -84,6 +84,12 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
           if (!(await isDirectory(path))) await this.#copy(path, join(target, name, pack), signal)
         }
       }
+      // The copy of a folder also leaves out the worlds that are links.
+      const saves = join(folder, 'saves')
+      for (const entry of (await isDirectory(saves)) ? await readdir(saves, { withFileTypes: true }) : []) {
+        const world = join(saves, entry.name)
+        if (entry.isSymbolicLink() && (await exists(join(world, 'level.dat')))) await this.#copy(world, join(target, 'saves', entry.name), signal)
+      }
     }
   }
 

@@ -49,8 +49,9 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
     'assets/objects/aa/aa': 'asset',
     'store/b.jar': 'b',
     'store/packs/c.zip': 'c',
+    'store/far/level.dat': 'far',
   })
-  const links = { 'mods/b.jar': 'store/b.jar', resourcepacks: 'store/packs', 'saves/World/region': '', 'saves/World/again': '', private: 'store' }
+  const links = { 'mods/b.jar': 'store/b.jar', resourcepacks: 'store/packs', 'saves/World/region': '', 'saves/World/again': '', 'saves/Far': 'store/far', 'saves/No world': 'store', private: 'store' }
   for (const [link, target] of Object.entries(links)) symlinkSync(join(root, target), join(root, 'instances/one/.minecraft', link))
   const { importAll, getPath } = await start()
   expect(await importAll(join(root, 'instances/one'), 'mmc')).toMatchObject([
@@ -60,7 +61,7 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
       vmOptions: ['-Dfoo=bar', '-Xss1M'],
       server: { host: 'a.example', port: 25566 },
       maxMemory: 2048,
-      files: ['mods/a.jar', 'mods/b.jar', 'resourcepacks/c.zip', 'saves/World/level.dat'],
+      files: ['mods/a.jar', 'mods/b.jar', 'resourcepacks/c.zip', 'saves/Far/level.dat', 'saves/World/level.dat'],
     },
   ])
   expect(readFileSync(getPath('assets/objects/aa/aa'), 'utf8')).toBe('asset')
