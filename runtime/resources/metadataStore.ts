@@ -47,8 +47,8 @@ const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   shaderpacks: ['shaderpack'],
 }
 
-/** Earlier readers passed over some of the mods that old jars for Forge hold. */
-const lacksMods = ({ forge }: StoredMetadata) => !!forge && !forge.modsToml?.length && !forge.modContainers
+/** Earlier readers passed over some of the mods that jars for Forge and NeoForge hold. */
+const lacksMods = ({ forge, neoforge }: StoredMetadata) => [forge, neoforge].some((mod) => mod && !mod.carriedMods)
 
 /**
  * Whether a file could tell more than what is stored of it. Once per start, this is asked of those that no reader knew: the

@@ -88,6 +88,12 @@ export interface ModContainerRecord {
   version: string
 }
 
+/** A mod that lies in `META-INF/jarjar` of another, and is loaded with it. */
+export interface CarriedMod {
+  modid: string
+  version: string
+}
+
 export interface ForgeModMetadata {
   modid: string
   name: string
@@ -111,6 +117,8 @@ export interface ForgeModMetadata {
   modAnnotations: ModAnnotationRecord[]
   /** Missing where an earlier version of the launcher has read the mod. */
   modContainers?: ModContainerRecord[]
+  /** The same. */
+  carriedMods?: CarriedMod[]
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }
@@ -118,6 +126,8 @@ export interface ForgeModMetadata {
 export interface NeoForgeModMetadata extends ModsTomlEntry {
   /** The other mods of the same jar. */
   children: ModsTomlEntry[]
+  /** Missing where an earlier version of the launcher has read the mod. */
+  carriedMods?: CarriedMod[]
 }
 
 type FabricPerson = string | { name: string; contact?: Record<string, string> }

@@ -22,6 +22,7 @@ const sources = {
   'several/Addon': '@net.minecraftforge.fml.common.Mod(modid = "addon", name = "Addon", version = "1.0.0") public class Addon {}',
   'several/Core': 'public class Core extends net.minecraftforge.fml.common.DummyModContainer { public Core() { modId = "several-core"; version = "2"; } }',
   'several/Main': '@net.minecraftforge.fml.common.Mod(modid = "several", name = "Several", version = "4.1") public class Main {}',
+  'modest/Main': '@net.minecraftforge.fml.common.Mod(modid = "modest", name = "modest", version = "1") public class Main {}',
   'oldest/Main': '@cpw.mods.fml.common.Mod(value = "oldest", version = "0.1") public class Main {}',
   'container/Main':
     'public class Main extends net.minecraftforge.fml.common.DummyModContainer { public Main() { modId = "container"; version = "3"; name = "Container"; } }',
@@ -86,6 +87,7 @@ test.each<[string, string, Files, object]>([
     { 'mcmod.info': [{ modid: 'several', version: '${version}' }, { modid: 'addon' }] },
     { name: 'Several-4.1', metadata: { forge: { modid: 'several', version: '4.1', modContainers: [{ modid: 'several-core', version: '2' }] } } },
   ],
+  ['whose annotation has the id for a name', 'modest', { 'mcmod.info': [{ modid: 'modest', name: 'Modest Mod' }] }, { name: 'Modest Mod-1' }],
   ['with its annotation alone', 'oldest', {}, { name: 'oldest-0.1', uris: ['forge:oldest:0.1'], metadata: { forge: { modid: 'oldest' } } }],
   ['whose list is no JSON', 'oldest', { 'mcmod.info': '[{', 'cccmod.info': '[{"modid":"other"}]' }, { uris: ['forge:oldest:0.1'] }],
   ['with a container that sets its fields', 'container', {}, { name: 'Container-3', metadata: { forge: { modAnnotations: [{ useMetadata: false }] } } }],
@@ -122,6 +124,17 @@ test('a mod for another loader is none for Forge because it knows Forge', async 
   expect(neoforge).toMatchObject({ uris: ['neoforge:neo:1.2.3'], metadata: { neoforge: { modid: 'neo', children: [] } } })
   expect(Object.keys(neoforge.metadata)).toEqual(['neoforge'])
   expect(await parse('plain.jar', compiled('plain'))).toEqual({ name: 'plain.jar', metadata: {}, uris: [], icons: [] })
+})
+
+test.each([
+  ['forge', 'META-INF/mods.toml'],
+  ['neoforge', 'META-INF/neoforge.mods.toml'],
+  ['forge', 'no list of its own'],
+] as const)('a jar for %s with %s tells which mods it carries', async (loader, list) => {
+  const deep = await createArchive({ 'META-INF/neoforge.mods.toml': '[[mods]]\nmodId="deep"\nversion="2"' })
+  const library = await createArchive({ 'META-INF/mods.toml': modsToml('library'), 'META-INF/MANIFEST.MF': manifest, 'META-INF/jarjar/deep.jar': deep })
+  const { metadata } = await parse('outer.jar', { [list]: modsToml('outer'), 'META-INF/jarjar/broken.jar': 'none', 'META-INF/jarjar/library.jar': library })
+  expect(metadata[loader]).toMatchObject({ modid: 'outer', carriedMods: [{ modid: 'library', version: '1.2.3' }, { modid: 'deep', version: '2' }] })
 })
 
 test('mods of the other loaders', async () => {

@@ -2,11 +2,8 @@ import type { FabricModMetadata } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
 import { readIconFile } from './readIcon.ts'
-import { readInside, readLooseJson } from './readInside.ts'
+import { MAX_NESTED_COUNT, MAX_NESTED_SIZE, readInside, readLooseJson } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
-
-const MAX_NESTED_SIZE = 64 * 1024 * 1024
-const MAX_NESTED_COUNT = 500
 
 async function readFabricMod(source: FileSystemSource | FileSystem): Promise<FabricModMetadata> {
   const files = await resolveFileSystem(source)

@@ -1,3 +1,4 @@
+import { readCarriedMods } from './forge/readCarriedMods.ts'
 import { readForgeModManifest } from './forge/readForgeModManifest.ts'
 import { readForgeModToml } from './forge/readForgeModToml.ts'
 import { readIconFile } from './readIcon.ts'
@@ -13,7 +14,7 @@ export const neoforgeModParser: ResourceTypeParser<'neoforge'> = {
     await readForgeModManifest(files, manifest).catch(() => {})
     const [mod, ...children] = await readForgeModToml(files, manifest, 'neoforge.mods.toml')
     if (!mod) throw new Error()
-    return { ...mod, children }
+    return { ...mod, children, carriedMods: await readCarriedMods(files) }
   },
   parseIcon: ({ logoFile }, files) => readIconFile(files, logoFile),
   getSuggestedName: ({ displayName, modid, version }) => [displayName || modid, ...(version ? [version] : [])].join('-'),

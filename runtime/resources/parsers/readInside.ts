@@ -3,6 +3,9 @@ import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 
 /** What mods and packs say of themselves is short. A small archive can unpack to more than there is memory. */
 const MAX_TEXT_SIZE = 2 * 1024 * 1024
+/** Of the jars inside a jar. */
+export const MAX_NESTED_SIZE = 64 * 1024 * 1024
+export const MAX_NESTED_COUNT = 500
 
 /** Reads a file whose name, and size, whoever made the archive chose. */
 export async function readInside(files: FileSystem, name: string, maxSize: number): Promise<Buffer> {

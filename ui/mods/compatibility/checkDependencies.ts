@@ -33,13 +33,17 @@ export function checkDependencies(dependencies: ModDependency[], provided: Recor
   })
 }
 
+/** Whether a need names no range, or one that stands for all versions. */
+const isAnyVersion = ({ versionRange, semanticVersion }: ModDependency) =>
+  [versionRange || (semanticVersion ?? '')].flat().some((text) => ['', '*', '[*]'].includes(text))
+
 /** @param version what the instance has of a mod that is not wanted */
-function canStandBeside({ versionRange }: ModDependency, version: string): Compatibility {
+function canStandBeside(dependency: ModDependency, version: string): Compatibility {
   if (!version) return true
-  if (!versionRange) return false
+  if (isAnyVersion(dependency)) return false
   if (version === UNKNOWN_VERSION) return 'maybe'
   try {
-    return !VersionRange.from(versionRange).containsVersion(parseVersion(version))
+    return !VersionRange.from(dependency.versionRange!).containsVersion(parseVersion(version))
   } catch {
     return 'maybe'
   }
@@ -52,12 +56,13 @@ export function combineCompatibility(checks: DependencyCheck[]): Compatibility {
   return relevant.some(({ compatible }) => compatible === 'maybe') ? 'maybe' : true
 }
 
-export function isDependencyCompatible({ versionRange, semanticVersion }: ModDependency, version: string): Compatibility {
+export function isDependencyCompatible(dependency: ModDependency, version: string): Compatibility {
+  const { versionRange, semanticVersion = [] } = dependency
   if (!version) return false
+  if (isAnyVersion(dependency)) return true
   if (version === UNKNOWN_VERSION) return 'maybe'
   try {
     if (versionRange) return isInRange(versionRange, version)
-    if (semanticVersion === undefined) return 'maybe'
     const parsed = new SemanticVersion(version, true)
     return [semanticVersion].flat().some((requirement) => parseVersionPredicate(requirement).test(parsed))
   } catch {

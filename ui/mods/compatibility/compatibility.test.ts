@@ -15,11 +15,14 @@ test.each<[Omit<ModDependency, 'modId'>, string, boolean | 'maybe']>([
   [{ versionRange: '[1.20.2,1.21)' }, '1.20.1', 'maybe'],
   [{ versionRange: '[1.20.2,1.21)' }, '1.19.2', 'maybe'],
   [{ versionRange: '[1.20.2,1.21)' }, '1.18.2', false],
-  [{ versionRange: '[*]' }, '47.1.0', 'maybe'],
+  [{ versionRange: '[*]' }, '47.1.0', true],
+  [{ versionRange: '' }, '?', true],
+  [{ semanticVersion: '*' }, '?', true],
+  [{ versionRange: '[1,)' }, '?', 'maybe'],
   [{ versionRange: '1.0' }, '0.1', true],
   [{ semanticVersion: ['1.18', '1.19.x'] }, '1.19.2', true],
   [{ semanticVersion: [] }, '1.19.2', false],
-  [{}, '1.0', 'maybe'],
+  [{}, '1.0', true],
   [{ versionRange: '[1.0' }, '1.0', 'maybe'],
   [{ semanticVersion: '>=x.1' }, '1.0', 'maybe'],
   [{ semanticVersion: '*' }, '', false],
@@ -49,9 +52,10 @@ test.each([
   expect(checkDependencies(needs, { old: '0.1', new: '2' }).map(describe).join(', ')).toBe(expected)
 })
 
-const legacyForge = (dependencies: string, mcversion = '') => ({
-  forge: { modid: 'a', modsToml: [], modAnnotations: [{ modid: 'a', dependencies }], mcmodInfo: [{ modid: 'a', mcversion }] },
+const legacyForge = (dependencies: string, mcversion = '', info = {}, annotation = {}) => ({
+  forge: { modid: 'a', modsToml: [], modAnnotations: [{ modid: 'a', dependencies, ...annotation }], mcmodInfo: [{ modid: 'a', mcversion, ...info }] },
 })
+const listed = (useDependencyInformation: unknown) => ({ useDependencyInformation, requiredMods: ['Forge', 'core@[2,)'] })
 
 test.each([
   ['fabric', { fabric: [{ id: 'a', depends: { minecraft: '1.20.x' } }, { id: 'inner', depends: { b: '*' } }] }, ['minecraft 1.20.x']],
@@ -62,6 +66,10 @@ test.each([
   ],
   ['forge', legacyForge('required-after:Forge@[14,);after:jei;required:b', '1.12.2'), ['forge [14,)', 'b ', 'minecraft ~1.12.2']],
   ['forge', legacyForge('', '${mcversion}'), ['forge [*]']],
+  ['forge', legacyForge('required:b', '', listed(true)), ['forge ', 'core [2,)']],
+  ['forge', legacyForge('required:b', '', listed('false')), ['b ', 'forge [*]']],
+  ['forge', legacyForge('required:b', '', listed(true), { useMetadata: false }), ['b ', 'forge [*]']],
+  ['forge', { forge: { mcmodInfo: [listed('true')] } }, ['forge ', 'core [2,)']],
   [
     'forge',
     {
@@ -108,6 +116,12 @@ test('mods answer to further ids, be they ever so strange', () => {
   const strange = readMod({ fabric: { id: '__proto__', version: '1' } })
   expect(getProvidedRuntime({ minecraft: '1.20.1' }, '17', [strange])['__proto__']).toBe('1')
   expect(checkDependencies([{ modId: 'constructor' }], getProvidedRuntime({ minecraft: '1' }, '', []))[0].version).toBe('')
+})
+
+test('of a library that several mods carry, the newest counts', () => {
+  const carry = (loader: string, version: string) => readMod({ [loader]: { modid: loader, carriedMods: [{ modid: 'library', version }] } })
+  const mods = [carry('forge', '1.9'), carry('neoforge', '1.10'), carry('forge', '')]
+  for (const order of [mods, mods.toReversed()]) expect(getProvidedRuntime({ minecraft: '1.20.1' }, '17', order).library).toBe('1.10')
 })
 
 test.each([

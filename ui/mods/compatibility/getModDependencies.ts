@@ -1,4 +1,4 @@
-import type { ForgeModDependency, ForgeModMetadata, ModsTomlEntry, QuiltModMetadata } from '#shared/resources/modMetadata'
+import type { ForgeModDependency, ForgeModMetadata, McmodInfoEntry, ModsTomlEntry, QuiltModMetadata } from '#shared/resources/modMetadata'
 import type { Resource } from '#shared/resources/Resource'
 import type { ModDependency, ModFile } from '../ModFile.ts'
 import { getModProvidedRuntime, getQuiltModId } from './getModProvidedRuntime.ts'
@@ -45,10 +45,13 @@ const withLoader = (dependencies: ModDependency[], loader: ModDependency) =>
 
 function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModMetadata): ModDependency[] {
   if (modsToml?.length) return modsToml.flatMap((mod) => getTomlDependencies(mod, 'forge'))
-  if (!modAnnotations?.length) return []
-  const needs = modAnnotations.flatMap(({ modid, dependencies, acceptedMinecraftVersions }) => {
-    const needs = parseAnnotatedDependencies(dependencies)
-    const mcversion = mcmodInfo?.find((info) => info.modid === modid)?.mcversion
+  if (!modAnnotations?.length) return (mcmodInfo ?? []).flatMap((info) => getListedDependencies(info) ?? [])
+  const needs = modAnnotations.flatMap(({ modid, dependencies, useMetadata, acceptedMinecraftVersions }) => {
+    const info = mcmodInfo?.find((each) => each.modid === modid)
+    // The list takes the place of the annotation, unless that insists on its own needs.
+    const listed = useMetadata === false && dependencies ? undefined : getListedDependencies(info)
+    const needs = listed ?? parseAnnotatedDependencies(dependencies)
+    const mcversion = info?.mcversion
     if (acceptedMinecraftVersions) needs.push({ modId: 'minecraft', versionRange: acceptedMinecraftVersions })
     // Many builds have forgotten to fill in "${mcversion}".
     else if (mcversion && /^\d/.test(mcversion)) needs.push({ modId: 'minecraft', semanticVersion: `~${mcversion}` })
@@ -57,14 +60,23 @@ function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModM
   return withLoader(needs, { modId: 'forge', versionRange: '[*]' })
 }
 
+/** What `mcmod.info` requires; nothing unless the mod says that it counts. Many write the flag as a text. */
+function getListedDependencies(info: McmodInfoEntry | undefined): ModDependency[] | undefined {
+  if (`${info?.useDependencyInformation}` !== 'true') return undefined
+  return [info!.requiredMods].flat().flatMap((mod) => (mod && typeof mod === 'string' ? parseNeededMod(mod) : []))
+}
+
 /** Reads a text such as "required-after:Forge@[14.23,);after:jei". */
 function parseAnnotatedDependencies(text = ''): ModDependency[] {
   return text.split(';').flatMap((part) => {
     const [kind, mod = ''] = part.split(':')
-    if (!kind.startsWith('required') || !mod) return []
-    const [modId, versionRange = ''] = mod.split('@')
-    return { modId: modId === 'Forge' ? 'forge' : modId, versionRange }
+    return kind.startsWith('required') && mod ? parseNeededMod(mod) : []
   })
+}
+
+function parseNeededMod(text: string): ModDependency {
+  const [modId, versionRange = ''] = text.trim().split('@')
+  return { modId: modId === 'Forge' ? 'forge' : modId, versionRange }
 }
 
 interface QuiltDependency {

@@ -5,6 +5,7 @@ import { createDictionary } from './createDictionary.ts'
 export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>): Record<string, string> {
   const { forge, neoforge, fabric, liteloader, quilt } = metadata
   const provided = createDictionary<string>()
+  for (const { modid, version } of [forge, neoforge].flatMap((mod) => mod?.carriedMods ?? [])) provided[modid] = version
   if (forge) {
     const { manifest = {}, modsToml = [], mcmodInfo = [], modAnnotations = [], modContainers = [] } = forge
     // This mod lets Forge load Fabric's mods.

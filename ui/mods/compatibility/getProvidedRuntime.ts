@@ -1,5 +1,6 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { filterForgeVersion } from '#shared/versions/loaderVersions'
+import { parseVersion } from '#shared/versions/mavenVersion'
 import type { ModFile, ModLoaderName } from '../ModFile.ts'
 import { UNKNOWN_VERSION } from './checkDependencies.ts'
 import { createDictionary } from './createDictionary.ts'
@@ -24,10 +25,18 @@ export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string
     // Quilt passes for one, and does not say for which version of it.
     provided.fabricloader ||= UNKNOWN_VERSION
   }
-  for (const { provideRuntime } of enabledMods) {
-    for (const [id, version] of Object.entries(provideRuntime)) provided[id] = version || UNKNOWN_VERSION
-  }
+  for (const [id, version] of getNewestVersions(enabledMods)) provided[id] = version || UNKNOWN_VERSION
   return provided
+}
+
+/** Several mods may carry the same library, which may be installed as well. The game loads the newest. */
+function getNewestVersions(mods: ModFile[]): Map<string, string> {
+  const newest = new Map<string, string>()
+  for (const [id, version] of mods.flatMap(({ provideRuntime }) => Object.entries(provideRuntime))) {
+    const other = newest.get(id)
+    if (!other || (version && parseVersion(`${version}`).compareTo(parseVersion(`${other}`)) > 0)) newest.set(id, version)
+  }
+  return newest
 }
 
 /** The loaders whose lists of needs count in an instance; of these, the first that a mod has. */

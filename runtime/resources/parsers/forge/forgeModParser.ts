@@ -4,6 +4,7 @@ import { readIconFile } from '../readIcon.ts'
 import type { ResourceTypeParser } from '../ResourceTypeParser.ts'
 import { createClassScanResult } from './ClassScanResult.ts'
 import { forceForgeModMetadata, normalizeForgeModMetadata } from './normalizeForgeModMetadata.ts'
+import { readCarriedMods } from './readCarriedMods.ts'
 import { addClasses, ForgeModParseFailedError, namesMod, readForgeModFiles, type RawForgeMod } from './readForgeMod.ts'
 
 export const forgeModParser: ResourceTypeParser<'forge'> = {
@@ -12,10 +13,10 @@ export const forgeModParser: ResourceTypeParser<'forge'> = {
   ext: '.jar',
   async parseMetadata(files, fileName, found) {
     try {
-      return normalizeForgeModMetadata(await readWhatTells(files, found))
+      return { ...normalizeForgeModMetadata(await readWhatTells(files, found)), carriedMods: await readCarriedMods(files) }
     } catch (error) {
       if (!(error instanceof ForgeModParseFailedError)) throw error
-      return forceForgeModMetadata(error, fileName.replace(/\.jar$/, ''))
+      return forceForgeModMetadata(error, fileName.replace(/\.jar$/, ''), await readCarriedMods(files))
     }
   },
   parseIcon: ({ logoFile }, files) => readIconFile(files, logoFile),

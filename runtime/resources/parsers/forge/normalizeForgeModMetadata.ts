@@ -1,4 +1,4 @@
-import type { ForgeModMetadata, ModAnnotationRecord, ModsTomlEntry } from '#shared/resources/modMetadata'
+import type { CarriedMod, ForgeModMetadata, ModAnnotationRecord, ModsTomlEntry } from '#shared/resources/modMetadata'
 import { createForgeModMetadata, ForgeModParseFailedError, type RawForgeMod } from './readForgeMod.ts'
 
 const only = (version: string) => `[${version}]`
@@ -11,10 +11,12 @@ export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   if (modsToml.length > 0) return { ...metadata, ...describeTomlEntry(modsToml[0], annotation) }
   if (mcmodInfo.length > 0) {
     const [entry] = mcmodInfo
+    // Some annotations repeat the id in the place of the name.
+    const ownName = annotation?.name === entry.modid ? '' : annotation?.name
     return {
       ...metadata,
       modid: annotation?.modid || entry.modid,
-      name: annotation?.name || entry.name || entry.modid,
+      name: ownName || entry.name || entry.modid,
       version: annotation?.version || entry.version,
       description: entry.description,
       acceptMinecraft: annotation?.acceptedMinecraftVersions || (entry.mcversion && only(entry.mcversion)),
@@ -66,13 +68,13 @@ function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord
 }
 
 /** Makes the best of a jar in which nothing names a mod. */
-export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string): ForgeModMetadata {
+export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string, carriedMods: CarriedMod[]): ForgeModMetadata {
   const { asm, manifest } = error
   const { fmlPluginClassName, fmlPluginMcVersion } = asm
-  const usesForge = asm.usedForgePackage || asm.usedLegacyFMLPackage
+  const usesForge = asm.usedForgePackage || asm.usedLegacyFMLPackage || carriedMods.length > 0
   const pluginName = fmlPluginClassName?.split('/').at(-1)!.replace(/Plugin$/, '')
   const modid = pluginName || (usesForge ? fileName : '')
   if (!modid) throw error
   const metadata = createForgeModMetadata({ mcmodInfo: [], modsToml: [], manifest, ...asm })
-  return { ...metadata, modid, name: modid, acceptMinecraft: fmlPluginMcVersion ? only(fmlPluginMcVersion) : '' }
+  return { ...metadata, modid, name: modid, carriedMods, acceptMinecraft: fmlPluginMcVersion ? only(fmlPluginMcVersion) : '' }
 }
