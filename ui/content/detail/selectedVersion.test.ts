@@ -15,6 +15,10 @@ test('the installed version is selected, until the user chooses another or looks
   expect(selected.value?.id).toBe('2')
 
   selected.value = source.versions[2]
+  // The description comes late.
+  Object.assign(source, { detail: detail('a'), versions: list('3', '2*', '1') })
+  await nextTick()
+  expect(selected.value?.id).toBe('1')
   source.versions = list('3', '2', '1*')
   await nextTick()
   expect(selected.value).toMatchObject({ id: '1', installed: true })

@@ -13,15 +13,20 @@ interface Source {
  */
 export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefined> {
   const selected = inject(kSelectedVersion, () => ref<ProjectVersion>(), true)
-  // Whatever was shown until now is replaced.
+  /** The id of what was selected for the user. Any other is their own choice. */
+  let offered: string | undefined
+  let isChosen = false
+  // What was offered before all had arrived is replaced.
   let isNew = true
   watch([() => source.detail, () => source.loading], () => (isNew = true))
   watch(
     [() => source.versions, () => source.detail.id],
     ([versions, id], [, idBefore]) => {
-      const chosen = isNew || id !== idBefore ? undefined : versions.find((version) => version.id === selected.value?.id)
+      isChosen = id === idBefore && (isChosen || selected.value?.id !== offered)
+      const kept = isChosen || (!isNew && id === idBefore) ? versions.find((version) => version.id === selected.value?.id) : undefined
       isNew = false
-      selected.value = chosen ?? versions.find(({ installed }) => installed) ?? versions[0]
+      selected.value = kept ?? versions.find(({ installed }) => installed) ?? versions[0]
+      offered = selected.value?.id
     },
     { immediate: true },
   )
