@@ -91,7 +91,7 @@ export interface ModrinthVersionFile {
   primary: boolean
 }
 
-export interface ModrinthVersionDependency {
+interface ModrinthVersionDependency {
   /** Null when the file that is needed is on no market, or is known by its version alone. */
   project_id: string | null
   version_id: string | null

@@ -28,8 +28,8 @@ export interface InstanceContentServiceMethods {
 }
 
 export interface InstanceModsServiceMethods extends InstanceContentServiceMethods {
-  /** Looks up the mods that no market is known of yet. Does so only while the folder is watched. */
-  refreshMetadata(instancePath: string): Promise<void>
+  /** Asks each market for the mods that it is not known to have, and tells whether both have answered. Does so only while the folder is watched. */
+  refreshMetadata(instancePath: string): Promise<boolean>
   /** Gives disabled mods their names back. Fails with the names of those that could not be renamed. */
   enable(options: InstanceFilesOptions): Promise<void>
   /** Renames mods, so that the game passes over them. Fails with the names of those that could not be renamed. */

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished } from 'vitest'
 import { journey } from '../driver/journey.ts'
@@ -40,6 +40,7 @@ journey('the mods of a game are upgraded, completed and cleaned up together', as
   put('lanterns', '1.0')
   put('boats', '1.0', '.disabled')
   put('leftover', '1.0')
+  await launcher.call('InstanceModsGroupService', 'updateModsGroups', path, { Lights: { color: '', files: ['lanterns-1.0.jar'] } })
   await page.locator('nav [aria-label="Modded"]').click()
   await launcher.see('3 mods installed')
   const openMenu = () => page.locator('#search-text-field').click()
@@ -49,13 +50,17 @@ journey('the mods of a game are upgraded, completed and cleaned up together', as
   await openMenu()
   await press('Check Mods Update')
   await press('Upgrade Mods')
-  await launcher.see('Add 2 files. Remove 2 files. Keep 0 files.')
+  await launcher.see('Add 3 files. Remove 2 files. Keep 0 files.')
   await launcher.click('Start Update')
   // What the player had switched off stays so.
-  await expect.poll(getFiles).toEqual(['boats-2.0.jar.disabled', 'lanterns-2.0.jar', 'leftover-1.0.jar'])
+  await expect.poll(getFiles).toEqual(['boats-2.0.jar.disabled', 'glow-1.0.jar', 'lanterns-2.0.jar', 'leftover-1.0.jar'])
+  await expect.poll(() => readFileSync(join(path, 'mod-groups.json'), 'utf8')).toContain('lanterns-2.0.jar')
   // All mods were asked about at once.
   expect(world.requests.filter(({ url }) => url.pathname === '/v2/version_files/update')).toHaveLength(1)
 
+  await launcher.see('4 mods installed')
+  rmSync(join(folder, 'glow-1.0.jar'))
+  await launcher.see('3 mods installed')
   await openMenu()
   await press('Check Dependencies')
   await press('Install')

@@ -25,6 +25,12 @@ export function getStandIns({ minecraft, loaders }: GameFit): string[] {
   return loaders[0] === 'neoforge' && minecraft === '1.20.1' ? ['forge'] : []
 }
 
+/** Whether a game runs a file, by what the file was published for. */
+export function suitsGame(fit: GameFit, file: { gameVersions: string[]; loaders: string[] }): boolean {
+  const hasLoader = !fit.loaders.length || !!shareLoaders([...fit.loaders, ...getStandIns(fit)], file)
+  return hasLoader && file.gameVersions.includes(fit.minecraft)
+}
+
 /**
  * What suits both a game and a file in it, such as all that the file needs. Only what the game leaves open is up to the
  * file, or what the user has picked although the game cannot run it.

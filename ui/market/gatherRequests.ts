@@ -1,3 +1,5 @@
+import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
+
 /** How long a request waits for others, in milliseconds: a page draws all its rows within that time. */
 const MOMENT = 20
 
@@ -29,7 +31,7 @@ export function gatherRequests<Id, Item>(
     if (!items) return
     for (const [id, requests] of gathered) {
       const item = ids.length === 1 ? items[0] : find(items, id)
-      for (const { resolve, reject } of requests) item ? resolve(item) : reject(new Error(`The market does not know ${id}.`))
+      for (const { resolve, reject } of requests) item ? resolve(item) : reject(new ExplainedFailure('errors.NotFoundError', {}))
     }
   }
 

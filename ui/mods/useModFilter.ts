@@ -19,7 +19,7 @@ export function useModFilter() {
 
   return computed(() => {
     const unused = new Set(unusedMods.value.map(({ path }) => path))
-    const requiring = new Set(installation.value.map(({ requiredBy }) => requiredBy?.path))
+    const requiring = new Set(installation.value.map(({ requiredBy }) => requiredBy.path))
     const rules: Record<ModFilter, (entry: ProjectEntry<ModFile>) => boolean> = {
       disabledOnly: ({ disabled }) => !!disabled,
       incompatibleOnly: ({ installed: [file] }) => !!compatibility.value[file?.modId]?.some(({ compatible }) => compatible !== true),

@@ -33,7 +33,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async refreshMetadata(instancePath: string) {
     requireString(instancePath)
     const state = this.states.get<ResourceState>(getInstanceModStateKey(instancePath))
-    if (!state) return
+    if (!state) return false
     await state.revalidate()
     const files = state.files.filter(({ hash, isDirectory }) => hash && !isDirectory)
     const { registry } = this.app
@@ -41,18 +41,21 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const lookUp = async (unknown: Resource[], find: () => Promise<ResourceMetadataUpdate[]>) => {
       try {
         if (unknown.length > 0) await this.resources.updateMetadata(await find())
+        return true
       } catch (error) {
         this.error(error as Error)
+        return false
       }
     }
     const modrinth = files.filter(({ metadata }) => !metadata.modrinth)
     // Without a key, CurseForge answers nobody.
     const curseforge = CURSEFORGE_API_KEY ? files.filter(({ metadata }) => !metadata.curseforge) : []
-    await Promise.all([
+    const answers = await Promise.all([
       lookUp(modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
       lookUp(curseforge, async () =>
         findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), await registry.get(kResourceWorker), this.logger)),
     ])
+    return answers.every(Boolean)
   }
 
   async enable({ files, path }: InstanceFilesOptions) {

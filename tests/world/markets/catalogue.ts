@@ -32,6 +32,8 @@ export interface ShopVersion {
   file: { name: string; content: Buffer | string }
   /** Other projects by their slugs. */
   dependencies?: Record<string, Relation>
+  /** The numbers of the versions that it names of these, by the same slugs. Only Modrinth tells them. */
+  namedVersions?: Record<string, string>
   changelog?: string
 }
 
@@ -118,6 +120,7 @@ export class Catalogue {
       gameVersions: ['1.20.1'],
       loaders: project.kind === 'mod' ? ['fabric'] : [],
       dependencies: {},
+      namedVersions: {},
       changelog: `News of ${version.number}`,
       ...version,
       project,

@@ -40,7 +40,7 @@ export function serveModrinth(world: World, catalogue: Catalogue) {
     game_versions: version.gameVersions,
     dependencies: Object.entries(version.dependencies).map(([slug, dependency_type]) => ({
       project_id: catalogue.find(slug).modrinthId,
-      version_id: null,
+      version_id: catalogue.find(slug).versions.find(({ number }) => number === version.namedVersions[slug])?.modrinthId ?? null,
       file_name: null,
       dependency_type,
     })),

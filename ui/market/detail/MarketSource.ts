@@ -38,6 +38,7 @@ export interface MarketSource {
   isLoadingChangelog: Readonly<Ref<boolean>>
   /** The same. */
   dependencies: Readonly<Ref<OfferedDependency[] | undefined>>
+  dependenciesError: Readonly<Ref<unknown>>
   isLoadingDependencies: Readonly<Ref<boolean>>
 
   /** Installs a listed version with all that it needs. */

@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { FileRelationType } from '#shared/market/curseforge'
-import type { ProjectDependency, ProjectVersion } from '../../content/detail/ProjectDetail.ts'
+import type { ProjectVersion } from '../../content/detail/ProjectDetail.ts'
 import { kFetchCacheConfig, useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import { useDateString } from '../../shell/dates.ts'
 import { injection } from '../../shell/injection.ts'
-import { useCurseforgeFileDependencies } from '../dependencies/curseforgeDependencies.ts'
+import { createCurseforgeNeeds } from '../dependencies/curseforgeDependencies.ts'
+import { useDependencies } from '../dependencies/useDependencies.ts'
 import { kCurseforgeInstaller } from '../installing/installers.ts'
 import { getCurseforgeFileGameVersions, getCurseforgeFileLoaders } from '../loaders.ts'
 import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
@@ -16,12 +16,6 @@ import { describeCurseforgeMod } from './describeCurseforgeMod.ts'
 import type { MarketSource, Wanted } from './MarketSource.ts'
 
 const TYPES = { 1: 'release', 2: 'beta', 3: 'alpha' } as Record<number, ProjectVersion['type']>
-const RELATIONS: Partial<Record<FileRelationType, ProjectDependency['type']>> = {
-  [FileRelationType.RequiredDependency]: 'required',
-  [FileRelationType.OptionalDependency]: 'optional',
-  [FileRelationType.Tool]: 'optional',
-  [FileRelationType.Incompatible]: 'incompatible',
-}
 
 export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSource {
   const { t } = useI18n()
@@ -39,7 +33,7 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
   const files = useCachedFetch(useCurseforgeProjectFiles(modId, fit))
   const selected = computed(() => files.data.value?.find((file) => String(file.id) === selectedId.value))
   const changelog = useCachedFetch(getCurseforgeChangelogSWR(() => Number(id.value), () => selected.value?.id))
-  const dependencies = useCachedFetch(useCurseforgeFileDependencies(selected, installer.fit, config))
+  const dependencies = useDependencies(createCurseforgeNeeds(config), selected, project, installer)
 
   return {
     id,
@@ -66,25 +60,26 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
     changelog: changelog.data,
     isLoadingChangelog: changelog.isValidating,
     dependencies: computed(() =>
-      selected.value && dependencies.data.value?.map(({ project: needed, file, parent, type }) => ({
+      selected.value && dependencies.data.value?.map(({ project: needed, version: file, parent, isRequired }) => ({
         id: String(needed.id),
         icon: needed.logo?.url ?? '',
         title: needed.name,
         versionId: String(file.id),
         version: file.displayName,
         description: file.fileName,
-        type: RELATIONS[type] ?? 'embedded',
-        parent: parent?.name ?? '',
+        type: isRequired ? 'required' : 'optional',
+        parent: parent ?? '',
       })),
     ),
+    dependenciesError: dependencies.error,
     isLoadingDependencies: dependencies.isValidating,
 
     async install(fileId, oldFiles) {
       const file = files.data.value?.find((each) => String(each.id) === fileId)
-      if (file) await installer.installWithDependencies({ file, project: project.value }, { oldFiles })
+      if (file) await installer.installWithDependencies({ version: file, project: project.value }, { oldFiles })
     },
     async installDependency(projectId) {
-      const needed = dependencies.data.value?.find((each) => String(each.project.id) === projectId)
+      const needed = dependencies.data.value?.find((each) => each.id === projectId)
       if (needed) await installer.installWithDependencies(needed, { isAlone: true })
     },
   }

@@ -3,7 +3,8 @@ import { useI18n } from 'vue-i18n'
 import { kFetchCacheConfig, useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/injection.ts'
 import { modrinthClient } from '../clients.ts'
-import { useModrinthVersionDependencies } from '../dependencies/modrinthDependencies.ts'
+import { createModrinthNeeds } from '../dependencies/modrinthDependencies.ts'
+import { useDependencies } from '../dependencies/useDependencies.ts'
 import { kModrinthInstaller } from '../installing/installers.ts'
 import { useModrinthProject, useModrinthProjectVersions } from '../projects.ts'
 import { useMarkdown } from '../text/useMarkdown.ts'
@@ -29,7 +30,7 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
     key: () => selected.value && `/modrinth/version/${selected.value.id}/changelog`,
     fetcher: async (signal) => (await modrinthClient.getProjectVersion(selected.value!.id, signal)).changelog ?? '',
   })
-  const dependencies = useCachedFetch(useModrinthVersionDependencies(selected, installer.fit, config))
+  const dependencies = useDependencies(createModrinthNeeds(config), selected, project, installer)
 
   return {
     id: computed(() => project.value?.id ?? id.value),
@@ -56,25 +57,26 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
     changelog: computed(() => (changelog.data.value ? render(changelog.data.value) : undefined)),
     isLoadingChangelog: changelog.isValidating,
     dependencies: computed(() =>
-      selected.value && dependencies.data.value?.map(({ project: needed, recommendedVersion, parent, type }) => ({
+      selected.value && dependencies.data.value?.map(({ project: needed, version, parent, isRequired }) => ({
         id: needed.id,
         icon: needed.icon_url ?? '',
         title: needed.title,
-        versionId: recommendedVersion.id,
-        version: recommendedVersion.name,
-        description: recommendedVersion.files[0]?.filename ?? '',
-        type,
-        parent: parent?.title ?? '',
+        versionId: version.id,
+        version: version.name,
+        description: version.files[0]?.filename ?? '',
+        type: isRequired ? 'required' : 'optional',
+        parent: parent ?? '',
       })),
     ),
+    dependenciesError: dependencies.error,
     isLoadingDependencies: dependencies.isValidating,
 
     async install(versionId, oldFiles) {
-      const recommendedVersion = versions.data.value?.find((version) => version.id === versionId)
-      if (recommendedVersion) await installer.installWithDependencies({ recommendedVersion, project: project.value }, { oldFiles })
+      const version = versions.data.value?.find((each) => each.id === versionId)
+      if (version) await installer.installWithDependencies({ version, project: project.value }, { oldFiles })
     },
     async installDependency(projectId) {
-      const needed = dependencies.data.value?.find((each) => each.project.id === projectId)
+      const needed = dependencies.data.value?.find((each) => each.id === projectId)
       if (needed) await installer.installWithDependencies(needed, { isAlone: true })
     },
   }

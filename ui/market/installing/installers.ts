@@ -1,15 +1,20 @@
+import { promiseTimeout } from '@vueuse/core'
 import type { InjectionKey, Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
-import { FileRelationType } from '#shared/market/curseforge'
+import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
 import type { CurseforgeRequest, MarketRequest, ModrinthRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
+import type { ModrinthProject, ModrinthVersion } from '#shared/market/modrinth'
 import type { ProjectFile } from '../../content/ProjectFile.ts'
-import { getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/injection.ts'
-import { type CurseforgeDependency, useCurseforgeFileDependencies } from '../dependencies/curseforgeDependencies.ts'
-import { type ModrinthDependency, useModrinthVersionDependencies } from '../dependencies/modrinthDependencies.ts'
+import { createCurseforgeNeeds } from '../dependencies/curseforgeDependencies.ts'
+import { findDependencies } from '../dependencies/findDependencies.ts'
+import { findInstalled } from '../dependencies/findInstalled.ts'
+import { createModrinthNeeds } from '../dependencies/modrinthDependencies.ts'
+import type { NeedsMarket } from '../dependencies/NeedsMarket.ts'
 import type { GameFit } from '../GameFit.ts'
-import { getCurseforgeFileModLoaders, isRuntimeWithoutLoader } from '../loaders.ts'
+import { isRuntimeWithoutLoader } from '../loaders.ts'
 import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
 
@@ -21,6 +26,8 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   fit: Ref<GameFit>
   /** What the instance has. */
   installed: Ref<File[]>
+  /** Has the markets asked which of those they know. */
+  identify?(): Promise<unknown>
   /** Answers with the paths of the installed files. */
   installFromMarket(request: MarketRequest & { instancePath: string }): Promise<string[]>
   /** @param successor the path of the new version that takes their place */
@@ -38,87 +45,83 @@ interface InstallOptions {
   isAlone?: boolean
 }
 
-interface Installer<Request, Version> {
-  /** What suits the game that it installs into. */
-  fit: Ref<GameFit>
-  install(files: Request | Request[], instancePath?: string): Promise<string[]>
-  /** Answers whether it was installed: users may refuse the mod loader that it needs. */
-  installWithDependencies(version: Version, options?: InstallOptions): Promise<boolean>
+/** A version with its project, as far as that is known. */
+interface Choice<Project, Version> {
+  version: Version
+  project?: Project
 }
 
-/** A file with its project, as far as that is known. */
-type CurseforgeVersion = Pick<CurseforgeDependency, 'file'> & Partial<CurseforgeDependency>
-type ModrinthVersion = Pick<ModrinthDependency, 'recommendedVersion'> & Partial<ModrinthDependency>
+interface Installer<Request, Project, Version> {
+  /** What suits the game that it installs into. */
+  fit: Ref<GameFit>
+  /** What that game has. */
+  installed: Readonly<Ref<ProjectFile[]>>
+  install(files: Request | Request[], instancePath?: string): Promise<string[]>
+  /** Answers whether it was installed: users may refuse the mod loader that it needs. */
+  installWithDependencies(choice: Choice<Project, Version>, options?: InstallOptions): Promise<boolean>
+}
 
-export type CurseforgeInstaller = Installer<CurseforgeRequest, CurseforgeVersion>
-export type ModrinthInstaller = Installer<ModrinthRequest, ModrinthVersion>
+export type CurseforgeInstaller = Installer<CurseforgeRequest, CurseforgeMod, CurseforgeFile>
+export type ModrinthInstaller = Installer<ModrinthRequest, ModrinthProject, ModrinthVersion>
 export const kCurseforgeInstaller: InjectionKey<CurseforgeInstaller> = Symbol('curseforgeInstaller')
 export const kModrinthInstaller: InjectionKey<ModrinthInstaller> = Symbol('modrinthInstaller')
 
 export function useCurseforgeInstaller<File extends ProjectFile>(target: InstallTarget<File>): CurseforgeInstaller {
-  const config = injection(kFetchCacheConfig)
   return createInstaller(target, {
-    getProjectId: ({ file }) => file.modId,
-    getProjectIdOfFile: ({ curseforge }) => curseforge?.projectId,
-    getLoaders: ({ file }) => getCurseforgeFileModLoaders(file),
-    async findRequired({ file }, fit) {
-      const dependencies = await getCached(useCurseforgeFileDependencies(file, fit, config), config)
-      return dependencies.filter(({ type }) => type === FileRelationType.RequiredDependency)
-    },
-    createRequest: ({ file, project }) => ({ fileId: file.id, icon: project?.logo?.url }),
+    ...createCurseforgeNeeds(injection(kFetchCacheConfig)),
+    createRequest: ({ version, project }) => ({ fileId: version.id, icon: project?.logo?.url }),
     createMarketRequest: (file) => ({ market: MarketType.CurseForge, file }),
     explain: explainWithheldFile,
   })
 }
 
 export function useModrinthInstaller<File extends ProjectFile>(target: InstallTarget<File>): ModrinthInstaller {
-  const config = injection(kFetchCacheConfig)
   return createInstaller(target, {
-    getProjectId: ({ recommendedVersion }) => recommendedVersion.project_id,
-    getProjectIdOfFile: ({ modrinth }) => modrinth?.projectId,
-    getLoaders: ({ recommendedVersion }) => recommendedVersion.loaders,
-    async findRequired({ recommendedVersion }, fit) {
-      const dependencies = await getCached(useModrinthVersionDependencies(recommendedVersion, fit, config), config)
-      return dependencies.filter(({ type }) => type === 'required')
-    },
-    createRequest: ({ recommendedVersion, project }) => ({ versionId: recommendedVersion.id, icon: project?.icon_url ?? undefined }),
+    ...createModrinthNeeds(injection(kFetchCacheConfig)),
+    createRequest: ({ version, project }) => ({ versionId: version.id, icon: project?.icon_url ?? undefined }),
     createMarketRequest: (version) => ({ market: MarketType.Modrinth, version }),
   })
 }
 
 /** What the markets say in different words. */
-interface Market<Request, Version> {
-  getProjectId(version: Version): string | number
-  getProjectIdOfFile(file: ProjectFile): string | number | undefined
-  /** Those that run it. */
-  getLoaders(version: Version): string[]
-  /** All that must be there too. */
-  findRequired(version: Version, fit: GameFit): Promise<Version[]>
-  createRequest(version: Version): Request
+interface Market<Request, Project, Version> extends NeedsMarket<Project, Version> {
+  createRequest(choice: Choice<Project, Version>): Request
   createMarketRequest(requests: Request | Request[]): MarketRequest
   /** Makes more of the error when these could not be installed. */
-  explain?(versions: Version[], error: unknown): unknown
+  explain?(choices: Choice<Project, Version>[], error: unknown): unknown
 }
 
 /** On Windows and macOS, names that differ in case alone are those of one file. */
 const isSameFile = (a: string, b: string) => a === b || (a.toLowerCase() === b.toLowerCase() && /^(Win|Mac)/.test(navigator.platform))
 
-function createInstaller<Request, Version, File extends ProjectFile>(target: InstallTarget<File>, market: Market<Request, Version>): Installer<Request, Version> {
-  const { instancePath, runtime, fit, installed, installFromMarket, uninstall, enable, installRuntime } = target
+/** One market that keeps silent must not hold up what comes from the other for long. In milliseconds. */
+const PATIENCE = 5000
+
+function createInstaller<Request, Project, Version, File extends ProjectFile>(
+  target: InstallTarget<File>,
+  market: Market<Request, Project, Version>,
+): Installer<Request, Project, Version> {
+  const { instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, installRuntime } = target
   return {
     fit,
+    installed,
     install: (files, path = instancePath.value) => installFromMarket({ ...market.createMarketRequest(files), instancePath: path }),
-    async installWithDependencies(version, { oldFiles = [], isAlone } = {}) {
+    async installWithDependencies(choice, { oldFiles = [], isAlone } = {}) {
       // All that counts is how things were at the click: the user may look at another instance before it is done.
-      const [path, versions, game, files] = [instancePath.value, runtime.value, fit.value, installed.value]
-      const filesOf = (each: Version) => files.filter((file) => market.getProjectIdOfFile(file) === market.getProjectId(each))
+      const [path, versions, game, filesAtClick] = [instancePath.value, runtime.value, fit.value, installed.value]
+      const { projectId, loaders } = market.describeVersion(choice.version)
 
-      const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, market.getLoaders(version)) : []
+      const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, loaders) : []
       if (!given) return false
-      const required = isAlone ? [] : await market.findRequired(version, given.length ? { ...game, loaders: given } : game)
+      // What has just come from the other market would be installed a second time.
+      if (identify) await Promise.race([identify(), promiseTimeout(PATIENCE)])
+      const files = instancePath.value === path ? installed.value : filesAtClick
 
-      const missing = required.filter((each) => !filesOf(each).length)
-      const wanted = [...missing, version]
+      const dependencies = isAlone ? [] : await findDependencies(market, choice, given.length ? { ...game, loaders: given } : game, files)
+      const required = dependencies.filter(({ isRequired }) => isRequired)
+      const filesOf = (project: Parameters<typeof findInstalled>[2]) => findInstalled(files, market.name, project)
+
+      const wanted = [...required.filter((each) => !filesOf(each).length), choice]
       const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path }
       const paths = await installFromMarket(request).catch((error) => {
         throw market.explain?.(wanted, error) ?? error
@@ -126,8 +129,9 @@ function createInstaller<Request, Version, File extends ProjectFile>(target: Ins
 
       const unused = required.map(filesOf).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
       if (unused.length) await enable?.(unused, path)
+      const old = new Set([...oldFiles, ...filesOf({ id: projectId })].map((file) => file.path))
       // A new version may have the name of the old one, and has then replaced it.
-      const replaced = files.filter((file) => (oldFiles.includes(file) || filesOf(version).includes(file)) && !paths.some((each) => isSameFile(each, file.path)))
+      const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
       if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
       return true
     },

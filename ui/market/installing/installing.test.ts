@@ -34,11 +34,16 @@ function createTarget(runtime = { ...vanilla, fabricLoader: '0.15' }) {
 
 test('a project comes with what it needs and does not have, and takes the place of its old files alone', async () => {
   const target = createTarget()
-  const need = (id: string, type = 'required') => ({ type, project: { id, icon_url: null }, recommendedVersion: { id: `${id}-1`, project_id: id } })
-  const lamp = { id: 'lamp-2', project_id: 'lamp', loaders: ['fabric', 'forge'] } as never
-  versions.answers = { '/modrinth/version/lamp-2/dependencies?minecraft=1.20.1&loaders=fabric': [need('api'), need('core'), need('off'), need('extra', 'optional')] }
+  const needs = Object.entries({ api: 'required', core: 'required', off: 'required', extra: 'optional' })
+  const dependencies = needs.map(([project_id, dependency_type]) => ({ project_id, dependency_type }))
+  const lamp = { id: 'lamp-2', project_id: 'lamp', game_versions: ['1.20.1'], loaders: ['fabric', 'forge'], dependencies } as never
+  versions.answers = {}
+  for (const [id] of needs) {
+    versions.answers[`/modrinth/${id}`] = { id, icon_url: null }
+    versions.answers[`/modrinth/versions/${id}?gameVersion=1.20.1&loaders=fabric`] = [{ id: `${id}-1`, project_id: id, dependencies: [] }]
+  }
   const [, older, torch] = target.installed.value
-  const installing = useModrinthInstaller(target).installWithDependencies({ recommendedVersion: lamp, project: { icon_url: 'icon' } as never }, { oldFiles: [torch!] })
+  const installing = useModrinthInstaller(target).installWithDependencies({ version: lamp, project: { icon_url: 'icon' } as never }, { oldFiles: [torch!] })
   // The user looks at another game.
   target.instancePath.value = '/b'
   expect(await installing).toBe(true)
@@ -52,12 +57,12 @@ test('a project comes with what it needs and does not have, and takes the place 
 test('what a mod needs is for the mod loader that the user has chosen; without one, nothing is installed', async () => {
   const target = createTarget(vanilla)
   target.installRuntime.mockResolvedValueOnce(undefined).mockResolvedValueOnce(['forge'])
-  const file = { id: 2, modId: 1, gameVersions: ['1.20.1', 'Fabric', 'Forge', 'Client', 'Java 17'] } as CurseforgeFile
-  versions.answers = { '/curseforge/file/2/dependencies?minecraft=1.20.1&loaders=forge': [{ type: 3, project: { id: 3 }, file: { id: 4, modId: 3 } }] }
+  const file = { id: 2, modId: 1, gameVersions: ['1.20.1', 'Fabric', 'Forge', 'Client', 'Java 17'], dependencies: [{ modId: 3, relationType: 3 }] } as CurseforgeFile
+  versions.answers = { '/curseforge/3': { id: 3 }, '/curseforge/3/files?gameVersion=1.20.1&loaders=forge': [{ id: 4, modId: 3, gameVersions: [], dependencies: [] }] }
   const installer = useCurseforgeInstaller(target)
-  expect(await installer.installWithDependencies({ file })).toBe(false)
+  expect(await installer.installWithDependencies({ version: file })).toBe(false)
   expect(target.installFromMarket).not.toHaveBeenCalled()
-  expect(await installer.installWithDependencies({ file })).toBe(true)
+  expect(await installer.installWithDependencies({ version: file })).toBe(true)
   expect(target.installRuntime).toHaveBeenCalledWith('/a', vanilla, ['fabric', 'forge'])
   expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.CurseForge, file: [{ fileId: 4 }, { fileId: 2 }], instancePath: '/a' })
 })
@@ -65,12 +70,12 @@ test('what a mod needs is for the mod loader that the user has chosen; without o
 test('a file that its author keeps from other programs leads to its page', async () => {
   const target = createTarget()
   versions.answers = {}
-  const file = (id: number, downloadUrl?: string) => ({ id, modId: 1, fileName: `${id}.jar`, gameVersions: [], downloadUrl }) as unknown as CurseforgeFile
+  const file = (id: number, downloadUrl?: string) => ({ id, modId: 1, fileName: `${id}.jar`, gameVersions: [], dependencies: [], downloadUrl }) as unknown as CurseforgeFile
   const project = { links: { websiteUrl: 'https://www.curseforge.com/minecraft/mc-mods/lamp' } } as never
   const reason = { name: 'NetworkException', exception: { type: 'httpException', statusCode: 403, url: 'https://edge.forgecdn.net/1' } }
   const fail = (id: number, error: object, downloadUrl?: string) => {
     target.installFromMarket.mockRejectedValueOnce(error)
-    return useCurseforgeInstaller(target).installWithDependencies({ file: file(id, downloadUrl), project }, { isAlone: true })
+    return useCurseforgeInstaller(target).installWithDependencies({ version: file(id, downloadUrl), project }, { isAlone: true })
   }
   const page = 'https://www.curseforge.com/minecraft/mc-mods/lamp/files/2'
   await expect(fail(2, { files: ['mods/2.jar'], reason })).rejects.toMatchObject({ key: 'errors.WithheldFile', values: { file: '2.jar' }, page })

@@ -1,12 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { computed, ref } from 'vue'
-import { findMarketAddress } from '#runtime/market/marketAddresses'
 import { createTemplate } from '#shared/instances/Instance'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
 import type { ShopVersion } from '#tests/world/markets/catalogue'
-import { MARKET_KEYS, serveMarkets } from '#tests/world/markets/serveMarkets'
-import type { World, WorldHandler } from '#tests/world/World'
+import { fetchFromMarkets } from '#tests/world/markets/fetchFromMarkets'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { getModFit } from '../GameFit.ts'
 import { useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
@@ -15,17 +13,8 @@ import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 const config = vi.hoisted(() => ({ cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 }) as unknown as FetchCacheConfig)
 const notices = vi.hoisted(() => [] as unknown[])
 vi.mock('../../shell/injection.ts', () => ({ injection: () => config }))
-vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action.catch((error) => notices.push(error.message)) }))
+vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action.catch((error) => notices.push(error)) }))
 vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
-
-const hosts = new Map<string, WorldHandler>()
-const world = { on: (host: string, handler: WorldHandler) => hosts.set(host, handler), offer: (url: string) => ({ url, sha1: '', size: 1 }) }
-vi.stubGlobal('fetch', async (address: string, { method = 'GET', headers, body }: RequestInit) => {
-  const { address: url } = findMarketAddress(new URL(address))!
-  const request = { method, url, headers: { ...(headers as object), 'x-api-key': MARKET_KEYS.CURSEFORGE_API_KEY }, body: Buffer.from((body as string) ?? '') }
-  const answer = (await hosts.get(url.hostname)!(request))!
-  return new Response(answer.body as string, { status: answer.status })
-})
 
 const GAMES = ['1.21.1', '1.20.4', '1.20.1']
 const LOADERS = ['neoforge', 'quilt', 'forge', 'fabric']
@@ -35,12 +24,13 @@ const version = (name: string, gameVersions: string[], loaders: string[], rest: 
 })
 const forEachGame = (slug: string, loaders: string[], rest: Partial<ShopVersion> = {}) =>
   GAMES.flatMap((game) => loaders.map((loader) => version(`${slug}-${game}-${loader}`, [game], [loader], rest)))
-const { catalogue } = serveMarkets(world as unknown as World, [
+const { catalogue, fetch } = fetchFromMarkets([
   { slug: 'lamp', title: 'Lamp', versions: [version('lamp', GAMES, LOADERS, { dependencies: { api: 'required', gone: 'optional' } })] },
   { slug: 'api', title: 'Api', versions: forEachGame('api', LOADERS, { dependencies: { base: 'required' } }) },
   { slug: 'base', title: 'Base', versions: forEachGame('base', ['forge', 'fabric']) },
   { slug: 'gone', title: 'Gone', isWithheld: true, versions: [] },
 ])
+vi.stubGlobal('fetch', fetch)
 
 /** @param loader that of the game, or the one that the user chooses when the game has none */
 async function install(market: 'modrinth' | 'curseforge', minecraft: string, loader: string, hasLoader: boolean) {
@@ -87,5 +77,5 @@ test.each([
 
 test('a mod whose library is not there for the game is not installed', async () => {
   expect(await install('modrinth', '1.21.1', 'neoforge', true)).toEqual([])
-  expect(notices).toEqual([expect.stringContaining('needs Base, which has no version for Minecraft 1.21.1 and neoforge')])
+  expect(notices).toEqual([expect.objectContaining({ key: 'dependencies.noVersion', values: { name: 'Api', dependency: 'Base', minecraft: '1.21.1' } })])
 })

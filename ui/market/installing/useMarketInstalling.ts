@@ -13,6 +13,8 @@ interface Options<File extends ProjectFile> {
   service: Pick<InstanceContentServiceMethods, 'install' | 'installFromMarket' | 'uninstall'>
   /** What the instance has. */
   installed: Ref<File[]>
+  /** Has the markets asked which of those they know. */
+  identify?(): Promise<unknown>
   /** Lets a new version have what the user has chosen for the old one, before the old one is removed. */
   onReplaced?(files: File[], successor: string): unknown
   /** Set for what needs a mod loader to run: it is asked when the instance has none. */
@@ -24,7 +26,7 @@ interface Options<File extends ProjectFile> {
 }
 
 /** Lets the rows and the panels of a page install from both markets. Gives the action of the rows' install buttons. */
-export function useMarketInstalling<File extends ProjectFile>({ service, installed, installRuntime, enable, installLocalFile, onReplaced }: Options<File>) {
+export function useMarketInstalling<File extends ProjectFile>({ service, installed, identify, installRuntime, enable, installLocalFile, onReplaced }: Options<File>) {
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
   const getPaths = (files: File[]) => files.map((file) => file.path)
@@ -33,6 +35,7 @@ export function useMarketInstalling<File extends ProjectFile>({ service, install
     runtime,
     fit: computed(() => (installRuntime ? getModFit(runtime.value, modLoader.value) : { minecraft: runtime.value.minecraft, loaders: [] })),
     installed,
+    identify,
     installFromMarket: service.installFromMarket,
     async uninstall(files, instancePath, successor) {
       // The page knows the choices for the selected instance only.

@@ -30,7 +30,7 @@ export function useMarketQuickInstall<File extends ProjectFile>({ curseforge, mo
       getCached(useCachedModrinthProject(projectId), config),
       getCached(useModrinthProjectVersions(projectId, fit), config),
     ])
-    await installer.installWithDependencies({ recommendedVersion: needVersion(versions, fit), project }, { oldFiles })
+    await installer.installWithDependencies({ version: needVersion(versions, fit), project }, { oldFiles })
   }
 
   async function installFromCurseforge(projectId: number, oldFiles: File[]) {
@@ -39,7 +39,7 @@ export function useMarketQuickInstall<File extends ProjectFile>({ curseforge, mo
       getCached(useCurseforgeProject(projectId), config),
       getCached(useCurseforgeProjectFiles(projectId, fit), config),
     ])
-    await curseforge.installWithDependencies({ file: needVersion(files, fit), project }, { oldFiles })
+    await curseforge.installWithDependencies({ version: needVersion(files, fit), project }, { oldFiles })
   }
 
   function install({ modrinthProjectId, curseforgeProjectId, installed, files }: ProjectEntry<File>): Promise<unknown> {

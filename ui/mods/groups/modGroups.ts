@@ -65,6 +65,15 @@ export function moveToGroup(groups: ModGroups, fileName: string, name: string): 
   return { ...others, [name]: { ...others[name], files: [...others[name].files, file] } }
 }
 
+/** Puts new files into the groups of those that they are to replace. The old ones stay, as the user may keep them after all. */
+export function addSuccessors(groups: ModGroups, changes: [oldName: string, newName: string][]): ModGroups {
+  const groupOfFiles = getGroupOfFiles(groups)
+  return changes.reduce((changed, [oldName, newName]) => {
+    const name = groupOfFiles.get(getGroupedName(oldName))
+    return name === undefined ? changed : moveToGroup(changed, newName, name)
+  }, groups)
+}
+
 const withoutFiles = (groups: ModGroups, removed: ReadonlySet<string>): ModGroups =>
   Object.fromEntries(
     Object.entries(groups).map(([name, group]) => [name, { ...group, files: group.files.filter((file) => !removed.has(getGroupedName(file))) }]),

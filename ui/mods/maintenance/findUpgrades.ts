@@ -1,6 +1,5 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { RuntimeVersions } from '#shared/instances/Instance'
-import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryFile } from '#shared/market/marketFiles'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import { type GameFit, getModFit, getStandIns, narrowFit } from '../../market/GameFit.ts'
 import { isRuntimeWithoutLoader } from '../../market/loaders.ts'
@@ -8,6 +7,7 @@ import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { describeMod } from '../describeMod.ts'
 import type { ModFile } from '../ModFile.ts'
+import { createMissingSearch, fromCurseforge, fromModrinth, type Missing, type MissingDependency } from './createMissingSearch.ts'
 
 /** Which market is asked for newer files, and which one for the mods that the first does not have. */
 export const UPGRADE_POLICIES = {
@@ -22,6 +22,8 @@ export type UpgradePolicy = keyof typeof UPGRADE_POLICIES
 export interface UpgradePlan {
   mod: ModFile
   file: InstanceFile
+  /** What must come with it. */
+  missing: MissingDependency[]
   /** Whether it is being installed. */
   updating: boolean
   /** The name of the installed file. */
@@ -36,13 +38,16 @@ interface Options {
   cache: FetchCacheConfig
 }
 
-type Newer = [mod: ModFile, file: InstanceFile]
+type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType<typeof createMissingSearch>) => Promise<Missing>]
 /** Tells what the next version of a mod must suit. */
 type GetFit = (mod: ModFile) => GameFit
 
-/** Looks for newer files that run in the instance. Gives them by the ids of the mods in the list. */
-export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options): Promise<Map<string, UpgradePlan>> {
-  const plans = new Map<string, UpgradePlan>()
+/**
+ * Looks for newer files that run in the instance. Gives them by the ids of the mods in the list. A mod stays as it is when its
+ * newer file needs something that cannot be had, which the failures tell.
+ */
+export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options) {
+  const newer: Newer[] = []
   const fit = getModFit(runtime)
   // A game without a mod loader leaves it to each mod which one the next version is for.
   const getFit: GetFit = ({ modLoaders }) => (isRuntimeWithoutLoader(runtime) ? narrowFit(fit, { gameVersions: [], loaders: modLoaders }) : fit)
@@ -55,13 +60,19 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
     pending = pending.filter((mod) => !mod[market])
     if (!candidates.length) continue
     const find = market === 'modrinth' ? findOnModrinth : findOnCurseforge
-    for (const [mod, file] of await find(candidates, getFit, options)) {
-      // Who has switched a mod off wants the new one to stay so.
-      const path = mod.enabled ? file.path : `${file.path}.disabled`
-      plans.set(describeMod(mod).id, { mod, file: { ...file, path }, updating: false, filePath: mod.fileName })
-    }
+    newer.push(...(await find(candidates, getFit, options)))
   }
-  return plans
+
+  const search = createMissingSearch(mods, fit, options.cache)
+  // Who has switched a mod off wants the new one to stay so, and it needs nothing then.
+  const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : { missing: [], failures: [] })))
+  const plans = new Map<string, UpgradePlan>()
+  for (const [index, [mod, file]] of newer.entries()) {
+    const { missing, failures } = needs[index]
+    const path = mod.enabled ? file.path : `${file.path}.disabled`
+    if (!failures.length) plans.set(describeMod(mod).id, { mod, file: { ...file, path }, missing, updating: false, filePath: mod.fileName })
+  }
+  return { plans, failures: needs.flatMap(({ failures }) => failures) }
 }
 
 async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: Options): Promise<Newer[]> {
@@ -76,8 +87,8 @@ async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: 
   const latest = Object.assign({}, ...found) as Awaited<ReturnType<typeof findLatest>>
   return candidates.flatMap((mod): Newer[] => {
     const version = latest[mod.hash]
-    const file = version && getModrinthPrimaryFile(version)
-    return file && version.id !== mod.modrinth!.versionId ? [[mod, getModrinthInstanceFile(version, file, 'mods')]] : []
+    const file = version && fromModrinth(version)
+    return file && version.id !== mod.modrinth!.versionId ? [[mod, file, (search) => search.modrinth(mod, version)]] : []
   })
 }
 
@@ -103,7 +114,7 @@ async function findOnCurseforge(mods: ModFile[], getFit: GetFit, { skipVersion, 
   async function find(mod: ModFile): Promise<Newer[]> {
     const { projectId, fileId } = mod.curseforge!
     const [newest] = await getCached(useCurseforgeProjectFiles(projectId, getFit(mod)), cache)
-    return newest && newest.id !== fileId ? [[mod, getCurseforgeInstanceFile(newest, 'mods')]] : []
+    return newest && newest.id !== fileId ? [[mod, fromCurseforge(newest), (search) => search.curseforge(mod, newest)]] : []
   }
   const found: Newer[] = []
   for (let start = 0; start < candidates.length; start += AT_ONCE) {

@@ -6,9 +6,7 @@ import { findMissingDependencies } from './findMissingDependencies.ts'
 import { findUnusedLibraries } from './findUnusedLibraries.ts'
 import { findUpgrades, type UpgradePolicy } from './findUpgrades.ts'
 
-vi.spyOn(console, 'log').mockReturnValue()
-vi.spyOn(console, 'warn').mockReturnValue()
-const cache = { cache: { get: () => undefined, set: () => {} }, dedupingInterval: 0 } as unknown as FetchCacheConfig
+const cache = { cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 } as unknown as FetchCacheConfig
 const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
 
 /** Known to the markets whose letters are given: Modrinth and CurseForge. */
@@ -21,7 +19,7 @@ const createMod = (name: string, markets = '', rest: Partial<ModFile> = {}) =>
   }) as ModFile
 
 const version = (project: string, id = 'new', rest = {}) => ({
-  ...{ id, project_id: project, game_versions: ['1.20.1'], dependencies: [] },
+  ...{ id, project_id: project, game_versions: ['1.20.1'], loaders: ['fabric'], dependencies: [] },
   files: [{ filename: `${project}-${id}.jar`, hashes: {}, url: '', size: 0, primary: true }],
   ...rest,
 })
@@ -43,7 +41,7 @@ test.each<[UpgradePolicy, boolean, boolean, string[]]>([
   ['curseforgeOnly', false, false, []],
 ])('upgrades by the policy "%s" (other versions skipped: %s, CurseForge: %s)', async (policy, skipVersion, hasCurseforge, expected) => {
   const mods = [createMod('both', 'mc'), createMod('same', 'm'), createMod('foreign', 'm'), createMod('off', 'm', { enabled: false }), createMod('x', 'c'), createMod('plain')]
-  const plans = await findUpgrades(mods, runtime, { policy, skipVersion, hasCurseforge, cache })
+  const { plans } = await findUpgrades(mods, runtime, { policy, skipVersion, hasCurseforge, cache })
   expect([...plans.values()].map((plan) => plan.file.path)).toEqual(expected)
   // Each stands under the id that its row has.
   expect([...plans.keys()].every((id) => ['both', 'foreign', 'off', String('x'.charCodeAt(0))].includes(id))).toBe(true)
@@ -53,7 +51,7 @@ test('of two copies the one in use is renewed, and without a mod loader in the g
   const copies = [createMod('both', 'mc', { hash: 'used', modLoaders: ['forge'] }), createMod('both', 'mc', { hash: 'kept', enabled: false })]
   vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(async (hashes) => Object.fromEntries(hashes.map((hash) => [hash, version('both')])) as never)
   for (const policy of ['modrinthOnly', 'curseforgeOnly'] as const) {
-    const plans = await findUpgrades(copies, { minecraft: '1.20.1' }, { policy, skipVersion: false, hasCurseforge: true, cache })
+    const { plans } = await findUpgrades(copies, { minecraft: '1.20.1' }, { policy, skipVersion: false, hasCurseforge: true, cache })
     expect([...plans.values()].map(({ mod }) => mod.hash)).toEqual(['used'])
   }
   expect(modrinthClient.getLatestVersionsFromHashes).toHaveBeenCalledWith(['used'], { algorithm: 'sha1', gameVersions: ['1.20.1'], loaders: ['forge'] })
@@ -63,17 +61,22 @@ test('of two copies the one in use is renewed, and without a mod loader in the g
 test('finds what is missing on both markets, once', async () => {
   const needs = (...ids: (string | [string, string])[]) =>
     ids.map((id) => ({ dependency_type: 'required', project_id: [id].flat()[0], version_id: [id].flat()[1] ?? null }))
-  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockResolvedValue({ a: version('a', 'old', { dependencies: needs('b', 'api', ['exact', 'v1'], 'gone') }) } as never)
-  vi.spyOn(modrinthClient, 'getProjectVersionsById').mockResolvedValue([version('exact', 'v1')] as never)
-  vi.spyOn(modrinthClient, 'getProjectVersions').mockImplementation(async (id) => (id === 'gone' ? [] : [version(id)]) as never)
-  vi.spyOn(curseforgeClient, 'getFiles').mockResolvedValue([file(99, 1, { dependencies: [{ modId: 120, relationType: 3 }, { modId: 121, relationType: 2 }] })] as never)
+  const [a, b] = [needs('b', 'api', 'exact', 'gone'), needs(['exact', 'v1'])].map((dependencies) => version('any', 'old', { dependencies }))
+  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockResolvedValue({ a, b } as never)
+  vi.spyOn(modrinthClient, 'getProjects').mockImplementation(async (ids) => ids.map((id) => ({ id, slug: id })) as never)
+  vi.spyOn(modrinthClient, 'getProjectVersions').mockImplementation(async (id) => (id === 'gone' ? [] : [version(id), version(id, 'v1')]) as never)
+  const relations = [{ modId: 120, relationType: 3 }, { modId: 121, relationType: 2 }, { modId: 122, relationType: 3 }]
+  vi.spyOn(curseforgeClient, 'getFiles').mockResolvedValue([file(99, 1, { dependencies: relations })] as never)
+  vi.spyOn(curseforgeClient, 'getMods').mockResolvedValue([{ id: 120, slug: 'x' }, { id: 122, slug: 'api' }] as never)
   const mods = [createMod('a', 'm'), createMod('b', 'm'), createMod('c', 'c')]
-  const find = async (hasCurseforge: boolean) =>
-    (await findMissingDependencies(mods, runtime, { hasCurseforge, cache })).map((missing) => [missing.file.path, missing.requiredBy?.name])
-  const onModrinth = [['mods/exact-v1.jar', 'a'], ['mods/api-new.jar', 'a']]
-  expect(await find(true)).toEqual([...onModrinth, ['mods/x-2.jar', 'c']])
+  async function find() {
+    const { missing, failures } = await findMissingDependencies(mods, runtime, { hasCurseforge: true, cache })
+    return [missing.map((each) => [each.file.path, each.requiredBy.name]), failures.map((failure) => (failure as Error).message)]
+  }
+  const onModrinth = [['mods/exact-v1.jar', 'b'], ['mods/api-new.jar', 'a']]
+  expect(await find()).toEqual([[...onModrinth, ['mods/x-2.jar', 'c']], ['dependencies.noVersion']])
   vi.spyOn(curseforgeClient, 'getFiles').mockRejectedValue(new Error('down'))
-  expect(await find(true)).toEqual(onModrinth)
+  expect(await find()).toEqual([onModrinth, ['dependencies.noVersion', 'down']])
 })
 
 test('only libraries that nobody needs can go', async () => {

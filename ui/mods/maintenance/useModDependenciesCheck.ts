@@ -5,7 +5,8 @@ import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/injection.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 import type { InstanceMods } from '../useInstanceMods.ts'
-import { findMissingDependencies, type MissingDependency } from './findMissingDependencies.ts'
+import type { MissingDependency } from './createMissingSearch.ts'
+import { findMissingDependencies } from './findMissingDependencies.ts'
 import { useFileProposal } from './useFileProposal.ts'
 
 type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
@@ -30,7 +31,6 @@ export function useModDependenciesCheck(
     checked.value = false
   }
   const { propose, installing, error: installError } = useFileProposal(path, forget)
-  watch(path, forget)
 
   const { refresh, refreshing, error } = useRefreshable(async () => {
     const instance = path.value
@@ -39,9 +39,16 @@ export function useModDependenciesCheck(
     await Promise.all([identify(), promiseTimeout(CORRECTION)])
     const found = await findMissingDependencies(mods.value, runtime.value, { hasCurseforge: hasCurseforge.value, cache })
     if (instance !== path.value) return
-    installation.value = found
-    checked.value = true
+    installation.value = found.missing
+    checked.value = !found.failures.length
+    // What was found can be installed all the same.
+    if (found.failures.length) throw found.failures
   })
+  function reset() {
+    forget()
+    error.value = undefined
+  }
+  watch(path, reset)
 
   return {
     installation,
@@ -52,6 +59,6 @@ export function useModDependenciesCheck(
     installing,
     apply: () => propose([], installation.value.map(({ file }) => file)),
     /** What was found holds for as long as the page that calls this is open. */
-    effect: () => onScopeDispose(forget),
+    effect: () => onScopeDispose(reset),
   }
 }

@@ -1,10 +1,13 @@
 import { useLocalStorage } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { basename } from '../../shell/basename.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/injection.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
+import { useGroupHandover } from '../groups/useGroupHandover.ts'
 import type { InstanceMods } from '../useInstanceMods.ts'
+import { isInstalled, withoutCopies } from './createMissingSearch.ts'
 import { findUpgrades, type UpgradePlan, type UpgradePolicy } from './findUpgrades.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 
@@ -16,6 +19,7 @@ const noPlans: ReadonlyMap<string, UpgradePlan> = new Map()
 /** Finds out which mods of the instance have newer files, and lets the user install them all at once. */
 export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>, hasCurseforge: Ref<boolean>) {
   const cache = injection(kFetchCacheConfig)
+  const handOverGroups = useGroupHandover()
   const upgradePolicy = useLocalStorage<UpgradePolicy>(() => `modsUpgradePolicy:${path.value}`, 'modrinth', { writeDefaults: false })
   const skipVersion = useLocalStorage(() => `modsUpgradeSkipVersion:${path.value}`, false, { writeDefaults: false })
 
@@ -31,8 +35,10 @@ export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, 
     await identify()
     const found = await findUpgrades(mods.value, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache })
     if (asked !== question.value) return
-    plans.value = found
+    plans.value = found.plans
     checked.value = true
+    // The other mods can be upgraded all the same.
+    if (found.failures.length) throw found.failures
   })
   watch(question, () => {
     plans.value = noPlans
@@ -56,7 +62,10 @@ export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, 
     upgrading: installing,
     upgrade() {
       const all = [...plans.value.values()]
-      propose(all.map(({ mod }) => toInstanceFile(mod)), all.map(({ file }) => file))
+      // What was lacking at the check may have been installed since.
+      const libraries = withoutCopies(all.flatMap(({ missing }) => missing)).filter((each) => !isInstalled(each, mods.value))
+      void handOverGroups(path.value, all.map(({ mod, file }) => [mod.fileName, basename(file.path, '/')]))
+      propose(all.map(({ mod }) => toInstanceFile(mod)), [...all, ...libraries].map(({ file }) => file))
     },
   }
 }

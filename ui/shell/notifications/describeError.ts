@@ -25,7 +25,7 @@ export function describeError(error: unknown, translate: Translate): string {
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
   const { files, reason, unreachable = '' } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string }
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
-  if (error instanceof ExplainedFailure) return translate(error.key, error.values)
+  if (error instanceof ExplainedFailure) return [translate(error.key, error.values), describeError(error.cause, translate)].filter(Boolean).join('\n')
   if ((error as Error).name === 'PeerGoneError') return translate('errors.PeerGoneError')
   const server = tryParseUrl(unreachable)?.hostname
   if (server) return translate('errors.ServerUnreachable', { server })

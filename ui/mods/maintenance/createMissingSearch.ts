@@ -1,0 +1,71 @@
+import { useMemoize } from '@vueuse/core'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { CurseforgeFile } from '#shared/market/curseforge'
+import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryFile } from '#shared/market/marketFiles'
+import type { ModrinthVersion } from '#shared/market/modrinth'
+import { createCurseforgeNeeds } from '../../market/dependencies/curseforgeDependencies.ts'
+import { findInstalled, toPlainName } from '../../market/dependencies/findInstalled.ts'
+import { createModrinthNeeds } from '../../market/dependencies/modrinthDependencies.ts'
+import type { NeedsMarket } from '../../market/dependencies/NeedsMarket.ts'
+import { walkNeeds } from '../../market/dependencies/walkNeeds.ts'
+import { type GameFit, narrowFit, suitsGame } from '../../market/GameFit.ts'
+import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import type { ModFile } from '../ModFile.ts'
+
+/** A file that the instance lacks, and the mod that needs it. */
+export interface MissingDependency {
+  file: InstanceFile
+  requiredBy: ModFile
+  /** The name of its project in addresses. */
+  slug: string
+  /** The mod asks for this very version. */
+  isNamed: boolean
+}
+
+export interface Missing {
+  missing: MissingDependency[]
+  /** Why there may be more, which cannot be had. */
+  failures: unknown[]
+}
+
+/** Tells for versions of the installed mods, present or coming, what the instance lacks to run them. Make a new one for each check. */
+export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchCacheConfig) {
+  function searchIn<Project, Version>(source: NeedsMarket<Project, Version>, toFile: (version: Version) => InstanceFile | undefined) {
+    // Dozens of mods may lack the same library.
+    const market = { ...source, getProject: useMemoize(source.getProject), getVersions: useMemoize(source.getVersions) }
+    return async (mod: ModFile, version: Version): Promise<Missing> => {
+      const own = market.describeVersion(version)
+      const { dependencies, failures } = await walkNeeds(market, version, {
+        // Many mods run in games that they were not published for. Their libraries are for the game all the same.
+        fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
+        title: mod.name,
+        has: (project) => findInstalled(mods, market.name, project).length > 0,
+        onlyMissing: true,
+      })
+      const missing = dependencies.flatMap(({ version: needed, slug, isNamed }) => {
+        const file = toFile(needed)
+        return file ? { file, requiredBy: mod, slug, isNamed } : []
+      })
+      return { missing, failures }
+    }
+  }
+  return { modrinth: searchIn(createModrinthNeeds(cache), fromModrinth), curseforge: searchIn(createCurseforgeNeeds(cache), fromCurseforge) }
+}
+
+export function fromModrinth(version: ModrinthVersion): InstanceFile | undefined {
+  const file = getModrinthPrimaryFile(version)
+  return file && getModrinthInstanceFile(version, file, 'mods')
+}
+
+export const fromCurseforge = (file: CurseforgeFile) => getCurseforgeInstanceFile(file, 'mods')
+
+export const isInstalled = ({ file: { modrinth, curseforge }, slug }: MissingDependency, mods: ModFile[]) =>
+  findInstalled(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
+
+/** One file of each library, though several mods need it and both markets have it. */
+export function withoutCopies(missing: MissingDependency[]): MissingDependency[] {
+  const isSame = (one: MissingDependency, other: MissingDependency) =>
+    one.file.path === other.file.path || toPlainName(one.slug) === toPlainName(other.slug)
+  const namedFirst = missing.toSorted((one, other) => Number(other.isNamed) - Number(one.isNamed))
+  return namedFirst.filter((each) => namedFirst.find((other) => isSame(each, other)) === each)
+}
