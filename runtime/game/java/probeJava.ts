@@ -14,7 +14,8 @@ import { JAVA_PROXY_CLASS } from './probe/javaProxyClass.ts'
 /** A Java that answers needs far less; a broken one may never end. */
 const TIMEOUT = 30_000
 
-const run = (path: string, args: string[], cwd?: string) =>
+// On Windows, a file that is no program is refused at once, and not by the promise.
+const run = async (path: string, args: string[], cwd?: string) =>
   promisify(execFile)(path, args, { cwd, timeout: TIMEOUT, windowsHide: true })
 
 type DataFolder = Pick<LauncherApp, 'appDataPath'>
