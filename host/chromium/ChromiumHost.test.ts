@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startDisplay, type Display } from '#tests/driver/display'
+import { hasLinuxDesktop } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import type { PageResponse, WindowOptions } from '../DesktopHost.ts'
 import { ChromiumHost } from './ChromiumHost.ts'
@@ -73,7 +74,7 @@ const runOnDisplay = (program: string, ...args: string[]) => execFileSync(progra
 /** The windows that the window manager knows. */
 const countShownWindows = () => runOnDisplay('xprop', '-root', '_NET_CLIENT_LIST').split('0x').length - 1
 
-test('a window shows the page alone, at its place, and the desktop can change it', async () => {
+test.runIf(hasLinuxDesktop)('a window shows the page alone, at its place, and the desktop can change it', async () => {
   const window = await open({ x: 100, y: 150 })
   await expect.poll(() => window.isFocused()).toBe(true)
   expect(await window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
@@ -98,7 +99,7 @@ test('a window shows the page alone, at its place, and the desktop can change it
   expect(events).toEqual(['maximize', 'minimize', 'restore', 'unmaximize', 'closed'])
 })
 
-test('a window that is to stay hidden is not seen before it is shown', async () => {
+test.runIf(hasLinuxDesktop)('a window that is to stay hidden is not seen before it is shown', async () => {
   const window = await open({ show: false, maximized: true })
   expect(window.isVisible()).toBe(false)
   expect(countShownWindows()).toBe(0)
@@ -107,7 +108,7 @@ test('a window that is to stay hidden is not seen before it is shown', async () 
   await expect.poll(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
 })
 
-test('calls and pushes carry copies of values, failures keep their fields, and pushes keep their order', async () => {
+test.runIf(hasLinuxDesktop)('calls and pushes carry copies of values, failures keep their fields, and pushes keep their order', async () => {
   const window = await open({
     onMessage(channel, args) {
       if (channel === 'fail') throw Object.assign(new TypeError('no'), { code: 5 })
@@ -126,7 +127,7 @@ test('calls and pushes carry copies of values, failures keep their fields, and p
   await expect.poll(() => window.evaluate('got')).toEqual(numbers)
 })
 
-test.each(['/', '/strict'])('long messages reach %s whole and in their place among the short ones', async (path) => {
+test.runIf(hasLinuxDesktop).each(['/', '/strict'])('long messages reach %s whole and in their place among the short ones', async (path) => {
   pages['/strict'] = `<meta http-equiv="Content-Security-Policy" content="connect-src 'none'">`
   const long = 'Größe "1"\n'.repeat(50_000)
   const window = await open({ url: ORIGIN + path, onMessage: () => long })
@@ -136,7 +137,7 @@ test.each(['/', '/strict'])('long messages reach %s whole and in their place amo
   expect(await window.evaluate('got')).toEqual([1, long.length, 2, long.length - 5])
 })
 
-test('only the main page on its own origin reaches the launcher, and no frame within it', async () => {
+test.runIf(hasLinuxDesktop)('only the main page on its own origin reaches the launcher, and no frame within it', async () => {
   // The frames know the function and the form of a message, and try both.
   const attack = `<script>
     try { __tarqPost('[{"type":1,"id":2,"channel":3,"args":4},"invoke",1,"attack",[]]') } catch (error) {}
@@ -157,7 +158,7 @@ test('only the main page on its own origin reaches the launcher, and no frame wi
   expect(onMessage).toHaveBeenCalledOnce()
 })
 
-test('the program decides which windows pages open and where they go', async () => {
+test.runIf(hasLinuxDesktop)('the program decides which windows pages open and where they go', async () => {
   const onNavigate = vi.fn(() => false)
   const onWindowOpen = vi.fn(({ url }) => (url.startsWith(ORIGIN) ? { title: 'Second', bridge: 'main' as const, width: 300, height: 200 } : undefined))
   pages['/links'] = '<a id="outside" target="_blank" href="https://outside.test/">1</a><a id="away" href="https://away.test/">2</a>'
@@ -176,7 +177,7 @@ test('the program decides which windows pages open and where they go', async () 
   expect(requested).not.toContain('https://away.test/')
 })
 
-test('a window that nobody asked for is closed before it loads anything', async () => {
+test.runIf(hasLinuxDesktop)('a window that nobody asked for is closed before it loads anything', async () => {
   await open()
   // What a second start of the browser with the same data does on its own.
   const rights = process.getuid?.() === 0 ? ['--no-sandbox'] : []
@@ -186,7 +187,7 @@ test('a window that nobody asked for is closed before it loads anything', async 
   expect(requested).not.toContain('https://unasked.test/')
 })
 
-test('long answers arrive whole, and players get the part of a film that they ask for', async () => {
+test.runIf(hasLinuxDesktop)('long answers arrive whole, and players get the part of a film that they ask for', async () => {
   writeFileSync(join(folder, 'film'), Buffer.from(Array.from({ length: 300_000 }, (_, index) => index % 251)))
   const window = await open()
   expect(await window.evaluate(`fetch('/film').then((answer) => answer.arrayBuffer()).then((bytes) => bytes.byteLength)`)).toBe(300_000)
@@ -195,7 +196,7 @@ test('long answers arrive whole, and players get the part of a film that they as
   expect(part).toEqual([206, 'bytes 252-254/300000', 1, 2, 3])
 })
 
-test('the browser keeps a file that is said never to change', async () => {
+test.runIf(hasLinuxDesktop)('the browser keeps a file that is said never to change', async () => {
   const window = await open()
   const read = () => window.evaluate("fetch('/lasting/file?a=%20b').then((answer) => answer.text())")
   writeFileSync(join(folder, 'kept'), 'first')
@@ -206,13 +207,13 @@ test('the browser keeps a file that is said never to change', async () => {
   expect(await window.evaluate("fetch('/lasting/missing').then((answer) => answer.status)")).toBe(404)
 })
 
-test('pages may ask other origins with any method and header', async () => {
+test.runIf(hasLinuxDesktop)('pages may ask other origins with any method and header', async () => {
   const window = await open()
   const request = `fetch('https://api.test/', { method: 'PUT', headers: { 'x-key': '1' }, body: new Uint8Array([0, 255]) })`
   expect(await window.evaluate(`${request}.then((answer) => answer.text())`)).toBe('PUT 1 00ff')
 })
 
-test('the page learns where a dropped file lies, and that a file of its own lies nowhere', async () => {
+test.runIf(hasLinuxDesktop)('the page learns where a dropped file lies, and that a file of its own lies nowhere', async () => {
   const path = join(folder, 'pack.zip')
   writeFileSync(path, '')
   const window = await open()
@@ -224,7 +225,7 @@ test('the page learns where a dropped file lies, and that a file of its own lies
   expect(await window.evaluate(`Promise.all([file, new File([], 'own')].map(host.getPathForFile))`)).toEqual([path, ''])
 })
 
-test('when the browser is killed its windows are closed, and the next window starts it again, even one on its way', async () => {
+test.runIf(hasLinuxDesktop)('when the browser is killed its windows are closed, and the next window starts it again, even one on its way', async () => {
   const kill = () => process.kill(Number(runOnDisplay('pgrep', '--oldest', '--full', `user-data-dir=${profile}`)), 'SIGKILL')
   const window = await open()
   const closed = vi.fn()

@@ -1,6 +1,7 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { hasFileModes } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { findBrowser } from './findBrowser.ts'
 
@@ -13,7 +14,7 @@ function createProgram(name: string, mode = 0o755): string {
   return path
 }
 
-test('the named browser comes before the installed ones, and only a program will do', () => {
+test.runIf(hasFileModes)('the named browser comes before the installed ones, and only a program will do', () => {
   expect(() => findBrowser({ PATH: folder }, 'linux')).toThrow(/please install Chromium, Google Chrome or Microsoft Edge/)
   createProgram('chromium', 0o644)
   const chrome = createProgram('google-chrome')

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startDisplay, type Display } from '#tests/driver/display'
+import { hasLinuxDesktop } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { createDialogs } from './createDialogs.ts'
 
@@ -27,7 +28,7 @@ async function press(title: string, key: string) {
   execFileSync('xdotool', ['key', key])
 }
 
-test('the user chooses a file, gives up, and agrees to a question', async () => {
+test.runIf(hasLinuxDesktop)('the user chooses a file, gives up, and agrees to a question', async () => {
   const file = join(createTestFolder(), 'my pack.zip')
   writeFileSync(file, '')
   const chosen = dialogs.showOpenDialog({ title: 'Packs', defaultPath: file, filters: [{ name: 'Packs', extensions: ['zip'] }] })

@@ -2,10 +2,11 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { hasLinuxDesktop } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { quoteForWindows, writeShortcut } from './shortcuts.ts'
 
-test('a shortcut passes on what it was given, whatever signs are in it', async () => {
+test.runIf(hasLinuxDesktop)('a shortcut passes on what it was given, whatever signs are in it', async () => {
   const folder = createTestFolder()
   const [script, record] = [join(folder, 'record.mjs'), join(folder, 'arguments')]
   writeFileSync(script, `import { writeFileSync } from 'node:fs'; writeFileSync(${JSON.stringify(record)}, JSON.stringify(process.argv.slice(2)))`)

@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { isWindows } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { getAddress, requestSingleInstance } from './singleInstance.ts'
 
@@ -34,7 +35,7 @@ test.each<[string, (socket: Socket, server: Server) => void, boolean]>([
 })
 
 // A pipe of Windows ends with its program.
-test.skipIf(process.platform === 'win32')('of several starts at once after a crash, exactly one takes the place', async () => {
+test.skipIf(isWindows)('of several starts at once after a crash, exactly one takes the place', async () => {
   for (let round = 0; round < 5; round++) {
     const folder = createTestFolder()
     // A program that is killed leaves its socket behind.

@@ -2,12 +2,13 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { hasLinuxDesktop } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { getSchemeRegistration } from './urlScheme.ts'
 
 afterAll(() => vi.unstubAllEnvs())
 
-test('the system opens the addresses of a scheme with this very program', async () => {
+test.runIf(hasLinuxDesktop)('the system opens the addresses of a scheme with this very program', async () => {
   const folder = createTestFolder()
   for (const name of ['XDG_DATA_HOME', 'XDG_CONFIG_HOME', 'HOME']) vi.stubEnv(name, folder)
   vi.stubEnv('XDG_CURRENT_DESKTOP', '')

@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { Message, sessionBus, type MessageBus } from '@jellybrick/dbus-next'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hasLinuxDesktop } from '#tests/support/conditions'
 import { BusInterface, method } from './BusInterface.ts'
 import { createTray } from './createTray.ts'
 
@@ -37,11 +38,11 @@ afterEach(() => {
 
 const options = { icon: '/icons/tray.png', tooltip: 'Launcher' }
 
-test('a desktop without a place for tray icons gets none', async () => {
+test.runIf(hasLinuxDesktop)('a desktop without a place for tray icons gets none', async () => {
   expect(await createTray({ ...options, menu: [] })).toBeUndefined()
 })
 
-test('the desktop shows the menu, hears of its changes, and a click reaches the entry', async () => {
+test.runIf(hasLinuxDesktop)('the desktop shows the menu, hears of its changes, and a click reaches the entry', async () => {
   const watcher = new Watcher()
   panel.export('/StatusNotifierWatcher', watcher)
   await panel.requestName('org.kde.StatusNotifierWatcher')

@@ -110,7 +110,7 @@ test('an address is told to all, and taken when a route answers it', async () =>
   expect([await service.handleUrl('tarq://launcher/known'), await service.handleUrl('tarq://launcher/other')]).toEqual([true, false])
   expect(drops).toHaveLength(2)
   app.registry.register(kGameDataPath, (...parts) => join('/games', ...parts))
-  expect(await service.getGameDataDirectory()).toBe('/games')
+  expect(await service.getGameDataDirectory()).toBe(join('/games'))
 })
 
 test('an installation gets its text once', async () => {

@@ -1,10 +1,11 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import iconv from 'iconv-lite'
 import { expect, test, vi } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
+import { listEntries } from '#tests/support/listFiles'
 import { decode, guessEncodingByBuffer } from '../game/launch/output/encoding.ts'
 import { kEncodingWorker, type EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
 import { InstanceLogService } from './InstanceLogService.ts'
@@ -81,7 +82,7 @@ test('files are listed, shown and removed in their folder only', async () => {
   for (const name of ['latest.log', 'latest.log']) await logs.removeLog(path, name)
   for (const name of ['crash.txt', 'crash.txt']) await logs.removeCrashReport(path, name)
   await expect(logs.removeCrashReport(path, '../options.txt')).rejects.toThrow('outside')
-  expect(readdirSync(path, { recursive: true }).sort()).toEqual(
+  expect(listEntries(path)).toEqual(
     ['crash-reports', 'crash-reports/notes.log', 'logs', 'logs/debug.txt.bak', 'options.txt', 'screenshots'],
   )
 })

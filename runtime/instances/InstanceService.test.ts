@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, s
 import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { hasFileModes } from '#tests/support/conditions'
+import { canLink, hasFileModes, ignoresCase } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
@@ -27,7 +27,7 @@ beforeEach(() => {
 async function start() {
   testApp = createTestApp()
   const { app } = testApp
-  Object.assign(app, { appDataPath: join(root, 'data'), platform: { os: 'linux' } })
+  Object.assign(app, { appDataPath: join(root, 'data') })
   app.registry
     .register(kGameDataPath, (...parts) => join(root, 'games', ...parts))
     .register(ServiceStateManager, new ServiceStateManager(app))
@@ -129,7 +129,7 @@ test('a copy has the files of the original, but not its links, and shares only w
   write(join(source, 'mods/a.jar'))
   write(join(source, 'mods/.index/a.toml'))
   write(join(source, 'resourcepacks/open/pack.mcmeta'))
-  symlinkSync(root, join(source, 'link'))
+  if (canLink) symlinkSync(root, join(source, 'link'))
   await service.editInstance({ instancePath: source, vmOptions: [] })
 
   const copy = await service.duplicateInstance(source)
@@ -139,11 +139,16 @@ test('a copy has the files of the original, but not its links, and shares only w
   expect(getFiles(copy)).toEqual(getFiles(source).filter((name) => !name.startsWith('link')))
   const isShared = (file: string) => statSync(join(source, file)).ino === statSync(join(copy, file)).ino
   expect(['options.txt', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, false])
+  expect(await service.duplicateInstance('constructor')).toBe('')
+})
 
+test.runIf(canLink)('a copy names the file that it could not take, and stays', async () => {
+  const service = await start()
+  const source = await service.createInstance({ name: 'Pack' })
+  write(join(source, 'mods/a.jar'))
   symlinkSync('nowhere', join(source, 'mods/lost.jar'))
   await expect(service.duplicateInstance(source)).rejects.toThrow(join(source, 'mods/lost.jar'))
-  expect(service.state.all[managed('Pack2')]).toBeDefined()
-  expect(await service.duplicateInstance('constructor')).toBe('')
+  expect(service.state.all[managed('Pack1')]).toBeDefined()
 })
 
 test('deleting an instance stops what works in its folder, and nothing brings the folder back', async () => {
@@ -228,7 +233,7 @@ test('an icon that the user picks from their files is kept', async () => {
   expect(service.state.all[instancePath]).toMatchObject({ name: 'Pack', icon })
 })
 
-test.runIf(process.platform !== 'linux')('where the case of names does not count, a folder is one instance in any spelling', async () => {
+test.runIf(ignoresCase)('where the case of names does not count, a folder is one instance in any spelling', async () => {
   const service = await start()
   const path = await service.createInstance({ name: 'Pack', runtime: { minecraft: '1.12.2' } })
   expect(await service.acquireInstanceById('PACK')).toBe(path)

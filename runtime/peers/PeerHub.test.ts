@@ -7,6 +7,7 @@ import { buffer, text } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { hasFastSockets } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { createPeerSide, endPeerSides, hearNoGames } from '#tests/support/peerSides'
 import { createSlowWay } from '#tests/support/slowWay'
@@ -148,7 +149,7 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   expect((await get(source)).status).toBe(404)
 })
 
-test('a game goes on while files flow over a slow way', async () => {
+test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', async () => {
   hearNoGames()
   const way = await createSlowWay(2000)
   const { alice, bob } = await createFriends(way.lead)

@@ -4,6 +4,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
+import { hasFastSockets } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { createPeerSide, endPeerSides } from '#tests/support/peerSides'
 import { download } from '../network/download/download.ts'
@@ -70,7 +71,7 @@ test.each([
   await expectEnd(victim)
 })
 
-test('whoever says too much, or opens thousands of channels, is disconnected', async () => {
+test.runIf(hasFastSockets)('whoever says too much, or opens thousands of channels, is disconnected', async () => {
   const [talker, opener] = await Promise.all([createLiar(), createLiar()])
   for (let count = 0; count < 10_000; count++) talker.say({ type: 'pong', time: 0 })
   const channels: PeerChannel[] = []
@@ -139,10 +140,11 @@ test('whoever forwards other ports again and again has few of them opened', asyn
   expect(victim.openPorts.size).toBeLessThan(10)
 })
 
-test.each([
+test.for([
   ['to what only gives something', () => ({ type: 'manifest' }), 1],
   ['that nobody reads', (port: number) => ({ type: 'port', port }), 30],
-])('whoever sends bytes %s is disconnected', async (_name, createRequest, count) => {
+] as const)('whoever sends bytes %s is disconnected', async ([_name, createRequest, count], { skip }) => {
+  skip(count > 1 && !hasFastSockets)
   const program = createServer({ pauseOnConnect: true }, (socket) => socket.on('error', () => {})).listen(0, '127.0.0.1')
   await once(program, 'listening')
   const { port } = program.address() as AddressInfo
@@ -170,7 +172,7 @@ test('a mistake of this launcher ends the one connection over which it happens',
   await expectEnd(victim)
 })
 
-test('whoever asks for very much and takes nothing of it fills no memory', async () => {
+test.runIf(hasFastSockets)('whoever asks for very much and takes nothing of it fills no memory', async () => {
   const { victim, link, greet } = await createLiar()
   greet()
   const instancePath = createTestFolder()

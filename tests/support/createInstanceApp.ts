@@ -23,7 +23,6 @@ export async function createInstanceApp(files: Record<string, string | Buffer> =
   const { app } = testApp
   Object.assign(app, {
     appDataPath: join(root, 'data'),
-    platform: { os: 'linux' },
     host: { getLocale: () => 'pt-BR' },
   } satisfies Partial<Record<keyof LauncherApp, unknown>>)
   const getPath = (...parts: string[]) => join(root, 'games', ...parts)

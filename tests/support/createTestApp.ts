@@ -6,6 +6,7 @@ import type { LauncherApp } from '#runtime/core/LauncherApp'
 import { LauncherAppKey } from '#runtime/core/registry/keys'
 import { ObjectFactory } from '#runtime/core/registry/ObjectFactory'
 import { MutexManager } from '#runtime/core/services/MutexManager'
+import { getPlatform } from '#runtime/game/versions/platform'
 
 const copy = <Value>(value: Value): Value => parse(stringify(value))
 const later = () => new Promise((resolve) => setImmediate(resolve))
@@ -69,7 +70,9 @@ export function createTestApp() {
   const windows: TestWindow[] = []
   const disposers: (() => unknown)[] = []
   const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
+  const { name: os, version: osRelease, arch } = getPlatform()
   const app = Object.assign(new EventEmitter(), {
+    platform: { os, osRelease, arch },
     registry: new ObjectFactory(),
     mutex: new MutexManager(),
     getLogger: () => logger,

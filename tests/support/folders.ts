@@ -2,11 +2,18 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
-import { OTHER_DISK } from './conditions.ts'
+import { isWindows, OTHER_DISK } from './conditions.ts'
 
 const folders: string[] = []
 afterAll(() => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true })
+  for (const folder of folders) {
+    try {
+      rmSync(folder, { recursive: true, force: true })
+    } catch (error) {
+      // Windows deletes nothing that is open, and databases stay so until their process ends.
+      if (!isWindows) throw error
+    }
+  }
 })
 
 /** An empty folder that is removed after the tests of the file. */

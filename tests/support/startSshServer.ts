@@ -3,8 +3,7 @@ import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import ssh from 'ssh2'
 import { onTestFinished } from 'vitest'
-
-const SFTP_SERVER = '/usr/lib/openssh/sftp-server'
+import { SFTP_SERVER } from './conditions.ts'
 
 /**
  * Another machine, as far as its users can tell: they get at its files, but may run no commands, as with many rented

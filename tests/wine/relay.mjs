@@ -45,7 +45,7 @@ function serve(socket, password) {
     isKnown ||= subject === PASSWORD && text === password
     if (!isKnown) return socket.destroy()
     if (subject === WORD_OF_COMMAND) command.push(text)
-    if (subject === VARIABLE) variables[text.split('=')[0]] = text.slice(text.indexOf('=') + 1)
+    if (subject === VARIABLE) variables[text.split('=')[0]] = toLinux(text.slice(text.indexOf('=') + 1))
     if (subject === FOLDER) program = startLinuxProgram({ command, variables, folder: text }, send, (code) => send(EXIT_CODE, Buffer.of(code)))
   })
 }

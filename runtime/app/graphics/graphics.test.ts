@@ -1,6 +1,7 @@
 import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { hasShell } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kSettings } from '../../core/registry/keys.ts'
@@ -35,7 +36,7 @@ test('a game on Linux asks for the NVIDIA card, if there is one', async () => {
   expect(await (await start('windows', cards, pluginNvdiaGPULinux))('client')).toEqual({ A: 'b' })
 })
 
-test('a Java is recorded on Windows under its whole path', async () => {
+test.runIf(hasShell)('a Java is recorded on Windows under its whole path', async () => {
   const folder = createTestFolder()
   const reg = join(folder, 'reg')
   writeFileSync(reg, `#!/bin/sh\nfor word; do echo "$word"; done > '${folder}/words'\n`)

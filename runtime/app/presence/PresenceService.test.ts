@@ -2,6 +2,7 @@ import { createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
+import { isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
@@ -30,7 +31,7 @@ async function startDiscord(folder: string) {
       answer(socket, { cmd: message.cmd, nonce: message.nonce, data: {} })
     })
   })
-  await new Promise<void>((resolve) => server.listen(join(folder, 'discord-ipc-0'), resolve))
+  await new Promise<void>((resolve) => server.listen(join(isWindows ? '\\\\?\\pipe' : folder, 'discord-ipc-0'), resolve))
   const stop = () => {
     for (const socket of sockets) socket.destroy()
     return new Promise<void>((resolve) => server.close(() => resolve()))

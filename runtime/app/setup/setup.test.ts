@@ -6,7 +6,7 @@ import { Settings } from '#shared/state/Settings'
 import type { Drive } from '#shared/setup/gameDataFolder'
 import type { SharedState } from '#shared/state/StateClass'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { hasOtherDisk } from '#tests/support/conditions'
+import { canLink, hasOtherDisk, hasPowerShell, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
@@ -42,7 +42,7 @@ async function makeGameData() {
   await writeFile(join(source, 'saves/world/level.dat'), 'level')
   await utimes(join(source, 'saves/world/level.dat'), 1000, 1000)
   await writeFile(join(source, 'options.txt'), 'options')
-  await symlink(join(source, 'saves/world'), join(source, 'instances/one/saves/world'))
+  if (canLink) await symlink(join(source, 'saves/world'), join(source, 'instances/one/saves/world'))
   return source
 }
 
@@ -60,7 +60,7 @@ test.each(disks)('the game data moves to %s with its links and times', async (_d
   expect([await isFirstStart, await readRoot()]).toEqual([false, destination])
 
   expect((await readdir(destination)).sort()).toEqual(['instances', 'options.txt', 'saves', 'versions'])
-  expect(await readlink(join(destination, 'instances/one/saves/world'))).toBe(join(destination, 'saves/world'))
+  if (canLink) expect(await readlink(join(destination, 'instances/one/saves/world'))).toBe(join(destination, 'saves/world'))
   expect((await stat(join(destination, 'saves/world/level.dat'))).mtimeMs).toBe(1_000_000)
   expect((await readdir(source)).sort()).toEqual(isSame ? ['temp'] : ['instances', 'options.txt', 'saves', 'temp', 'versions'])
 
@@ -205,7 +205,8 @@ test('the games are known again, and nothing takes their place while their disk 
 
 test('a folder can hold the game data when it is free, new, or was used before', async () => {
   const root = createTestFolder()
-  const check = (path: string, skipCharCheck?: boolean) => validateDirectory({ os: 'linux' }, join(root, path), skipCharCheck)
+  const { platform } = createTestApp().app
+  const check = (path: string, skipCharCheck?: boolean) => validateDirectory(platform, join(root, path), skipCharCheck)
   await mkdir(join(root, 'empty'))
   await mkdir(join(root, 'other', 'thing'), { recursive: true })
   for (const name of ['versions', 'libraries', 'instances']) await mkdir(join(root, 'used', name), { recursive: true })
@@ -218,14 +219,16 @@ test('a folder can hold the game data when it is free, new, or was used before',
   expect(await check('file/below')).toBe('bad')
   expect(await check('игры')).toBe('invalidchar')
   expect(await check('игры', true)).toBeUndefined()
-  expect(await validateDirectory({ os: 'linux' }, '/')).toBe('bad')
-  expect(await validateDirectory({ os: 'linux' }, join(process.execPath, '..', 'games'))).toBe('bad')
+  expect(await validateDirectory(platform, '/')).toBe('bad')
+  expect(await validateDirectory(platform, join(process.execPath, '..', 'games'))).toBe('bad')
 })
 
 test('the setup page gets a folder for each drive', () => {
-  expect(getProposedPath('/', '/home/me/.minecraftx')).toBe('/home/me/.minecraftx')
-  expect(getProposedPath('/media/disk', '/home/me/.minecraftx')).toBe('/media/disk/.minecraftx')
-  expect(getProposedPath('/', '/home/мой/.minecraftx')).toBe('/.minecraftx')
+  const [system, other] = isWindows ? ['C:', 'D:'] : ['/', '/media/disk']
+  const home = join(system, '/home/me/.minecraftx')
+  expect(getProposedPath(system, home)).toBe(home)
+  expect(getProposedPath(other, home)).toBe(join(other, '/.minecraftx'))
+  expect(getProposedPath(system, join(system, '/home/мой/.minecraftx'))).toBe(join(system, '/.minecraftx'))
   expect(isValidPathName('C:\\Games (1)\\{a}~`;=+&^%$#@!,[]\'"-_.')).toBe(true)
   expect(isValidPathName('a*b')).toBe(false)
 
@@ -262,7 +265,7 @@ tmpfs                           100         0       100       0% /run/user/1000
   ])
 })
 
-test('the sizes of drives are in bytes', async () => {
+test.runIf(hasShell || hasPowerShell)('the sizes of drives are in bytes', async () => {
   const drives = await getDiskInfo()
   expect(drives).not.toEqual([])
   for (const { mounted, available } of drives) {

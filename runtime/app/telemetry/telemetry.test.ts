@@ -5,6 +5,7 @@ import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { Settings } from '#shared/state/Settings'
 import { parseStack } from '#shared/telemetry/exceptionDetails'
 import { TelemetryClient } from '#shared/telemetry/TelemetryClient'
+import { isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { LogEmitter } from '../../core/logs/Logger.ts'
 import { LauncherProtocolHandler } from '../../core/protocol/LauncherProtocolHandler.ts'
@@ -140,6 +141,7 @@ test('a long stack loses its middle', () => {
 })
 
 test('the home folder is hidden in every form of a path', () => {
-  expect(createHomeFolderFilter('/home/jürgen')('/home/jürgen/a file:///home/j%C3%BCrgen/b')).toBe('~/a file://~/b')
+  const [home, address] = isWindows ? ['C:\\jürgen', 'file:///C:/j%C3%BCrgen'] : ['/home/jürgen', 'file:///home/j%C3%BCrgen']
+  expect(createHomeFolderFilter(home)(`${home}/a ${address}/b`)).toBe('~/a file://~/b')
   expect(createHomeFolderFilter('C:\\Users\\alex')('C:\\Users\\alex\\a C:/Users/alex/b "C:\\\\Users\\\\alex\\\\c"')).toBe('~\\a ~/b "~\\\\c"')
 })

@@ -10,6 +10,7 @@ import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import type { DiagnoseService } from '../diagnose/DiagnoseService.ts'
 import { diagnoseAssetIndex, diagnoseAssets, diagnoseJar, diagnoseLibraries, diagnoseLogConfig } from '../diagnose/diagnoseVersion.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import { getPlatform } from '../versions/platform.ts'
 import type { VersionService } from '../versions/VersionService.ts'
 import type { InstallService } from './InstallService.ts'
 
@@ -142,7 +143,7 @@ test('a forced install fetches good files, too, and keeps them when that fails',
   const { libraries } = JSON.parse(readFileSync(folder.getVersionJson('1.12.2'), 'utf8'))
   getRequests()
   await service.installLibraries(libraries, '1.12.2', true)
-  expect(getRequests().sort()).toEqual(['core-1.1.jar', 'platform-1.1-natives-linux.jar'])
+  expect(getRequests().sort()).toEqual(['core-1.1.jar', `platform-1.1-natives-${getPlatform().name}.jar`])
   world.disturb(/core-1.1/, { status: 503 }, 2)
   await service.installLibraries(libraries, '1.12.2', true)
   expect(warn).toHaveBeenCalledWith('An error ocurred during install libraries:', expect.anything())

@@ -20,7 +20,9 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import { JavaPathState } from '#shared/services/JavaService'
 import { Settings } from '#shared/state/Settings'
+import { hasFileModes, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
+import { findProgram } from '#tests/support/findProgram'
 import { createTestFolder } from '#tests/support/folders'
 import { serveJavaRuntimes } from '#tests/world/javaRuntimes'
 import { World } from '#tests/world/World'
@@ -35,6 +37,7 @@ import { installJavaRuntimeWithJsonTask } from './installOfficialJava.ts'
 import { JavaService } from './JavaService.ts'
 
 const GAMMA = { component: 'java-runtime-gamma', majorVersion: 17 }
+const JAVA = isWindows ? 'bin/java.exe' : 'bin/java'
 
 let world: World
 let zuluBuild: Awaited<ReturnType<typeof serveJavaRuntimes>>
@@ -66,7 +69,6 @@ async function start() {
   quit = () => Promise.all(disposers.map((dispose) => dispose()))
   Object.assign(app, {
     appDataPath: join(root, 'data'),
-    platform: { os: 'linux' },
     fetch: (url: string, options: object) => send(url, { ...options, dispatcher: world.dispatcher }),
   })
   app.registry
@@ -121,15 +123,15 @@ test('a runtime of the game installs, goes on where it was cut off, and runs', a
   world.disturb(/\/modules$/, { cutAfter: 1_000_000 }, 1)
   await expect(service.installJava(GAMMA)).rejects.toThrow()
   const folder = join(root, 'games/jre/java-runtime-gamma')
-  expect(existsSync(join(folder, 'bin/java'))).toBe(true)
+  expect(existsSync(join(folder, JAVA))).toBe(true)
   getRequests()
 
   const [java, same] = await Promise.all([service.installJava(GAMMA), service.installJava(GAMMA)])
   expect(getRequests()).toEqual(['all.json', 'modules'])
   expect(same).toBe(java)
-  expect(java).toMatchObject({ path: join(folder, 'bin/java'), majorVersion: 17, valid: true, arch: 'x64' })
+  expect(java).toMatchObject({ path: join(folder, JAVA), majorVersion: 17, valid: true, arch: 'x64' })
   expect(execFileSync(java.path, ['--list-modules'], { encoding: 'utf8' })).toMatch(/^java.base@17/)
-  expect([isExecutable(join(folder, 'lib/jspawnhelper')), isExecutable(join(folder, 'release'))]).toEqual([true, false])
+  if (hasFileModes) expect([isExecutable(join(folder, 'lib/jspawnhelper')), isExecutable(join(folder, 'release'))]).toEqual([true, false])
   expect(tasks.at(-1)).toMatchObject({ path: 'installJre', param: { version: 17 } })
   expect(service.state.all).toContainEqual(java)
 })
@@ -140,14 +142,14 @@ test('Zulu stands in for a runtime that the game does not offer, or when it is a
   world.disturb(/zulu/, { cutAfter: 1_000_000 }, 4)
   await expect(service.installJava()).rejects.toThrow()
   const { path } = await service.installJava()
-  expect(path).toBe(join(root, 'games/jre/jre-legacy-zulu/bin/java'))
-  expect(isExecutable(join(path, '../../lib/jspawnhelper'))).toBe(true)
+  expect(path).toBe(join(root, 'games/jre/jre-legacy-zulu', JAVA))
+  if (hasFileModes) expect(isExecutable(join(path, '../../lib/jspawnhelper'))).toBe(true)
   expect(readdirSync(join(root, 'games/jre'))).toEqual(['jre-legacy-zulu'])
 
   flights.forceZuluJre = true
   rmSync(join(root, 'data/zulu.json'))
   // The built-in list names archives that are not on this internet.
-  const url = expect.stringMatching(/\/zulu17.44.15-ca-fx-jre17.0.8-linux_x64.tar.gz$/)
+  const url = expect.stringMatching(isWindows ? /\/zulu17.*-win_x64.zip$/ : /\/zulu17.44.15-ca-fx-jre17.0.8-linux_x64.tar.gz$/)
   await expect(service.installJava(GAMMA)).rejects.toMatchObject({ url })
 })
 
@@ -155,7 +157,7 @@ test('Zulu stands in for a runtime that the game does not offer, or when it is a
 const WORKING_JAVA = '#!/bin/sh\necho \'openjdk version "1.8.0_452"\' >&2'
 const BROKEN_JAVA = `${WORKING_JAVA}\nexit 1`
 
-test('a runtime that does not run is not installed, and can be mended', async () => {
+test.runIf(hasShell)('a runtime that does not run is not installed, and can be mended', async () => {
   offerBuild(await packRuntime(BROKEN_JAVA, [{ name: 'release' }]))
   const service = await start()
   await expect(service.installJava()).rejects.toMatchObject({ name: 'InstallDefaultJavaError' })
@@ -168,7 +170,7 @@ test('a runtime that does not run is not installed, and can be mended', async ()
   expect(await service.getPreferredJava()).toMatchObject({ path })
 })
 
-test('a runtime may come as a zip archive', async () => {
+test.runIf(hasShell)('a runtime may come as a zip archive', async () => {
   const archive = new ZipFile()
   for (const name of ['bin/java', 'lib/jspawnhelper']) {
     archive.addBuffer(Buffer.from(WORKING_JAVA), `zulu8-ca-jre8/${name}`, { mode: 0o100755 })
@@ -179,7 +181,7 @@ test('a runtime may come as a zip archive', async () => {
   expect(isExecutable(join(path, '../../lib/jspawnhelper'))).toBe(true)
 })
 
-test('nothing of an archive gets out of the folder of its runtime', async () => {
+test.runIf(hasShell)('nothing of an archive gets out of the folder of its runtime', async () => {
   const links = {
     'lib/link': '../bin/java',
     'lib/absolute': '/etc',
@@ -214,13 +216,21 @@ test.each([
   expect(readdirSync(folder)).toEqual(['manifest.json'])
 })
 
-test("the machine's own Java is found, and known runtimes are checked again at each start", async () => {
+const isSystemJava = ({ path }: { path: string }) => realpathSync(path) === realpathSync(findProgram('java')!)
+
+test("the machine's own Java is found, and a file that is no program is no Java", async () => {
+  const service = await start()
+  const { all } = await service.getJavaState()
+  expect(all.find(isSystemJava)).toMatchObject({ valid: true, arch: 'x64' })
+  const path = write(`jre/${JAVA}`, '\0')
+  expect(await service.resolveJava(path)).toBeUndefined()
+  expect(all.at(-1)).toMatchObject({ path, valid: false })
+})
+
+test.runIf(hasShell)('known runtimes are checked again at each start', async () => {
   const first = await start()
   const { all } = await first.getJavaState()
-  const systemJava = execFileSync('which', ['java'], { encoding: 'utf8' }).trim()
-  const found = all.find(({ path }) => realpathSync(path) === realpathSync(systemJava))
-  expect(found).toMatchObject({ valid: true, arch: 'x64' })
-
+  const found = all.find(isSystemJava)
   const installed = write('games/jre/java-runtime-alpha/bin/java', WORKING_JAVA)
   const own = write('own/bin/java', WORKING_JAVA)
   await first.refreshLocalJava()
@@ -237,7 +247,7 @@ test("the machine's own Java is found, and known runtimes are checked again at e
   expect(second.state.all).not.toContainEqual(expect.objectContaining({ path: found!.path }))
 })
 
-test('a path that the user picks is looked at without harm', async () => {
+test.runIf(hasShell)('a path that the user picks is looked at without harm', async () => {
   const service = await start()
   await service.getJavaState()
   const known = service.state.all.length

@@ -1,12 +1,13 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
 import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { EOL, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { canLinkFolders, hasFileModes, hasOwnPrograms, hasShell } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { buildGameJar, readGameReport } from '#tests/world/game/buildGame'
 import { kUserTokenStorage } from '../../accounts/keys.ts'
@@ -44,8 +45,7 @@ afterAll(() => rm(root, { recursive: true }))
 
 beforeEach(async () => {
   const test = createTestApp()
-  const platform = { os: 'linux', osRelease: '6.1.0', arch: 'x64' }
-  Object.assign(test.app, { version: '1.0.0', platform, serverPort: Promise.resolve(25555) })
+  Object.assign(test.app, { version: '1.0.0', serverPort: Promise.resolve(25555) })
   test.app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))
     .register(ServiceStateManager, new ServiceStateManager(test.app))
@@ -103,7 +103,7 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
   })
   const ended = once(service, 'minecraft-exit')
   const pid = await service.launch(
-    request(['ready', 'fail:trouble', 'crash:boom'], { preExecuteCommand: 'echo done > before.txt' }),
+    request(['ready', 'fail:trouble', 'crash:boom'], { preExecuteCommand: 'echo done> before.txt' }),
   )
   expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: false }])
   expect(await service.isParked(join(root, 'instance'))).toBe(true)
@@ -123,7 +123,7 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
   expect(exit.crashReportLocation).toMatch(/client\.txt$/)
   expect(exit.duration).toBeGreaterThan(0)
   expect(onAfterLaunch).toHaveBeenCalledWith(expect.objectContaining({ code: 1 }), expect.anything(), { seen: true })
-  expect(await readFile(join(root, 'instance/before.txt'), 'utf-8')).toBe('done\n')
+  expect(await readFile(join(root, 'instance/before.txt'), 'utf-8')).toBe(`done${EOL}`)
   expect(await service.getProcesses()).toEqual([])
 
   expect(readGameReport(getOutput()).arguments.slice(0, 5)).toEqual(['--username', 'Alex', '--accessToken', '***', '--from-hook'])
@@ -135,14 +135,14 @@ test('what keeps a game from starting is told in terms of the page', async () =>
   await writeFile(join(root, 'locked'), '')
   await chmod(join(root, 'locked'), 0o644)
   const cases: [more: Partial<LaunchRequest>, error: object][] = [
-    [{ version: 'absent', preExecuteCommand: 'touch ran' }, { type: 'launchNoVersionInstalled' }],
+    [{ version: 'absent', preExecuteCommand: 'echo done> ran' }, { type: 'launchNoVersionInstalled' }],
     [{ version: '../../x' }, { type: 'launchNoVersionInstalled' }],
     [{ java: '' }, { type: 'launchNoProperJava', javaPath: '' }],
     [{ java: join(root, 'no/java') }, { type: 'launchInvalidJavaPath', javaPath: join(root, 'no/java') }],
-    [{ java: join(root, 'locked') }, { type: 'launchJavaNoPermission', javaPath: join(root, 'locked') }],
+    [{ java: join(root, 'locked') }, { type: hasFileModes ? 'launchJavaNoPermission' : 'launchInvalidJavaPath', javaPath: join(root, 'locked') }],
     [{ prependCommand: 'no-such-program --fast' }, { type: 'launchPrependCommandFailed', program: 'no-such-program' }],
     [
-      { preExecuteCommand: 'echo sorry >&2; exit 2' },
+      { preExecuteCommand: `"${process.execPath}" -e "console.error('sorry'); process.exit(2)"` },
       { type: 'launchPreExecuteCommandFailed', error: 'Pre-launch command exited with code 2. Error: sorry\n' },
     ],
   ]
@@ -197,18 +197,19 @@ test('the hooks of the launcher run in their order, and a game starts although t
       'resources-link failed',
     ],
   ])
-  for (const name of ['old', 'instance'])
+  for (const name of canLinkFolders ? ['old', 'instance'] : [])
     expect(await realpath(join(root, name, 'versions'))).toBe(join(await realpath(root), 'versions'))
 })
 
 test('a running game can be ended', async () => {
   const ended = once(service, 'minecraft-exit')
   await service.kill(await service.launch(request(['hang'])))
-  expect((await ended)[0]).toMatchObject({ signal: 'SIGTERM' })
+  const [exit] = await ended
+  if (hasOwnPrograms) expect(exit).toMatchObject({ signal: 'SIGTERM' })
   expect(await service.getProcesses()).toEqual([])
 })
 
-test('a game that hangs is ended by force with what was put in front of it, and runs until then', async () => {
+test.runIf(hasShell)('a game that hangs is ended by force with what was put in front of it, and runs until then', async () => {
   const wrapper = join(root, 'wrapper')
   await writeFile(wrapper, `#!/bin/sh\ntrap '' TERM\n"$@" &\necho $! > '${wrapper}.pid'\nwait\n`, { mode: 0o755 })
   const ended = once(service, 'minecraft-exit')

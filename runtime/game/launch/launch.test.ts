@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { hasOwnPrograms, hasShell } from '#tests/support/conditions'
 import { buildGameJar, buildNativesJar, readGameReport } from '#tests/world/game/buildGame'
 import { exists } from '../../files/presence.ts'
 import { Version } from '../versions/Version.ts'
@@ -72,7 +73,7 @@ test('the game starts with its natives, in its own folder, and is followed to it
   const { arguments: words, properties, nativeLibrary } = readGameReport(stdout)
   expect(words.slice(0, 4)).toEqual(['--username', 'Steve', '--version', 'game'])
   expect(nativeLibrary).toBe('loaded')
-  expect(properties['user.dir']).toBe(join(root, 'instance'))
+  if (hasOwnPrograms) expect(properties['user.dir']).toBe(join(root, 'instance'))
   expect(ready).toHaveBeenCalledOnce()
   expect(stderr.trim()).toBe('trouble')
   expect(exit).toEqual({
@@ -107,7 +108,7 @@ test('games at once keep their own encodings, and all of their output comes befo
   )
 })
 
-test('a program that the game has started does not keep the game from ending', async () => {
+test.runIf(hasShell)('a program that the game has started does not keep the game from ending', async () => {
   // It runs for as long as its own file is there.
   const program = join(root, 'program.sh')
   await writeFile(program, 'while [ -e "$0" ]; do sleep 0.1; done')

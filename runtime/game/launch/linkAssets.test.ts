@@ -1,14 +1,13 @@
-import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { createTestFolder } from '#tests/support/folders'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { linkAssets } from './linkAssets.ts'
 
 test('old versions find their assets under plain names, and no name leads out of the folder', async () => {
-  const folder = new MinecraftFolder(await mkdtemp(join(tmpdir(), 'assets-')))
-  onTestFinished(() => rm(folder.root, { recursive: true }))
+  const folder = new MinecraftFolder(createTestFolder())
   const writeIndex = (objects: object) => writeFile(folder.getAssetsIndex('f00d'), JSON.stringify({ objects }))
   const version = { assets: 'legacy', assetIndex: { sha1: 'f00d' } } as ResolvedVersion
   await mkdir(join(folder.assets, 'objects/ab'), { recursive: true })

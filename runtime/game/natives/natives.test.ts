@@ -1,4 +1,4 @@
-import { basename } from 'node:path'
+import { basename, delimiter } from 'node:path'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
@@ -80,7 +80,7 @@ test('an install for another processor fetches what its start names', async () =
   const fetched = world.requests.map(({ url }) => basename(url.pathname)).filter((name) => name.endsWith('.jar'))
   const version = await versions.resolveLocalVersion('1.20.1')
   const words = await generateArguments({ javaPath: 'java', gamePath: root, resourcePath: root, version })
-  const [, ...classPath] = words[words.indexOf('-cp') + 1]!.split(':').map((path) => basename(path)).reverse()
+  const [, ...classPath] = words[words.indexOf('-cp') + 1]!.split(delimiter).map((path) => basename(path)).reverse()
   expect(new Set(fetched)).toEqual(new Set(classPath))
   expect(classPath).toContain('lwjgl-3.3.2-natives-linux-arm64.jar')
 })
@@ -93,7 +93,7 @@ test("a replacement that nobody has leaves its place to the game's own library",
   await pluginNativeReplacer(app)
   await offerLibrary(world, 'another:library:1', 'https://repo1.maven.org/maven2/')
   const artifact = await offerLibrary(world, 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1:natives-linux')
-  const library = { name: 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1', natives: { linux: 'natives-linux' }, downloads: { classifiers: { 'natives-linux': artifact } } }
+  const library = { name: 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1', natives: { linux: 'natives-linux', windows: 'natives-linux' }, downloads: { classifiers: { 'natives-linux': artifact } } }
   mkdirSync(folder.getVersionRoot('1.7.10'), { recursive: true })
   writeFileSync(folder.getVersionJson('1.7.10'), JSON.stringify({ id: '1.7.10', mainClass: 'Main', libraries: [library] }))
   const version = await versions.resolveLocalVersion('1.7.10')

@@ -5,6 +5,7 @@ import { HashAlgo } from '#shared/market/curseforge'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
+import { canLink, canLinkFolders } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
@@ -29,7 +30,7 @@ async function start(files: Record<string, string | Buffer> = {}) {
   }
 }
 
-test('files are installed without taking their space twice, and an unpacked pack stays where it is', async () => {
+test.runIf(canLinkFolders)('files are installed without taking their space twice, and an unpacked pack stays where it is', async () => {
   const { root, path, packs, list, read } = await start({ 'resourcepacks/a.zip': 'old' })
   writeFiles(root, { 'drop/a.zip': 'new', 'drop/pack/pack.mcmeta': '' })
   const [file, folder] = [join(root, 'drop/a.zip'), join(root, 'drop/pack')]
@@ -89,7 +90,7 @@ test('a server gets exactly the mods that are chosen, also from among those that
   expect(await mods.getServerInstanceMods(join(path, 'nowhere'))).toEqual([])
   await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar'), join(path, 'server/mods/b.jar')] })
   expect(list('server/mods')).toEqual(['a.jar', 'b.jar'])
-  symlinkSync(join(path, 'gone.jar'), join(path, 'server/mods/gone.jar'))
+  if (canLink) symlinkSync(join(path, 'gone.jar'), join(path, 'server/mods/gone.jar'))
   const [a, b] = ['a.jar', 'b.jar'].map((fileName) => ({ fileName, ino: statSync(join(path, 'server/mods', fileName)).ino }))
   expect(await mods.getServerInstanceMods(path)).toEqual([a, b])
   expect(a!.ino).toBe(statSync(join(path, 'mods/a.jar')).ino)
@@ -111,7 +112,7 @@ test('pages follow a folder, but what an installation writes only after its end'
   expect(instances.state.instances).toEqual([])
 })
 
-test('packs that all instances shared are let go, but a link of the player stays', async () => {
+test.runIf(canLink)('packs that all instances shared are let go, but a link of the player stays', async () => {
   const { root, path, getPath, packs } = await start()
   const folder = join(path, 'resourcepacks')
   writeFiles(getPath('resourcepacks'), { 'a.zip': '' })

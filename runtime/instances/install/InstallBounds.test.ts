@@ -1,11 +1,12 @@
 import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { canLink } from '#tests/support/conditions'
 import { writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { InstallBounds } from './InstallBounds.ts'
 
-test('installations keep to the folder of the instance, and to where the links of its player lead', async () => {
+test.runIf(canLink)('installations keep to the folder of the instance, and to where the links of its player lead', async () => {
   const root = createTestFolder()
   const instance = join(root, 'games/instances/pack')
   const folders = ['../disk/libraries', '../other disk', 'versions', '.fabric', 'own', 'saves', 'instances/other/config', 'instances/pack/server/plugins'].map((name) => join(root, 'games', name))

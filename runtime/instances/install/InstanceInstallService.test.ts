@@ -8,10 +8,12 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { canLink } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { findUntitledTasks } from '#tests/support/findUntitledTasks'
+import { listFiles } from '#tests/support/listFiles'
 import { World } from '#tests/world/World'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
@@ -65,11 +67,9 @@ async function start(files: Record<string, string | Buffer> = {}) {
   /** What players see of the instance: their own files and those of the installations. */
   const read = (folder = path): Record<string, string> =>
     Object.fromEntries(
-      readdirSync(folder, { recursive: true, withFileTypes: true })
-        .filter((entry) => entry.isFile())
-        .map((entry) => join(entry.parentPath, entry.name))
+      listFiles(folder)
         .filter((file) => !/instance(-lock)?\.json|unresolved/.test(file) && (folder !== path || !file.includes('.backups')))
-        .map((file) => [file.slice(folder.length + 1), readFileSync(file, 'utf8')]),
+        .map((file) => [file, readFileSync(join(folder, file), 'utf8')]),
     )
   const getLock = () => JSON.parse(readFileSync(join(path, 'instance-lock.json'), 'utf8'))
   const getLeftovers = () => readdirSync(join(path, '..')).concat(readdirSync(path)).filter((name) => /install/.test(name))
@@ -127,11 +127,11 @@ test('an update costs the player nothing, whatever it brings and however old the
   await service.installInstanceFiles({ kind: 'new-game', path, files: list('config/changed', 'config/dropped', 'config/kept', 'old'), upstream: pack('1') })
   const shared = { 'versions/1.jar': 'the game', 'libraries/a.jar': 'a library', 'saves/Shared/level.dat': 'a shared world' }
   writeFiles(getPath(), shared)
-  for (const name of ['versions', 'libraries']) symlinkSync(getPath(name), join(path, name))
+  if (canLink) for (const name of ['versions', 'libraries']) symlinkSync(getPath(name), join(path, name))
   const own = { 'config/changed': '1', 'config/dropped': '2', 'config/new': '3', 'saves/World/level.dat': '4', 'mods/mine.jar': '5', 'Fonts/a': '6' }
   writeFiles(path, own)
   for (const name of Object.keys(own)) utimesSync(join(path, name), 0, 0)
-  symlinkSync(join(path, 'mods/mine.jar'), join(path, 'link.jar'))
+  if (canLink) symlinkSync(join(path, 'mods/mine.jar'), join(path, 'link.jar'))
 
   const hostile = ['saves', 'saves/.', 'mods', '../outside', '../../saves/Shared/level.dat', 'versions/1.jar', 'Libraries/a.jar', 'libraries/a.jar', '/etc/passwd']
   const files = list('config/changed', 'config/new', 'config/kept', 'link.jar', 'Fonts', 'saves/World', ...hostile)
@@ -140,7 +140,7 @@ test('an update costs the player nothing, whatever it brings and however old the
   expect(read()).toEqual({ ...theirs, 'saves/World/level.dat': '4', 'mods/mine.jar': '5', 'Fonts/a': '6' })
   const [backup] = readdirSync(join(path, '.backups'))
   expect(read(join(path, '.backups', backup!))).toEqual({ 'config/changed': '1', 'config/dropped': '2', 'config/new': '3' })
-  expect(readlinkSync(join(path, '.backups', backup!, 'link.jar'))).toBe(join(path, 'mods/mine.jar'))
+  if (canLink) expect(readlinkSync(join(path, '.backups', backup!, 'link.jar'))).toBe(join(path, 'mods/mine.jar'))
   for (const [name, content] of Object.entries(shared)) expect(readFileSync(getPath(name), 'utf8')).toBe(content)
   expect([readdirSync(getPath('instances')), existsSync(join(root, 'outside'))]).toEqual([[basename(path)], false])
   // What the player can do something about is named.

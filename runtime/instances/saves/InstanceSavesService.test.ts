@@ -4,6 +4,7 @@ import { rmdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { MarketType } from '#shared/market/MarketType'
+import { canLink, canLinkFolders, keepsTimeOfReading } from '#tests/support/conditions'
 import { createArchive } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
@@ -101,7 +102,7 @@ test('a copy never mixes with a world that is there', async () => {
   expect(list()).toEqual(['A', 'A (1)'])
 })
 
-test('worlds are shared and unshared without losing any', async () => {
+test.runIf(canLink)('worlds are shared and unshared without losing any', async () => {
   const { path, service, shared, list } = await start(worlds('saves/A', 'saves/B', 'saves/C'), worlds('saves/A', 'saves/D', 'shared-saves/D'))
   expect(list(shared)).toEqual(['A', 'D', expect.stringMatching(/^D-\d+$/)])
 
@@ -140,7 +141,7 @@ test('where the disk cannot have links, worlds move to the shared folder and bac
   expect(readFileSync(join(path, 'server/world/region/r.0.0.mca'), 'utf8')).toBe('saves/B')
 })
 
-test('when not all worlds can be shared, the game keeps them', async () => {
+test.runIf(canLink)('when not all worlds can be shared, the game keeps them', async () => {
   const { path, service, shared, list } = await start(worlds('saves/A', 'saves/B'), worlds('saves/A'))
   symlinkSync(join(shared, 'A'), join(path, 'saves/C'))
   vi.mocked(rmdir).mockRejectedValueOnce(new Error('not empty'))
@@ -182,12 +183,12 @@ test('pages follow the worlds of an instance; what a game writes is read after i
   launch.emit('minecraft-exit', { gameDirectory: path })
   await vi.waitFor(() => expect(state.saves.find(({ name }) => name === 'A')!.curseforge).toEqual({ fileId: 1 }))
 
-  await service.linkSharedSave(path)
-  await service.deleteSave({ saveName: 'A' })
+  if (canLinkFolders) await service.linkSharedSave(path)
+  await service.deleteSave({ instancePath: canLinkFolders ? undefined : path, saveName: 'A' })
   await vi.waitFor(() => expect(getNames()).toEqual(['New']))
 })
 
-test('a server runs the world that it was given, and its own is kept', async () => {
+test.runIf(canLinkFolders)('a server runs the world that it was given, and its own is kept', async () => {
   const { path: instancePath, service, list } = await start({ ...worlds('saves/A', 'saves/B', 'server/world'), 'world-backup/a': '' })
   const world = join(instancePath, 'server/world')
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(world)
@@ -203,7 +204,7 @@ test('a server runs the world that it was given, and its own is kept', async () 
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/A'))
 })
 
-test('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {
+test.runIf(keepsTimeOfReading)('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {
   const shared = { 'saves/old.zip': 'a', 'saves/new.zip': 'b', 'saves/mine.zip': 'c', 'saves/World/level.dat': level }
   const { app, path: instancePath, getPath, service, list } = await start({}, shared)
   const resources = new ResourceManager(await createResourceContext(getPath()))

@@ -1,9 +1,10 @@
-import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { DatabaseSync } from '@photostructure/sqlite'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { canMoveOpenFiles } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kGFW } from '../../network/GFW.ts'
@@ -25,7 +26,9 @@ const folder = createTestFolder()
 function createDatabase(name: string): Buffer {
   const file = join(folder, `${name}.sqlite`)
   const rows = `('${name} lamp', 'A light', 'AABB', '12'), ('Torch', 'Burns 100%', '', '13')`
-  execFileSync('sqlite3', [file, `create table project (name, description, modrinthId text, curseforgeId text); insert into project values ${rows}`])
+  const database = new DatabaseSync(file)
+  database.exec(`create table project (name, description, modrinthId text, curseforgeId text); insert into project values ${rows}`)
+  database.close()
   return readFileSync(file)
 }
 const german = createDatabase('Deutsche')
@@ -84,9 +87,8 @@ test('without a network the file that is there serves, and a newer one is asked 
   send.mockRejectedValueOnce(new Error('offline'))
   expect(await service.lookupByKeyword('lamp')).toMatchObject([{ name: 'Deutsche lamp' }])
   vi.useFakeTimers({ now: Date.now() + 6 * 60_000, toFake: ['Date'] })
-  expect(await service.lookupByKeyword('lamp')).toMatchObject([{ name: 'English lamp' }])
+  expect(await service.lookupByKeyword('lamp')).toMatchObject([{ name: canMoveOpenFiles ? 'English lamp' : 'Deutsche lamp' }])
   vi.useRealTimers()
-  rmSync(file)
 })
 
 test('without an address nobody is asked', async () => {

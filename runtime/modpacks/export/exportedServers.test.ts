@@ -3,6 +3,7 @@ import { readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { isWindows } from '#tests/support/conditions'
 import { createInstallService } from '#tests/support/createInstallService'
 import { createTestFolder } from '#tests/support/folders'
 import { readGameReport } from '#tests/world/game/buildGame'
@@ -42,7 +43,8 @@ test.each([
   await new FSInstanceExporter(app, root, target).exportInstance({ version, gameDirectory: createTestFolder(), nogui: true }, [])
   // Nothing of the launcher's own may help.
   renameSync(folder.libraries, join(root, 'away'))
-  const { stdout } = await promisify(execFile)(join(target, 'server.sh'), { cwd: '/' })
+  const [program, ...args] = isWindows ? ['cmd', '/c', join(target, 'server.bat')] : [join(target, 'server.sh')]
+  const { stdout } = await promisify(execFile)(program!, args, { cwd: '/' })
   expect(readGameReport(stdout)).toMatchObject({ brand, arguments: expect.arrayContaining(['nogui']) })
   expect(readFileSync(join(target, 'server.bat'), 'utf8')).not.toMatch(/\.jar:/)
 })

@@ -1,11 +1,13 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { hasSftpServer, hasShell } from '#tests/support/conditions'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
+import { listFiles } from '#tests/support/listFiles'
 import { startSshServer } from '#tests/support/startSshServer'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
@@ -35,9 +37,6 @@ async function start() {
   return { service, options, files, root, tasks }
 }
 
-const listFiles = (folder: string) =>
-  readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1)).sort()
-
 const SERVER_FILES = [
   'big',
   'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar',
@@ -47,7 +46,7 @@ const SERVER_FILES = [
   'world/level.dat',
 ]
 
-test('an exported server starts from anywhere, with exactly its arguments', async () => {
+test.runIf(hasShell)('an exported server starts from anywhere, with exactly its arguments', async () => {
   const { service, options, files } = await start()
   const folder = join(createTestFolder(), `it's a server`)
   await service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files })
@@ -62,7 +61,7 @@ test('an exported server starts from anywhere, with exactly its arguments', asyn
   expect(readFileSync(join(folder, 'server.bat'), 'utf8')).toContain('100%%')
 })
 
-test('an upload goes on where it was cut off, and sends nothing twice', async () => {
+test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends nothing twice', async () => {
   const { service, options, files, tasks } = await start()
   const { port, traffic, clients } = await startSshServer()
   const folder = join(createTestFolder(), 'my "server"')
@@ -84,7 +83,7 @@ test('an upload goes on where it was cut off, and sends nothing twice', async ()
   expect(traffic.received).toBeLessThan(5000)
 })
 
-test('a machine that is not the one of last time gets no password', async () => {
+test.runIf(hasSftpServer)('a machine that is not the one of last time gets no password', async () => {
   const { service, options, root } = await start()
   const { port, close } = await startSshServer()
   const connect = (password: string) => {

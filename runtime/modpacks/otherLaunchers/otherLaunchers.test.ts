@@ -1,9 +1,11 @@
-import { readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { OtherLauncher, OtherLauncherData } from '#shared/services/InstanceIOService'
+import { canLink } from '#tests/support/conditions'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
+import { listFiles } from '#tests/support/listFiles'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { VersionService } from '../../game/versions/VersionService.ts'
 import { InstanceIOService } from '../InstanceIOService.ts'
@@ -24,11 +26,7 @@ async function start() {
       expect(await service.importLauncherData(data)).toEqual([])
       return instances.state.instances
         .filter(({ name }) => name !== 'Pack')
-        .map(({ path, ...instance }) => {
-          const files = readdirSync(path, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
-          const names = files.map((entry) => join(entry.parentPath, entry.name).slice(path.length + 1))
-          return { ...instance, files: names.filter((name) => name !== 'instance.json').sort() }
-        })
+        .map(({ path, ...instance }) => ({ ...instance, files: listFiles(path).filter((name) => name !== 'instance.json') }))
     },
   }
 }
@@ -52,7 +50,7 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
     'store/far/level.dat': 'far',
   })
   const links = { 'mods/b.jar': 'store/b.jar', resourcepacks: 'store/packs', 'saves/World/region': '', 'saves/World/again': '', 'saves/Far': 'store/far', 'saves/No world': 'store', private: 'store' }
-  for (const [link, target] of Object.entries(links)) symlinkSync(join(root, target), join(root, 'instances/one/.minecraft', link))
+  if (canLink) for (const [link, target] of Object.entries(links)) symlinkSync(join(root, target), join(root, 'instances/one/.minecraft', link))
   const { importAll, getPath } = await start()
   expect(await importAll(join(root, 'instances/one'), 'mmc')).toMatchObject([
     {
@@ -61,7 +59,7 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
       vmOptions: ['-Dfoo=bar', '-Xss1M'],
       server: { host: 'a.example', port: 25566 },
       maxMemory: 2048,
-      files: ['mods/a.jar', 'mods/b.jar', 'resourcepacks/c.zip', 'saves/Far/level.dat', 'saves/World/level.dat'],
+      files: ['mods/a.jar', ...(canLink ? ['mods/b.jar', 'resourcepacks/c.zip', 'saves/Far/level.dat'] : []), 'saves/World/level.dat'],
     },
   ])
   expect(readFileSync(getPath('assets/objects/aa/aa'), 'utf8')).toBe('asset')

@@ -7,6 +7,7 @@ import puppeteer, { type Browser } from 'puppeteer-core'
 import { build, type Rolldown } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { findBrowser } from '#host/chromium/findBrowser'
+import { hasOwnPrograms } from '#tests/support/conditions'
 import { createPeerSide, endPeerSides, hearNoGames } from '#tests/support/peerSides'
 
 let browser: Browser
@@ -22,7 +23,7 @@ beforeAll(async () => {
 afterEach(endPeerSides)
 afterAll(() => browser.close())
 
-test.each(['begins', 'answers'])('a launcher whose window carries its connections %s, and all ends with the window', async (role) => {
+test.runIf(hasOwnPrograms).each(['begins', 'answers'])('a launcher whose window carries its connections %s, and all ends with the window', async (role) => {
   hearNoGames()
   const page = await browser.newPage()
   const carry = (address: string) => void page.evaluate(`${program}; bridge.carryLinks(${JSON.stringify(address)})`)

@@ -2,6 +2,7 @@ import { cp, link, mkdir, rename, rm, utimes, writeFile } from 'node:fs/promises
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ResourceUpdateKind, type ResourceDomain } from '#shared/resources/Resource'
+import { isWindows } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { ResourceManager } from '../ResourceManager.ts'
@@ -130,10 +131,12 @@ test('what is new about the thousands of files of a modpack reaches only the fol
 
 test('a folder that is away and comes back is not read again', async () => {
   const context = await createResourceContext()
-  const { folder, show, write } = await watchFolder(context)
+  const { folder, show, write, watcher } = await watchFolder(context)
   await write('a.jar', 'a')
   await expect.poll(show).toEqual({ 'a.jar': 'a' })
   await rename(folder, `${folder}-away`)
+  // Windows tells what happens in a folder, but not that the folder itself has moved.
+  if (isWindows) await watcher.revalidate()
   await expect.poll(show).toEqual({})
   await rename(`${folder}-away`, folder)
   await expect.poll(show).toEqual({ 'a.jar': 'a' })

@@ -107,6 +107,7 @@ async function createModernInstaller(
     processors: [
       extract('data/run.sh', '{ROOT}/run.sh'),
       extract('data/unix_args.txt', `{ROOT}/${scripts}/unix_args.txt`),
+      extract('data/win_args.txt', `{ROOT}/${scripts}/win_args.txt`),
       ...(hasShim ? [unpackLibraries] : []),
       {
         jar: 'org.standin:console:1.0',
@@ -148,6 +149,11 @@ async function createModernInstaller(
     '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
     'standin.Bootstrap',
   ]
+  const serverArguments = [
+    '-DlibraryDirectory=libraries',
+    ...(hasShim ? [`-jar forge-${version}-shim.jar`] : start),
+    `--launchTarget forgeserver ${gameArguments.join(' ')}`,
+  ].join('\n')
   const manifest: VersionManifest = {
     id,
     inheritsFrom: minecraft,
@@ -170,11 +176,8 @@ async function createModernInstaller(
     'data/client.lzma': BRAND,
     'data/server.lzma': BRAND,
     'data/run.sh': `java @user_jvm_args.txt @${scripts}/unix_args.txt "$@"\n`,
-    'data/unix_args.txt': [
-      '-DlibraryDirectory=libraries',
-      ...(hasShim ? [`-jar forge-${version}-shim.jar`] : start),
-      `--launchTarget forgeserver ${gameArguments.join(' ')}`,
-    ].join('\n'),
+    'data/unix_args.txt': serverArguments,
+    'data/win_args.txt': serverArguments.replaceAll('.jar:', '.jar;'),
   }
 }
 

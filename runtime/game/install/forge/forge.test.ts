@@ -3,6 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, trunc
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { hasShell } from '#tests/support/conditions'
 import { createInstallService, play } from '#tests/support/createInstallService'
 import { createTestFolder } from '#tests/support/folders'
 import { readGameReport } from '#tests/world/game/buildGame'
@@ -151,7 +152,7 @@ test.each([
   expect(existsSync(join(root, 'x'))).toBe(false)
 })
 
-test('a Java that is too old leaves the work to the next one', async () => {
+test.runIf(hasShell)('a Java that is too old leaves the work to the next one', async () => {
   const { service, javas } = await setUp()
   const old = join(steps, 'java')
   writeFileSync(old, '#!/bin/sh\necho java.lang.UnsupportedClassVersionError >&2\nexit 1\n')

@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { InstallProfile } from '#shared/versions/InstallProfile'
 import { createTestFolder } from '#tests/support/folders'
@@ -9,7 +9,7 @@ import { createServerProfile, parseArgumentsFromArgsFile } from './serverProfile
 
 test.each([
   ['-p a:b\n--add-modules ALL\n-Dx=y -Xmx2G --add-opens=a=b\nmain.Class\n--launchTarget forgeserver', { mainClass: 'main.Class', jvm: ['-p', 'a:b', '--add-modules', 'ALL', '-Dx=y', '-Xmx2G', '--add-opens=a=b'], game: ['--launchTarget', 'forgeserver'] }],
-  ['-Dx=y -jar server.jar nogui', { jar: '/forge/server.jar', jvm: ['-Dx=y'], game: ['nogui'] }],
+  ['-Dx=y -jar server.jar nogui', { jar: join('/forge/server.jar'), jvm: ['-Dx=y'], game: ['nogui'] }],
 ])('the arguments of a server: %j', (text, expected) => {
   expect(parseArgumentsFromArgsFile(text, '/forge')).toEqual(expected)
 })

@@ -1,8 +1,10 @@
-import { lstat, mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { lstat, mkdir, readdir, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { canLink, canLinkFolders } from '#tests/support/conditions'
+import { createTestFolder } from '#tests/support/folders'
+import { listEntries } from '#tests/support/listFiles'
 import type { FindService } from '../../../core/services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsLink } from './assetsLink.ts'
@@ -18,13 +20,11 @@ const getInstancePath = (...parts: string[]) => join(root, 'instance', ...parts)
 const getRequest = () => ({ gameDirectory: getInstancePath() }) as LaunchRequest
 
 beforeEach(async () => {
-  root = await realpath(await mkdtemp(join(tmpdir(), 'links-')))
+  root = await realpath(createTestFolder())
   logger.error.mockClear()
 })
 
-afterEach(() => rm(root, { recursive: true }))
-
-test('a link takes the place of whatever is there, and real folders are kept', async () => {
+test.runIf(canLink)('a link takes the place of whatever is there, and real folders are kept', async () => {
   const link = getInstancePath('libraries')
   const check = async () => expect(await realpath(link)).toBe(getPath('libraries'))
   await linkFolder(getPath('libraries'), link, logger)
@@ -53,7 +53,7 @@ test('a link takes the place of whatever is there, and real folders are kept', a
   expect(logger.error).toHaveBeenCalledWith(expect.objectContaining({ name: 'LaunchLinkError', stage: 'link' }))
 })
 
-test('a server can make a world in place of one that was deleted', async () => {
+test.runIf(canLink)('a server can make a world in place of one that was deleted', async () => {
   const world = getInstancePath('server/world')
   const launch = () => deletedWorld.onBeforeLaunch!(getRequest(), { side: 'server' } as LaunchPayload, {})
   await mkdir(getPath('World'), { recursive: true })
@@ -66,7 +66,7 @@ test('a server can make a world in place of one that was deleted', async () => {
   await mkdir(world)
 })
 
-test('a server and a very old game find the shared folders of their loader', async () => {
+test.runIf(canLinkFolders)('a server and a very old game find the shared folders of their loader', async () => {
   const { onBeforeLaunch } = createAssetsLink(getPath, logger)
   const fabric = { name: 'net.fabricmc:fabric-loader:0.15.0' }
   await onBeforeLaunch(getRequest(), { side: 'server', version: { libraries: [fabric] } } as LaunchPayload, {})
@@ -112,9 +112,7 @@ test('the packs that the options name are linked into the instance, and no other
   }
   const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
   await onBeforeLaunch(getRequest(), { side: 'client' } as LaunchPayload, {})
-  expect((await readdir(getInstancePath('resourcepacks'), { recursive: true })).sort()).toEqual([
-    ...['new.zip', 'old.zip', 'own.zip', 'sub', 'sub/pack.zip'],
-  ])
+  expect(listEntries(getInstancePath('resourcepacks'))).toEqual(['new.zip', 'old.zip', 'own.zip', 'sub', 'sub/pack.zip'])
   expect((await stat(getInstancePath('resourcepacks/new.zip'))).nlink).toBe(2)
   expect(await readFile(getInstancePath('resourcepacks/own.zip'), 'utf-8')).toBe('own')
   expect(await readdir(getInstancePath('shaderpacks'))).toEqual(['iris.zip'])
