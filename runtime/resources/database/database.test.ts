@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { canMoveOpenFiles } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kFlights } from '../../core/registry/flights.ts'
@@ -62,19 +63,23 @@ test.each([
   expect((await listFiles()).filter((name) => name.endsWith('.bk'))).toEqual([])
 })
 
-test('a database that cannot be used is set aside with all that belongs to it', async () => {
+test.each([
+  // SQLite itself deletes what belongs to it.
+  ['is found to be none', [], 1],
+  ['was found damaged before', ['.damaged'], 3],
+])('a database that %s is set aside, and nothing that belongs to it stays', async (_what, marks, count) => {
   const { db, databaseReadySet, listFiles } = await start(async (path) => {
-    for (const suffix of ['', '-wal', '-shm']) await writeFile(path + suffix, 'no database'.repeat(100))
+    for (const suffix of ['', '-wal', '-shm', ...marks]) await writeFile(path + suffix, 'no database'.repeat(100))
     await mkdir(`${path}.lock`)
   })
   expect(databaseReadySet).toHaveBeenCalledExactlyOnceWith(true)
   expect(await db.selectFrom('resources').selectAll().execute()).toEqual([])
   const backups = (await listFiles()).filter((name) => name.includes('.bk'))
-  expect(backups).toHaveLength(3)
+  expect(backups).toHaveLength(count)
   expect(await listFiles()).not.toContain('resources.sqlite.lock')
 })
 
-test('damage that only some statements meet is set aside at the next start', async () => {
+test.runIf(canMoveOpenFiles)('damage that only some statements meet is set aside at the next start', async () => {
   const { appDataPath, db, databaseReadySet, quit, listFiles } = await start(async (path) => {
     const old = new DatabaseSync(path)
     old.exec(`${oldTables}
