@@ -20,6 +20,8 @@ export class ConnectionPool {
   private readonly queue: QueuedRequest[] = []
   /** Clients whose open connection has answered a request. */
   private readonly reused = new WeakSet<Client>()
+  /** Clients that could not connect. */
+  private readonly failed = new WeakSet<Client>()
   /** How many connections are worth their cost, as far as is known. */
   private worthwhile = FIRST_CONNECTIONS
   private growthTimer?: NodeJS.Timeout
@@ -96,6 +98,8 @@ export class ConnectionPool {
     const client = new Client(this.origin, this.clientOptions)
     const forget = () => void this.reused.delete(client)
     client.on('connect', forget).on('disconnect', forget)
+    // After a certificate with another name, a client takes the request that failed for running, and serves no other.
+    client.on('connectionError', () => this.failed.add(client))
     this.clients.add(client)
     return client
   }
@@ -115,7 +119,12 @@ export class ConnectionPool {
   }
 
   private release(client: Client) {
-    this.free.push(client)
+    if (this.failed.has(client)) {
+      this.clients.delete(client)
+      void client.destroy()
+    } else {
+      this.free.push(client)
+    }
     this.serveQueue()
     if (this.free.length === this.clients.size) this.onDrain()
   }
