@@ -187,6 +187,8 @@ export interface PageRequest {
   method: string
   headers: Record<string, string>
   body?: Buffer
+  /** Tells that the answer is wanted no more. Once the page reads it, the end of its stream tells that. */
+  signal?: AbortSignal
 }
 
 export interface PageResponse {

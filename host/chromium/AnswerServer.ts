@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
+import { EventEmitter, once } from 'node:events'
 import { createReadStream, ReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
@@ -9,12 +9,17 @@ import { pipeline } from 'node:stream/promises'
 import type { PageResponse } from '../DesktopHost.ts'
 import { LASTING_HOST, getPortNumber } from './answerPort.ts'
 
+/** How long an answer waits for the browser to come for it. */
+const OFFER_TIMEOUT = 60_000
+
 /**
  * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole
  * and in text form, which holds up every window and breaks the channel from 100 MB on.
  */
 export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
+  /** Tells the name of each answer that the browser has come for. */
+  private readonly taken = new EventEmitter()
 
   private constructor(
     private readonly server: Server,
@@ -35,11 +40,22 @@ export class AnswerServer {
     return new AnswerServer(server, getPortNumber(port), lastingFiles, readLasting)
   }
 
-  /** The address at which the browser finds an answer, once. Other programs cannot guess it. */
-  offer(answer: PageResponse): string {
+  /**
+   * Lets the browser fetch an answer, once, at an address that other programs cannot guess. Fails when it does not come for it.
+   * @param lead sends the browser there
+   */
+  async offer(answer: PageResponse, lead: (url: string) => Promise<void>, signal: AbortSignal): Promise<void> {
     const name = randomUUID()
     this.answers.set(name, { ...answer, headers: { ...answer.headers, 'cache-control': 'no-store' } })
-    return `http://127.0.0.1:${this.port}/${name}`
+    const late = new AbortController()
+    const timer = setTimeout(() => late.abort(), OFFER_TIMEOUT).unref()
+    try {
+      const taken = once(this.taken, name, { signal: AbortSignal.any([signal, late.signal]) })
+      await Promise.all([taken, lead(`http://127.0.0.1:${this.port}/${name}`)])
+    } finally {
+      clearTimeout(timer)
+      this.answers.delete(name)
+    }
   }
 
   /**
@@ -63,13 +79,14 @@ export class AnswerServer {
       return answer.status === 200 ? { ...answer, headers: { ...answer.headers, 'cache-control': 'max-age=31536000, immutable' } } : answer
     }
     const answer = this.answers.get(name)
-    this.answers.delete(name)
+    if (this.answers.delete(name)) this.taken.emit(name)
     return answer
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
+    let answer: PageResponse | undefined
     try {
-      const answer = await this.takeAnswer(request.url!)
+      answer = await this.takeAnswer(request.url!)
       if (!answer) {
         response.writeHead(404).end()
         return
@@ -80,6 +97,7 @@ export class AnswerServer {
     } catch {
       // The page no longer wants the answer, or its source broke off: either way the browser sees an incomplete answer.
       response.destroy()
+      if (answer?.body instanceof Readable) answer.body.destroy()
     }
   }
 }

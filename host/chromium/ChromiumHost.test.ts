@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { createReadStream, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { PassThrough } from 'node:stream'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startDisplay, type Display } from '#tests/driver/display'
@@ -19,6 +21,7 @@ let display: Display
 let host: ChromiumHost
 const requested: string[] = []
 const pages: Record<string, string> = {}
+let answerSlowly: (signal: AbortSignal) => Promise<PageResponse>
 
 beforeAll(async () => {
   display = await startDisplay()
@@ -39,7 +42,7 @@ beforeAll(async () => {
     trustedOrigin: ORIGIN,
     lastingFiles: `${ORIGIN}/lasting/`,
   })
-  host.setRequestHandler(async ({ url, method, headers, body }): Promise<PageResponse> => {
+  host.setRequestHandler(async ({ url, method, headers, body, signal }): Promise<PageResponse> => {
     requested.push(url)
     const { pathname, host: name } = new URL(url)
     if (name === 'api.test') {
@@ -47,6 +50,7 @@ beforeAll(async () => {
     }
     if (pathname === '/lasting/missing') return { status: 404, headers: {} }
     if (pathname.startsWith('/lasting/')) return { status: 200, headers: {}, body: createReadStream(join(folder, 'kept')) }
+    if (pathname === '/slow') return answerSlowly(signal!)
     if (pathname === '/film') return { status: 200, headers: {}, body: createReadStream(join(folder, 'film')) }
     return { status: 200, headers: { 'content-type': 'text/html' }, body: pages[pathname] ?? '<title>Page</title>' }
   })
@@ -194,6 +198,19 @@ test.runIf(hasLinuxDesktop)('long answers arrive whole, and players get the part
   const part = await window.evaluate(`fetch('/film', { headers: { range: 'bytes=252-254' } })
     .then(async (answer) => [answer.status, answer.headers.get('content-range'), ...new Uint8Array(await answer.arrayBuffer())])`)
   expect(part).toEqual([206, 'bytes 252-254/300000', 1, 2, 3])
+})
+
+test.runIf(hasLinuxDesktop).each(['gives it up', 'is closed'])('a request is stopped when its page %s, and its late answer is dropped', async (way) => {
+  const window = await open()
+  const body = new PassThrough()
+  answerSlowly = async (signal) => {
+    await once(signal, 'abort')
+    return { status: 200, headers: {}, body }
+  }
+  await window.evaluate("window.request = new AbortController(); void fetch('/slow', { signal: request.signal })")
+  await expect.poll(() => requested).toContain(`${ORIGIN}/slow`)
+  await (way === 'is closed' ? window.close() : window.evaluate('request.abort()'))
+  await expect.poll(() => body.destroyed).toBe(true)
 })
 
 test.runIf(hasLinuxDesktop)('the browser keeps a file that is said never to change', async () => {

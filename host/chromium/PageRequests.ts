@@ -1,12 +1,13 @@
 import { createReadStream, ReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { Readable } from 'node:stream'
+import { addAbortSignal, Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import type { Protocol } from 'puppeteer-core'
 import type { PageRequest, PageRequestHandler, PageResponse } from '../DesktopHost.ts'
 import type { AnswerServer } from './AnswerServer.ts'
 import type { Browser } from './Browser.ts'
 import type { ChromiumWindows } from './ChromiumWindows.ts'
+import { watchRequest } from './watchRequest.ts'
 
 /** Up to this length an answer is there sooner over the control channel than over a connection of its own. */
 const SHORT_ANSWER = 100_000
@@ -27,25 +28,32 @@ export class PageRequests {
   async start() {
     const { connection } = this.browser
     connection.on('Fetch.requestPaused', async (event: Protocol.Fetch.RequestPausedEvent) => {
+      const work = new AbortController()
+      const stopWatching = watchRequest(connection, event.requestId, () => work.abort())
       try {
-        await this.answer(event)
+        await this.answer(event, work.signal)
       } catch {
+        work.abort()
         // The page sees a network error, unless it has gone and asks for nothing any more.
         await this.refuse(event, 'Failed').catch(() => {})
+      } finally {
+        stopWatching()
       }
     })
     await connection.send('Fetch.enable', { patterns: [{ urlPattern: 'http://*' }, { urlPattern: 'https://*' }] })
   }
 
-  private async answer(event: Protocol.Fetch.RequestPausedEvent) {
+  private async answer(event: Protocol.Fetch.RequestPausedEvent, signal: AbortSignal) {
     if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
     // The browser mostly has these already: then nobody is asked for them.
     const lastingUrl = this.answers.findLasting(event.request.url)
     if (lastingUrl) return this.redirect(event, lastingUrl)
-    const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId) }
+    const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId), signal }
     const own = this.answerMessages(event) ?? this.answerIcon(event)
     const answer = own ?? answerPreflight(request) ?? (await this.getHandler()(request))
-    await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) })
+    // An answer that nobody reads would hold its file or its connection for ever. Whoever does read it learns of its failure then.
+    if (answer.body instanceof Readable) addAbortSignal(signal, answer.body.on('error', () => {}))
+    await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) }, signal)
   }
 
   /** Whether the page that asks may load what it asks for. */
@@ -69,10 +77,12 @@ export class PageRequests {
     return { status: 200, headers: { 'cache-control': 'no-store' }, body: createReadStream(icon) }
   }
 
-  private async send(event: Protocol.Fetch.RequestPausedEvent, answer: PageResponse) {
+  private async send(event: Protocol.Fetch.RequestPausedEvent, answer: PageResponse, signal: AbortSignal) {
     const { requestId, request, frameId } = event
     const { status, headers, body } = answer
-    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) return this.redirect(event, this.answers.offer(answer))
+    if (request.headers.Range || (await getLength(answer)) > SHORT_ANSWER) {
+      return this.answers.offer(answer, (url) => this.redirect(event, url), signal)
+    }
     const bytes = body instanceof Readable ? await buffer(body) : Buffer.from((body as string | Uint8Array) ?? '')
     await this.windows.whenPrepared(frameId)
     await this.browser.connection.send('Fetch.fulfillRequest', {

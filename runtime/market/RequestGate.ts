@@ -1,7 +1,6 @@
-import { Readable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
 import pLimit from 'p-limit'
-import type { ProtocolAnswer } from '../core/protocol/LauncherProtocolHandler.ts'
+import { dropAnswer, type ProtocolAnswer } from '../core/protocol/LauncherProtocolHandler.ts'
 
 const OPEN_REQUESTS = 8
 
@@ -29,7 +28,7 @@ export class RequestGate {
       if (refusal) return refusal
       const answer = await this.follow(ask())
       if (answer.status !== TOO_MANY_REQUESTS) return answer
-      if (answer.body instanceof Readable) answer.body.destroy()
+      dropAnswer(answer)
       return (await this.waitUntilOpen()) ?? this.follow(ask())
     })
   }

@@ -10,6 +10,7 @@ export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetc
       url: String(address),
       headers: Object.fromEntries(new Headers(headers)),
       body: body as Uint8Array | string | undefined,
+      signal: signal ?? undefined,
     })
     const answer = await (signal ? Promise.race([answered, rejectOnAbort(signal)]) : answered)
     const content = answer.body instanceof Readable ? Readable.toWeb(answer.body) : answer.body

@@ -107,6 +107,20 @@ test('a market that has had enough is left alone for a while, and whoever asks i
   expect(world.requests).toHaveLength(1)
 })
 
+test('requests that are given up make room for the next one', async () => {
+  const { app, modrinth } = await start()
+  const ask = vi.spyOn(app, 'fetch').mockImplementation((_url, options) => {
+    return new Promise((_resolve, reject) => options!.signal?.addEventListener('abort', reject))
+  })
+  const letters = Array.from({ length: 8 }, () => new AbortController())
+  const searches = Promise.allSettled(letters.map(({ signal }) => modrinth.searchProjects({ query: 'la' }, signal)))
+  await expect.poll(() => ask).toHaveBeenCalledTimes(8)
+  ask.mockRestore()
+  for (const letter of letters) letter.abort()
+  await searches
+  expect((await modrinth.searchProjects({ query: 'lamp' })).total_hits).toBe(1)
+})
+
 test('without its key, CurseForge is not contacted', async () => {
   const { curseforge } = await start()
   settings.key = ''

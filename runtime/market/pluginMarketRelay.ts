@@ -2,7 +2,7 @@ import { buffer, json } from 'node:stream/consumers'
 import { Readable } from 'node:stream'
 import { kModrinthAccount } from '../accounts/modrinth/ModrinthAccount.ts'
 import type { LauncherApp } from '../core/LauncherApp.ts'
-import type { ProtocolAnswer, ProtocolBody, ProtocolRequest } from '../core/protocol/LauncherProtocolHandler.ts'
+import { dropAnswer, type ProtocolAnswer, type ProtocolBody, type ProtocolRequest } from '../core/protocol/LauncherProtocolHandler.ts'
 import { CURSEFORGE_API_KEY } from '../network/services.ts'
 import { findMarketAddress, type Market, splitIds } from './marketAddresses.ts'
 import { RequestGate } from './RequestGate.ts'
@@ -29,7 +29,8 @@ export function pluginMarketRelay(app: LauncherApp) {
     // Only here: pages that are embedded in a window may ask the market itself, too, and read the answer.
     Object.assign(headers, market === 'modrinth' ? await authorize(app, address) : { 'x-api-key': CURSEFORGE_API_KEY })
     const body = await readBody(request, address)
-    const ask = (url: URL) => gates[market].send(() => app.protocol.handle({ method: request.method, url, headers, body }))
+    const { method, signal } = request
+    const ask = (url: URL) => gates[market].send(() => app.protocol.handle({ method, url, headers, body, signal }))
     Object.assign(response, await join(splitIds(address).map(ask)))
   })
 }
@@ -51,11 +52,18 @@ async function readBody({ body }: ProtocolRequest, { pathname }: URL): Promise<U
 
 /** One answer in place of those to the parts of a list. */
 async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
-  const answers = await Promise.all(asked)
-  const failure = answers.find(({ status }) => status !== 200)
-  if (failure || answers.length === 1) return failure ?? answers[0]!
-  const lists = await Promise.all(answers.map(({ body }) => readList(body)))
-  return { status: 200, headers: { 'content-type': 'application/json' }, body: JSON.stringify(lists.flat()) }
+  if (asked.length === 1) return asked[0]!
+  let failure: ProtocolAnswer | undefined
+  try {
+    const answers = await Promise.all(asked)
+    failure = answers.find(({ status }) => status !== 200)
+    if (failure) return failure
+    const lists = await Promise.all(answers.map(({ body }) => readList(body)))
+    return { status: 200, headers: { 'content-type': 'application/json' }, body: JSON.stringify(lists.flat()) }
+  } finally {
+    // When one part fails, nobody reads the others.
+    for (const part of asked) part.then((answer) => answer === failure || dropAnswer(answer), () => {})
+  }
 }
 
 const readList = async (body: ProtocolBody = '[]') =>

@@ -9,18 +9,20 @@ const CONNECTION_HEADERS = ['connection', 'content-length', 'host', 'keep-alive'
 export function pluginCommonProtocol(app: LauncherApp) {
   async function forward({ request, response }: ProtocolContext) {
     if (request.url.host === 'launcher' || response.status) return
-    const { method, url, headers, body } = request
+    const { method, url, headers, body, signal } = request
     const answer = await app.fetch(url, {
       method,
       headers: without(headers, CONNECTION_HEADERS),
       body: body as BodyInit | undefined,
       redirect: 'follow',
+      signal,
       ...(body instanceof Readable && { duplex: 'half' }),
     })
     response.status = answer.status
     // The body arrives unpacked, so that its packed form and length no longer hold.
     response.headers = without(Object.fromEntries(answer.headers), [...CONNECTION_HEADERS, 'content-encoding'])
-    if (answer.body) response.body = Readable.fromWeb(answer.body as Parameters<typeof Readable.fromWeb>[0])
+    // It may break off, or be given up, before anybody reads it.
+    if (answer.body) response.body = Readable.fromWeb(answer.body as Parameters<typeof Readable.fromWeb>[0]).on('error', () => {})
   }
   app.protocol.registerHandler('http', forward, true)
   app.protocol.registerHandler('https', forward, true)

@@ -28,7 +28,7 @@ const CONTENT_TYPES: Record<string, string> = {
 export async function answerPageRequest(
   app: LauncherApp,
   pageFolder: string,
-  { url: address, method, headers, body, isFromWindow }: PageRequest,
+  { url: address, method, headers, body, isFromWindow, signal }: PageRequest,
 ): Promise<PageResponse> {
   const url = new URL(address)
   if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
@@ -39,7 +39,7 @@ export async function answerPageRequest(
   const userAgent = requestHeaders['user-agent'] ?? ''
   // The page of a window names the launcher itself; what it embeds, and its workers, name only the browser.
   if (!userAgent.includes(app.userAgent)) requestHeaders['user-agent'] = `${userAgent} ${app.userAgent}`.trim()
-  const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body })
+  const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body, signal })
   const answerHeaders = withLowerCaseNames(answer.headers)
   // A page of another site that is embedded must not read the user's pictures, nor what only this machine can reach.
   if (isFromWindow || isOnInternet(url)) answerHeaders['access-control-allow-origin'] = '*'

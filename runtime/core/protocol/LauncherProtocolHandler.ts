@@ -1,4 +1,4 @@
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
 
 export type ProtocolBody = Readable | Uint8Array | string
 
@@ -7,6 +7,8 @@ export interface ProtocolRequest {
   url: URL
   headers: Record<string, string>
   body?: ProtocolBody
+  /** Tells that the answer is wanted no more. Whoever passes the request on passes this on, too. */
+  signal?: AbortSignal
 }
 
 export interface ProtocolResponse {
@@ -20,6 +22,11 @@ export interface ProtocolResponse {
 export type ProtocolInput = Omit<Partial<ProtocolRequest>, 'url'> & { url: string | URL }
 
 export type ProtocolAnswer = ProtocolResponse & { status: number }
+
+/** For an answer that nobody will read: its stream would hold a file or a connection for ever. */
+export function dropAnswer({ body }: ProtocolResponse) {
+  if (body instanceof Readable) body.destroy()
+}
 
 export interface ProtocolContext {
   request: ProtocolRequest
@@ -48,9 +55,9 @@ export class LauncherProtocolHandler {
   }
 
   /** @param request an address without a scheme is one of the launcher's own */
-  async handle({ method = 'GET', url, headers = {}, body }: ProtocolInput): Promise<ProtocolAnswer> {
+  async handle({ method = 'GET', url, headers = {}, body, signal }: ProtocolInput): Promise<ProtocolAnswer> {
     const context: ProtocolContext = {
-      request: { method, url: new URL(url, 'tarq://launcher'), headers, body },
+      request: { method, url: new URL(url, 'tarq://launcher'), headers, body, signal },
       response: { headers: {} },
       handle: (other) => this.dispatch(other),
     }
