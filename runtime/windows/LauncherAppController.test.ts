@@ -148,7 +148,11 @@ test('windows make room for a game, and the main window comes back after it, eve
   await expect.poll(() => [controller.mainWin!.isVisible(), controller.parking]).toEqual([true, true])
   expect(controller.getLoggerWindow()).toBeDefined()
 
+  await controller.getLoggerWindow()!.close()
   await controller.mainWin!.close()
+  await controller.showMainWindow()
+  await controller.mainWin!.close()
+  await controller.createMonitorWindow()
   running = []
   await tell('minecraft-exit', { code: 0, crashReport: '' })
   await expect.poll(() => host.getWindows().map((window) => Object.is(window, controller.mainWin))).toEqual([true])
@@ -214,13 +218,13 @@ test('a page closes its window, or hides it while a game runs', async () => {
   await controller.activate(manifest)
   const window = host.all[0]! as any
   const control = (operation: WindowOperation) => window.options.onMessage('control', [operation], window)
-  controller.parking = true
+  controller.hasRunningGames = true
   expect(await control(WindowOperation.Close)).toBe(true)
   expect([window.isOpen, window.isVisible()]).toEqual([true, false])
   expect(await control(WindowOperation.Hide)).toBe(false)
   expect(await control(WindowOperation.Show)).toBe(true)
   expect(await control(WindowOperation.Show)).toBe(false)
-  controller.parking = false
+  controller.hasRunningGames = false
   await control(WindowOperation.Close)
   expect(window.isOpen).toBe(false)
 })

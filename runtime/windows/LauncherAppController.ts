@@ -29,8 +29,7 @@ export class LauncherAppController implements Windows {
 
   /** The launcher app that the main window shows, or showed last. */
   activatedManifest?: LauncherAppManifest
-  /** While true, the program lives on without a window: during a change of the main window, and while a game runs. */
-  parking = false
+  hasRunningGames = false
   /** The folders of a finished move, to be told to the next main page. */
   migrated?: { from: string; to: string }
 
@@ -42,6 +41,8 @@ export class LauncherAppController implements Windows {
   private readonly mainWindowLock = new Mutex()
   /** Whether the user closed the main window while parking: it then counts as hidden. */
   private mainWinParked = false
+  /** Whether a main window is to follow the one that closes, or that of a move. */
+  private isBetweenWindows = false
   private monitorOpening?: Promise<void>
   private multiplayerOpening?: Promise<void>
 
@@ -58,6 +59,11 @@ export class LauncherAppController implements Windows {
       if (!this.parking && app.platform.os !== 'osx') void app.quit()
     })
     app.on('second-instance', () => void this.showMainWindow())
+  }
+
+  /** While true, the program lives on without a window: during a change of the main window, and while a game runs. */
+  get parking() {
+    return this.isBetweenWindows || this.hasRunningGames
   }
 
   /** The window that stands for the launcher on the taskbar. */
@@ -120,7 +126,7 @@ export class LauncherAppController implements Windows {
 
   private async replaceMainWindow(manifest: LauncherAppManifest, isBootstrap = false) {
     this.logger.log(`Activate app ${manifest.name} ${manifest.url}`)
-    this.parking = true
+    this.isBetweenWindows = true
     try {
       const old = this.mainWin
       this.mainWin = undefined
@@ -128,7 +134,7 @@ export class LauncherAppController implements Windows {
       this.activatedManifest = manifest
       await this.createAppWindow(isBootstrap)
     } finally {
-      this.parking = false
+      this.isBetweenWindows = false
     }
   }
 
@@ -241,7 +247,7 @@ export class LauncherAppController implements Windows {
 
   /** Shows the progress of a move of the data folder. The program must live on when that window closes. */
   async startMigrate() {
-    this.parking = true
+    this.isBetweenWindows = true
     await this.app.host.whenReady()
     this.migrationRef = await this.app.host.createWindow({
       ...this.getPageOptions(),

@@ -12,7 +12,7 @@ export function followGames(controller: LauncherAppController, launchService: La
   keepGameOutput(controller, launchService)
 
   const updateParking = async () => {
-    controller.parking = (await launchService.getProcesses()).length > 0
+    controller.hasRunningGames = (await launchService.getProcesses()).length > 0
   }
 
   launchService.on('minecraft-window-ready', ({ hideLauncher, side }) => {
@@ -35,10 +35,10 @@ export function followGames(controller: LauncherAppController, launchService: La
 
   launchService.on('minecraft-exit', async (exit) => {
     if (controller.isMainWindowHidden) await controller.showMainWindow().catch(controller.logger.error)
-    // After the window, since opening it again ends parking, and another game may still run.
+    // After the window, so that the program lives until that is there.
     await updateParking()
     controller.broadcast('minecraft-exit', exit)
     const isCleanExit = exit.code === 0 && !exit.crashReport
-    if (isCleanExit && !controller.parking) void controller.getLoggerWindow()?.close()
+    if (isCleanExit && !controller.hasRunningGames) void controller.getLoggerWindow()?.close()
   })
 }
