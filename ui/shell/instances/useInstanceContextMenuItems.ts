@@ -18,7 +18,7 @@ import { useService } from '../services/useService.ts'
 /** What can be done to an instance wherever it is shown, for `v-context-menu`. */
 export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>): () => ContextMenuItem[] {
   const { t } = useI18n()
-  const { showItemInDirectory } = useService(BaseServiceKey)
+  const { getDesktopDirectory, showItemInDirectory } = useService(BaseServiceKey)
   const { duplicateInstance } = useService(InstanceServiceKey)
   const { createLaunchShortcut } = useService(LaunchServiceKey)
   const { path: selected, select } = injection(kInstance)
@@ -46,10 +46,11 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   }
 
   async function createShortcut({ name, path: instancePath, icon }: Instance) {
+    const [separator, ending] = environment.value?.os === 'windows' ? ['\\', '.lnk'] : ['/', '.desktop']
     const { filePath: destination } = await window.windowController.showSaveDialog({
       title: t('launch.createShortcut'),
       // A separator in the name would lead to another folder.
-      defaultPath: name.replace(/[\\/:]/g, '_') + (environment.value?.os === 'windows' ? '.lnk' : '.desktop'),
+      defaultPath: (await getDesktopDirectory()) + separator + name.replace(/[\\/:]/g, '_') + ending,
     })
     if (!destination) return
     await createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }).catch((error) =>

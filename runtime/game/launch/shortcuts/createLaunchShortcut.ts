@@ -21,7 +21,8 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
   const path = destination.toLowerCase().endsWith(ending) ? destination : destination + ending
   await makeFolder(dirname(path))
   const isCreated = await app.shell.createShortcut(path, {
-    args: ['launch', userId, instancePath],
+    // Some desktops leave out an empty word. One that is no account's id stands for the first account.
+    args: ['launch', userId || 'anybody', instancePath],
     icon: (await exists(icon)) ? icon : undefined,
   })
   if (!isCreated) throw new AnyError('LaunchShortcutError', `The system did not let the launcher write the shortcut "${path}".`)

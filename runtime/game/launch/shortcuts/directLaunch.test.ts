@@ -21,7 +21,11 @@ test('only a whole request is taken from the command line', () => {
       ['launch', '/games/one'],
     ],
     [['launcher', 'launch', 'me'], []],
-    [['launcher', 'launch', '', '/games/one'], []],
+    [
+      ['launcher', 'launch', '', '/games/one'],
+      ['', '/games/one'],
+    ],
+    [['launcher', 'launch', 'me', ''], []],
     [['launch', 'me', '/games/one'], []],
     [['launcher', 'tarq://launcher'], []],
   ]
@@ -47,7 +51,7 @@ test('an instance starts with its version, a fitting Java and the global setting
     getJavaState: async () => ({ all: [java(21), java(17)] }),
     resolveJava: async () => undefined,
     diagnoseAssets: async () => ({ assets: [{ type: 'missing' }] }),
-    installAssetsForVersion: vi.fn(),
+    installAssetsForVersion: vi.fn(async () => {}),
     hasOpenInstall: vi.fn(async () => false),
     launch,
   }
@@ -74,9 +78,10 @@ test('an instance starts with its version, a fitting Java and the global setting
   await directLaunch(app, 'me', '/games/one')
   expect(launch).toHaveBeenLastCalledWith(expect.objectContaining({ java: '/java/gone' }))
 
-  const refusal = new UserException({ type: 'userAccessTokenExpired' })
-  services.refreshUser.mockRejectedValueOnce(refusal)
-  await expect(directLaunch(app, 'me', '/games/one')).rejects.toBe(refusal)
+  services.refreshUser.mockRejectedValueOnce(new UserException({ type: 'userAccessTokenExpired' }))
+  await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutAccount' })
+  services.installAssetsForVersion.mockRejectedValueOnce(new Error('There is no network'))
+  await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutFiles' })
 
   const failure = (message: string) => ({ name: 'DirectLaunchError', message })
   await expect(directLaunch(app, 'me', '/games/two')).rejects.toMatchObject(failure('Instance not found'))

@@ -26,8 +26,9 @@ class DirectLaunchError extends AnyError {
   constructor(
     readonly reason: string,
     message: string,
+    cause?: unknown,
   ) {
-    super('DirectLaunchError', message)
+    super('DirectLaunchError', message, { cause })
   }
 }
 
@@ -60,8 +61,8 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
   const user = users[userId] ?? Object.values(users)[0]
   if (!user) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
   await userService.refreshUser(user.id).catch((error) => {
+    if (isSignInOver(error)) throw new DirectLaunchError('shortcutWithoutAccount', 'The sign-in of the account has ended')
     // Without a network the game starts, too, and can be played alone.
-    if (isSignInOver(error)) throw error
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
 
@@ -76,7 +77,9 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
   const { local } = await versionService.getLocalVersions()
   const header = findMatchedVersion(local, instance.version, instance.runtime)
   if (!header) throw new DirectLaunchError('shortcutWithoutVersion', 'Version not found')
-  const version = await versionService.resolveLocalVersion(header.id)
+  const version = await versionService.resolveLocalVersion(header.id).catch((error) => {
+    throw new DirectLaunchError('shortcutWithoutVersion', 'The version cannot be read', error)
+  })
 
   const { all: javas } = await javaService.getJavaState()
   const choice = getAutoSelectedJava(javas, instance.runtime.minecraft, instance.runtime.forge, version)
@@ -95,7 +98,11 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
   })
   if (!request.skipAssetsCheck) {
     const { index, assets } = await diagnoseService.diagnoseAssets(version)
-    if (index || assets.length) await installService.installAssetsForVersion(version.id)
+    if (index || assets.length) {
+      await installService.installAssetsForVersion(version.id).catch((error) => {
+        throw new DirectLaunchError('shortcutWithoutFiles', 'The missing assets cannot be installed', error)
+      })
+    }
   }
   await launchService.launch(request)
 }

@@ -21,12 +21,13 @@ export function getLaunchArguments(args: string[]): string[] {
   // The first argument is the program itself, whatever its name.
   const position = args.indexOf('launch', 1)
   const values = args.slice(position + 1, position + 3)
-  return position > 0 && values.length === 2 && values.every(Boolean) ? values : []
+  // Shortcuts that were made before anybody signed in may name no account.
+  return position > 0 && values[1] ? values : []
 }
 
 async function handleDirectLaunch(app: LauncherApp, logger: Logger, args: string[]) {
   const [userId, instancePath] = getLaunchArguments(args)
-  if (!userId) return
+  if (!instancePath) return
   logger.log(`Direct launch with userId: ${userId}, instancePath: ${instancePath}`)
   try {
     await directLaunch(app, userId, instancePath)
