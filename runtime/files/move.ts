@@ -1,9 +1,9 @@
 import { copyFile, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import pLimit from 'p-limit'
-import { linkDirectory } from './links.ts'
+import { linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
-import { isDirectory, isSystemError } from './presence.ts'
+import { exists, isDirectory, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
 
@@ -60,18 +60,41 @@ async function copy(from: string, to: string, stop = new AbortController()): Pro
   }
 }
 
-/** Makes the links in a moved folder that lead into `oldRoot` lead to the same place in `newRoot`. */
-export async function repointLinks(folder: string, oldRoot: string, newRoot: string): Promise<void> {
-  for (const entry of await readdir(folder, { withFileTypes: true })) {
+/** Where the launcher's own links lead. Any other that is dead is the player's, and its disk may only be away. */
+const LINKED_FOLDERS = ['instances', 'resourcepacks', 'saves', 'shaderpacks']
+
+/**
+ * Makes the links in a moved folder that lead into `oldRoot` lead to the same place in `newRoot`.
+ * @param oldRoot nothing when it is not known: then links that lead nowhere are led to what `newRoot` has of their path
+ */
+export async function repointLinks(folder: string, oldRoot: string | undefined, newRoot: string): Promise<void> {
+  // A folder that cannot be read must not keep the links of all others dead.
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
       await repointLinks(path, oldRoot, newRoot)
     } else if (entry.isSymbolicLink()) {
-      const target = await readlink(path)
-      if (!isAbsolute(target) || !isInside(oldRoot, target)) continue
-      await unlink(path)
-      await createLink(join(newRoot, relative(oldRoot, target)), path)
+      const target = await findNewTarget(path, oldRoot, newRoot)
+      if (!target) continue
+      await replaceBy(path, async (beside) => {
+        await createLink(target, beside)
+        // Windows moves nothing onto a link to a folder.
+        await unlink(path)
+      })
     }
+  }
+}
+
+async function findNewTarget(link: string, oldRoot: string | undefined, newRoot: string): Promise<string | undefined> {
+  const target = await readlink(link)
+  if (!isAbsolute(target)) return undefined
+  if (oldRoot) return isInside(oldRoot, target) ? join(newRoot, relative(oldRoot, target)) : undefined
+  if (await exists(link)) return undefined
+  const names = resolve(target).split(sep)
+  // The longest end first: the world of one game may have the name of one that all share.
+  for (const [start, name] of names.entries()) {
+    const place = join(newRoot, ...names.slice(start))
+    if (LINKED_FOLDERS.includes(name) && (await exists(place))) return place
   }
 }
 

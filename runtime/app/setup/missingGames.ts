@@ -5,19 +5,34 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
-import { isOtherFolder } from './knownGames.ts'
+import { exists } from '../../files/presence.ts'
+import { hasLostId } from './knownGames.ts'
 import { writeRoot } from './rootFile.ts'
 
-/** Why a folder that held the games cannot be used now. */
-export async function findProblem(app: LauncherApp, folder: string): Promise<DirectoryProblem | undefined> {
+/**
+ * Why a folder that held the games cannot be used now.
+ * @param isAsked whether the user says that they are back: then games count without their id, as those of a backup
+ */
+export async function findProblem(app: LauncherApp, folder: string, isAsked = false): Promise<DirectoryProblem | undefined> {
   try {
     // Where a disk is not mounted, there may be an empty folder in its place.
-    if ((await readdir(folder)).length === 0 || (await isOtherFolder(app, folder))) return 'missing'
+    if ((await readdir(folder)).length === 0) return 'missing'
+    if ((await hasLostId(app, folder)) && !(isAsked && (await holdsGames(folder)))) return 'missing'
     await makeFolder(join(folder, 'temp'))
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
     return PROBLEMS[code] ?? 'bad'
   }
+}
+
+/** Folders alone tell nothing: a game that runs on when its disk goes away makes its own anew. */
+async function holdsGames(folder: string): Promise<boolean> {
+  const list = (name: string) => readdir(join(folder, name)).catch(() => [])
+  const files = [
+    ...(await list('instances')).map((name) => join(folder, 'instances', name, 'instance.json')),
+    ...(await list('versions')).map((name) => join(folder, 'versions', name, `${name}.json`)),
+  ]
+  return (await Promise.all(files.map(exists))).includes(true)
 }
 
 const PROBLEMS: Record<string, DirectoryProblem> = {
@@ -35,14 +50,14 @@ const PROBLEMS: Record<string, DirectoryProblem> = {
 export async function waitForGames(app: LauncherApp, root: string): Promise<string> {
   const settings = await app.registry.get(kSettings)
   const found = createPromiseSignal<string>()
-  async function look() {
-    const problem = await findProblem(app, root)
+  async function look(isAsked = false) {
+    const problem = await findProblem(app, root, isAsked)
     settings.invalidGameDataPathSet(problem)
     if (!problem) return found.resolve(root)
     app.logger.warn(`The games are not in ${root}: ${problem}`)
   }
   app.controller.handle('bootstrap', async (_request, chosen: string) => {
-    if (!chosen) return look()
+    if (!chosen) return look(true)
     await writeRoot(app, chosen).catch(app.logger.error)
     settings.invalidGameDataPathSet(undefined)
     found.resolve(chosen)

@@ -1,23 +1,24 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { mkdir, readdir, readFile, readlink, rename, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
 import type { Drive } from '#shared/setup/gameDataFolder'
 import type { SharedState } from '#shared/state/StateClass'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { canLink, hasOtherDisk, hasPowerShell, hasShell, isWindows } from '#tests/support/conditions'
+import { canLink, canLinkFolders, hasOtherDisk, hasPowerShell, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
+import { getLinkTarget, linkDirectory } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
 import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskInfo.ts'
-import { rememberGames } from './knownGames.ts'
+import { leadLinksHere, rememberGames } from './knownGames.ts'
 import { findProblem } from './missingGames.ts'
 import { findFitDrives, getProposedPath } from './pluginSetup.ts'
 
@@ -201,6 +202,39 @@ test('the games are known again, and nothing takes their place while their disk 
   await rename(join(disk, 'away'), games)
   await makeFolder(join(games, 'instances/two'))
   expect([await findProblem(app, games), settings.invalidGameDataPath]).toEqual([undefined, undefined])
+})
+
+test.each([
+  ['games-id', undefined, undefined],
+  ['instances/one/instance.json', 'missing', undefined],
+  ['versions/1.0/1.0.json', 'missing', undefined],
+  ['instances/one/logs/latest.log', 'missing', 'missing'],
+])('another folder in the place of the games, with %s: at the start %s, and when the user asks %s', async (file, atStart, whenAsked) => {
+  const games = createTestFolder()
+  const { app } = await createApp(games)
+  await writeFile(join(app.appDataPath, 'known-games.json'), JSON.stringify({ folder: games, id: 'of this machine' }))
+  await mkdir(dirname(join(games, file)), { recursive: true })
+  await writeFile(join(games, file), 'of the old machine')
+  expect([await findProblem(app, games), await findProblem(app, games, true)]).toEqual([atStart, whenAsked])
+})
+
+test.runIf(canLinkFolders).each(['this', 'another'])('games that were moved by hand on %s machine find their worlds', async (machine) => {
+  const disk = createTestFolder()
+  const [old, games, away] = ['old', 'games', 'away/mods'].map((name) => join(disk, name))
+  const links = { 'all/saves': 'saves', 'one/saves/shared': 'saves/shared', 'one/server/world': 'instances/one/saves/own' }
+  for (const name of ['mods', 'saves/own', 'saves/shared', 'instances/all', 'instances/one/saves/own', 'instances/one/server']) {
+    await mkdir(join(old, name), { recursive: true })
+  }
+  for (const [link, target] of Object.entries(links)) await linkDirectory(join(old, target), join(old, 'instances', link))
+  await linkDirectory(away, join(old, 'instances/one/mods'))
+  const { app } = await createApp(old)
+  app.registry.register(kSettings, new Settings() as SharedState<Settings>)
+  await rememberGames(app, machine === 'this' ? old : createTestFolder())
+  await rename(old, games)
+
+  await leadLinksHere(app, games)
+  for (const [link, target] of Object.entries(links)) expect(await getLinkTarget(join(games, 'instances', link))).toBe(join(games, target))
+  expect(await getLinkTarget(join(games, 'instances/one/mods'))).toBe(away)
 })
 
 test('a folder can hold the game data when it is free, new, or was used before', async () => {
