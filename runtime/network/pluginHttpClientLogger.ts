@@ -27,7 +27,11 @@ export function pluginHttpClientLogger(app: LauncherApp) {
     log(`request:headers ${describe(request)} ${response.statusCode} ${toText(response.headers)}`)
   })
   on('request:trailers', ({ request, trailers }) => log(`request:trailers ${describe(request)} ${toText(trailers)}`))
-  on('request:error', ({ request, error }) => warn(`request:error ${describe(request)}: %O`, error))
+  on('request:error', ({ request, error }) => {
+    // Each further letter of a search gives up a request, which is no trouble.
+    if (error instanceof DOMException && error.name === 'AbortError') log(`request:abort ${describe(request)}`)
+    else warn(`request:error ${describe(request)}: %O`, error)
+  })
   on('client:sendHeaders', ({ request, socket }) => log(`client:sendHeaders ${describe(request)} ${socket.remoteAddress}`))
   on('client:beforeConnect', ({ connectParams }) => log(`client:beforeConnect ${getTarget(connectParams)}`))
   on('client:connectError', ({ connectParams, error }) => warn(`client:connectError ${getTarget(connectParams)} %O`, error))
