@@ -80,7 +80,7 @@ test('an instance starts with its version, a fitting Java and the global setting
 
   services.refreshUser.mockRejectedValueOnce(new UserException({ type: 'userAccessTokenExpired' }))
   await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutAccount' })
-  services.installAssetsForVersion.mockRejectedValueOnce(new Error('There is no network'))
+  services.installAssetsForVersion.mockRejectedValueOnce(new Error('Cancelled'))
   await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutFiles' })
 
   const failure = (message: string) => ({ name: 'DirectLaunchError', message })

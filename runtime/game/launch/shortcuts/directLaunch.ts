@@ -99,8 +99,9 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
   if (!request.skipAssetsCheck) {
     const { index, assets } = await diagnoseService.diagnoseAssets(version)
     if (index || assets.length) {
+      // The player can cancel this among the tasks.
       await installService.installAssetsForVersion(version.id).catch((error) => {
-        throw new DirectLaunchError('shortcutWithoutFiles', 'The missing assets cannot be installed', error)
+        throw new DirectLaunchError('shortcutWithoutFiles', 'The missing assets were not installed', error)
       })
     }
   }
