@@ -8,7 +8,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['**/*.test.ts'],
-          exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**'],
+          exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**', 'tests/wine/**'],
           isolate: false,
           setupFiles: 'tests/support/unitSetup.ts',
           testTimeout: 60_000,

@@ -1,10 +1,16 @@
 // Runs tests on Windows' own Node, under Wine. Its arguments go to Vitest, such as part of a file's name.
 import { startWine } from '../tests/wine/startWine.mjs'
-import { finish, test } from './testRun.mjs'
+import { count, finish, run, test } from './testRun.mjs'
 
-const wine = await startWine()
+const CONFIG = ['--config', 'tests/wine/vitest.config.ts']
+const chosen = process.argv.slice(2)
+
+const [isBuilt, wine] = await Promise.all([run(['scripts/build.mjs']), startWine(['unit', 'journeys'])])
+const [first, second] = wine.nodes
 try {
-  await test(['--config', 'tests/wine/vitest.config.ts', ...process.argv.slice(2)], wine.node)
+  if (!isBuilt) count(false)
+  else if (chosen.length > 0) await test([...CONFIG, ...chosen], first)
+  else await Promise.all([test([...CONFIG, '--project', 'unit', '--maxWorkers=50%'], first), test([...CONFIG, '--project', 'journeys'], second)])
 } finally {
   await wine.end()
 }

@@ -2,6 +2,7 @@ import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { findBrowser } from '#host/chromium/findBrowser'
+import { isWine, removeWindowsHome } from '../wine/driver.ts'
 import { endProcessesOf } from './startProcess.ts'
 
 /** The home folder of a user who has nothing yet. */
@@ -12,12 +13,13 @@ export class Home {
   readonly games: string
 
   private constructor(readonly folder: string) {
-    this.data = this.path('.config/tarq')
+    this.data = this.path(isWine ? 'AppData/Roaming' : '.config', 'tarq')
     this.games = this.path('.minecraftx')
   }
 
   static async create(): Promise<Home> {
-    return new Home(await mkdtemp(join(tmpdir(), 'home-')))
+    // Windows names the folder after its user.
+    return new Home(await mkdtemp(join(tmpdir(), isWine ? 'Jörg Bauer-' : 'home-')))
   }
 
   path(...parts: string[]): string {
@@ -62,6 +64,7 @@ export class Home {
 
   /** Removes the folder, after ending all that still runs on it. */
   async remove() {
+    if (isWine) return removeWindowsHome(this.folder)
     await endProcessesOf(this.folder)
     await rm(this.folder, { recursive: true, force: true, maxRetries: 10 })
   }

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
+import { getWindowsVariables, isWine, toBrowserPath } from '../wine/driver.ts'
 import type { World } from '../world/World.ts'
 import './clickWhereItArrives.ts'
 import './nameWhatIsAwaited.ts'
@@ -47,11 +48,9 @@ export class Launcher {
       cwd: home.folder,
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
-        PATH: process.env.PATH,
+        ...(isWine ? getWindowsVariables(home.folder) : { PATH: process.env.PATH, HOME: home.folder, TARQ_BROWSER: await home.createBrowser() }),
         LANG: 'en_GB.UTF-8',
-        HOME: home.folder,
         DISPLAY: display,
-        TARQ_BROWSER: await home.createBrowser(),
         ...(world && { NODE_EXTRA_CA_CERTS: world.certificate }),
         ...env,
       },
@@ -92,7 +91,8 @@ export class Launcher {
   }
 
   /** Drops files and folders on the main window, as out of a file manager. */
-  async drop(...files: string[]) {
+  async drop(...paths: string[]) {
+    const files = isWine ? paths.map(toBrowserPath) : paths
     const session = await (await this.page()).createCDPSession()
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
       await session.send('Input.dispatchDragEvent', { type, x: 500, y: 400, data: { items: [], files, dragOperationsMask: 1 } })
@@ -128,7 +128,9 @@ export class Launcher {
 
   /** Ends the program as Ctrl+C does. */
   async quit() {
-    this.child.kill('SIGINT')
+    // On Windows every signal kills. The page may be gone before it has the answer.
+    if (isWine) this.call('BaseService', 'quit').catch(() => {})
+    else this.child.kill('SIGINT')
     return this.exited()
   }
 

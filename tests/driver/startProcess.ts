@@ -1,9 +1,11 @@
 import { spawn, type SpawnOptions } from 'node:child_process'
 import { readFile, readdir } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { isWine, startWindowsProcess } from '../wine/driver.ts'
 
 /** Starts a program that ends with this process, however this process ends. */
 export function startProcess(program: string, args: string[], options: SpawnOptions) {
+  if (isWine) return startWindowsProcess(program, args, options)
   return spawn('setpriv', ['--pdeathsig', 'KILL', program, ...args], options)
 }
 

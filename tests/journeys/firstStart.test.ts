@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { GAMES_ON_SECOND_DRIVE, isWine } from '../wine/driver.ts'
 import { World } from '../world/World.ts'
 import { serveYggdrasil } from '../world/yggdrasil.ts'
 
@@ -13,7 +14,7 @@ journey('a new player who agrees to everything presses Enter three times', async
     await display.xdotool('key', 'Return')
   }
   await launcher.see('Minecraft')
-  expect(await readFile(join(home.data, 'root'), 'utf8')).toBe(home.games)
+  expect(await readFile(join(home.data, 'root'), 'utf8')).toBe(isWine ? GAMES_ON_SECOND_DRIVE : home.games)
   expect((await launcher.call('BaseService', 'getSettings')).invalidGameDataPath).toBeUndefined()
   await launcher.quit()
   expect(await home.readJson('setting.json')).toMatchObject({ locale: 'en', theme: 'system' })

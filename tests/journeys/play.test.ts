@@ -1,10 +1,9 @@
-import { execFile } from 'node:child_process'
 import { readFile, rm, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
-import { promisify } from 'node:util'
+import { basename, delimiter, join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
+import { findProgram } from '../support/findProgram.ts'
 import { readGameReport } from '../world/game/buildGame.ts'
 import { serveJavaRuntimes } from '../world/javaRuntimes.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
@@ -24,6 +23,10 @@ const PLAYER = {
   profiles: { [PROFILE.id]: PROFILE },
   selectedProfile: PROFILE.id,
 }
+
+/** Runs a command, and adds what it says to a file. */
+const RECORDER = `const [file, program, ...args] = process.argv.slice(2)
+require('fs').appendFileSync(file, require('child_process').execFileSync(program, args))`
 
 /** What the pages hear about games from now on, by the name of the event. */
 async function followGames(launcher: Launcher) {
@@ -77,16 +80,23 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     expect((await getInstance()).lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
 
     // The command in front keeps what the game says.
-    const [recorder, record] = [home.path('record.sh'), home.path('output.txt')]
-    await writeFile(recorder, `#!/bin/sh\nexec "$@" > '${record}'\n`, { mode: 0o755 })
-    await launcher.call('InstanceService', 'editInstance', { instancePath: path, prependCommand: recorder })
+    const [recorder, record] = [home.path('record.cjs'), home.path('output.txt')]
+    await writeFile(recorder, RECORDER)
+    await launcher.call('InstanceService', 'editInstance', { instancePath: path, prependCommand: `"${process.execPath}" "${recorder}" "${record}"` })
     await launcher.quit()
     await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [PLAYER.id]: PLAYER } }))
-    await start({ world, args: ['launch', PLAYER.id, path] })
+    const shortcut = { world, args: ['launch', PLAYER.id, path] }
+    const running = await start(shortcut)
     const again = await vi.waitFor(async () => readGameReport(await readFile(record, 'utf8')), 60_000)
     expect(again.arguments).toEqual(expect.arrayContaining(['--username', 'Alex', '--gameDir', path]))
     expect(again.arguments).not.toContain('--demo')
     expect(again.properties['java.version']).toMatch(/^17\./)
+
+    // A launcher that runs takes the shortcut over, and starts one game for it.
+    const later = await followGames(running)
+    expect(await (await start(shortcut)).exited()).toBe(0)
+    await expect.poll(async () => (await readFile(record, 'utf8')).match(/^Stand-in game/gm)).toHaveLength(2)
+    expect(later['minecraft-start']).toHaveLength(1)
   } finally {
     await world.close()
   }
@@ -102,7 +112,7 @@ journey('versions of every form start with exactly the arguments that they ask f
     for (const version of versions) await launcher.call('InstallService', 'installMinecraft', version)
     const fabric = await launcher.call('InstallService', 'installFabric', { minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric })
 
-    const { stdout: java } = await promisify(execFile)('which', ['java'])
+    const java = findProgram('java')
     const gameDirectory = home.path('instance')
     const heard = await followGames(launcher)
     async function play(version: string) {
@@ -110,7 +120,7 @@ journey('versions of every form start with exactly the arguments that they ask f
       // The launch brings it back.
       const library = join(home.games, 'libraries/org/standin/core')
       await rm(library, { recursive: true })
-      const pid = await launcher.call('LaunchService', 'launch', { version, gameDirectory, java: java.trim(), user: PLAYER, vmOptions: [] })
+      const pid = await launcher.call('LaunchService', 'launch', { version, gameDirectory, java, user: PLAYER, vmOptions: [] })
       await vi.waitFor(() => expect(heard['minecraft-exit']).toContainEqual(expect.objectContaining({ pid, code: 0 })), 60_000)
       const output = heard['minecraft-stdout']!.filter((text) => text.pid === pid).map(({ stdout }) => stdout)
       return readGameReport(output.join(''))
@@ -125,8 +135,9 @@ journey('versions of every form start with exactly the arguments that they ask f
       ...['--accessToken', token, '--clientId', '${clientid}', '--xuid', '${auth_xuid}', '--userType', 'msa', '--versionType', 'release'],
     ]
     const main = 'net.minecraft.client.main.Main'
+    const natives = `window-2.0-natives-${process.platform === 'win32' ? 'windows' : 'linux'}`
     const cases = [
-      { id: '1.20.1', main, words: getToday('1.20.1'), libraries: ['core-2.0', 'window-2.0-natives-linux'] },
+      { id: '1.20.1', main, words: getToday('1.20.1'), libraries: ['core-2.0', natives] },
       {
         id: '1.12.2',
         main,
@@ -146,14 +157,14 @@ journey('versions of every form start with exactly the arguments that they ask f
         id: fabric,
         main: 'net.fabricmc.loader.impl.launch.knot.KnotClient',
         words: getToday(fabric),
-        libraries: ['core-2.0', 'window-2.0-natives-linux', 'fabric-loader-0.15.11', 'intermediary-1.20.1'],
+        libraries: ['core-2.0', natives, 'fabric-loader-0.15.11', 'intermediary-1.20.1'],
       },
     ]
     for (const { id, main, words, libraries } of cases) {
       const { arguments: received, properties, nativeLibrary } = await play(id)
       expect(received, id).toEqual(words)
       expect(properties['sun.java.command'].split(' ')[0]).toBe(main)
-      const jars = properties['java.class.path'].split(':').map((path) => basename(path, '.jar'))
+      const jars = properties['java.class.path'].split(delimiter).map((path) => basename(path, '.jar'))
       expect(jars).toEqual([...libraries, id === fabric ? '1.20.1' : id])
       expect(nativeLibrary, id).toBe('loaded')
     }

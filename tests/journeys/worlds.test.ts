@@ -1,50 +1,74 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, lstatSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { expect } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import { journey } from '../driver/journey.ts'
+import type { Launcher } from '../driver/Launcher.ts'
 import { chooseForRow, listRows, press } from '../driver/rows.ts'
+import { canLinkFolders } from '../support/conditions.ts'
+import { isWine } from '../wine/driver.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
 
-/** What the game keeps of a world, with nothing in it but when it was played last. */
-function createLevel(lastPlayed: number) {
+/** A world with nothing in it but when it was played last. */
+function createWorld(folder: string, lastPlayed: number) {
   const name = (text: string) => [0, text.length, ...Buffer.from(text)]
-  return gzipSync(Uint8Array.from([10, 0, 0, 10, ...name('Data'), 4, ...name('LastPlayed'), 0, 0, 0, 0, 0, 0, 0, lastPlayed, 0, 0]))
+  const level = Uint8Array.from([10, 0, 0, 10, ...name('Data'), 4, ...name('LastPlayed'), 0, 0, 0, 0, 0, 0, 0, lastPlayed, 0, 0])
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'level.dat'), gzipSync(level))
 }
 
-journey('a world is taken in, out and in again, and two games share theirs', async ({ home, display, start }) => {
+async function listSaveFolders(launcher: Launcher): Promise<string[]> {
+  const { instances } = await launcher.call('InstanceService', 'getSharedInstancesState')
+  return instances.map(({ path }: { path: string }) => join(path, 'saves'))
+}
+
+journey('a world is taken in, out and in again', async ({ home, display, start }) => {
   execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', home.folder])
   await home.skipSetup({ locale: 'en' })
   const launcher = await start()
   const page = await launcher.page()
-  const getInstances = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).instances
   await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
-  await launcher.call('InstanceService', 'createInstance', { name: 'Castle' })
-  const [first, second] = (await getInstances()).map(({ path }: { path: string }) => join(path, 'saves'))
+  const [saves] = await listSaveFolders(launcher)
 
   await launcher.click('Saves')
   await launcher.see('Drag save zip here to Import')
   await launcher.drop(home.path('Java'))
   await expect.poll(() => listRows(page)).toEqual(['Java'])
-  expect(readdirSync(join(first, 'Java'))).toEqual(['level.dat'])
+  expect(readdirSync(join(saves, 'Java'))).toEqual(['level.dat'])
 
+  const archive = join(saves, 'Java.zip')
+  // The dialogs of Windows need PowerShell.
+  if (isWine) await answerFileDialogs(page, archive)
   await chooseForRow(page, 'Java', 'Export Save')
-  // The dialog fills its list of files before it takes a key.
-  await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export the Save', 'windowactivate', '--sync', 'sleep', 1)
-  await display.xdotool('key', 'Return')
-  const archive = join(first, 'Java.zip')
+  if (!isWine) {
+    // The dialog fills its list of files before it takes a key.
+    await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export the Save', 'windowactivate', '--sync', 'sleep', 1)
+    await display.xdotool('key', 'Return')
+  }
   await expect.poll(() => existsSync(archive)).toBe(true)
   expect(String(execFileSync('unzip', ['-t', archive]))).toContain('No errors detected')
 
   await chooseForRow(page, 'Java', 'Delete')
   await press(page, 'Delete')
   await expect.poll(() => listRows(page)).toEqual([])
-  execFileSync('mv', [archive, home.path('Island.zip')])
-  await launcher.drop(home.path('browser.sh'), home.path('Island.zip'))
-  await launcher.see('browser.sh')
+  renameSync(archive, home.path('Island.zip'))
+  writeFileSync(home.path('notes.txt'), 'no world')
+  await launcher.drop(home.path('notes.txt'), home.path('Island.zip'))
+  await launcher.see('notes.txt')
   await expect.poll(() => listRows(page)).toEqual(['Island'])
+})
+
+journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  await launcher.call('InstanceService', 'createInstance', { name: 'Castle' })
+  const [first, second] = await listSaveFolders(launcher)
+  createWorld(join(first, 'Island'), 0)
 
   for (const name of ['Minecraft', 'Castle']) {
     await page.locator(`nav [aria-label="${name}"]`).click()
@@ -66,10 +90,7 @@ journey('a world is taken in, out and in again, and two games share theirs', asy
   await expect.poll(() => readdirSync(second)).toEqual([])
   expect(existsSync(join(first, 'Island/level.dat'))).toBe(true)
 
-  for (const [name, lastPlayed] of [['Beach', 1], ['Cave', 3], ['Attic', 2]] as const) {
-    mkdirSync(join(second, name))
-    writeFileSync(join(second, name, 'level.dat'), createLevel(lastPlayed))
-  }
+  for (const [name, lastPlayed] of [['Beach', 1], ['Cave', 3], ['Attic', 2]] as const) createWorld(join(second, name), lastPlayed)
   await expect.poll(() => listRows(page)).toEqual(['Cave', 'Attic', 'Beach', 'Island'])
   await press(page, 'Filter')
   await press(page, 'Sort by alphabet (ascending)')

@@ -1,55 +1,75 @@
-// The programs of Linux that serve Windows, and what each needs so that it passes for one of Windows.
+// The programs of Linux that serve Windows, behind their stand-ins.
 import { spawn } from 'node:child_process'
-import { copyFileSync } from 'node:fs'
-import { join, win32 } from 'node:path'
-import { STAND_IN, toLinux } from './places.mjs'
+import { win32 } from 'node:path'
+import { toLinux } from './places.mjs'
+import { getTranslators } from './translators.mjs'
 
-const tools = ['curl', 'openssl', 'tar', 'unzip', 'zip']
+const tools = ['curl', 'endProgramsOf', 'openbox', 'openssl', 'rm', 'tar', 'unzip', 'xdotool', 'Xvfb', 'zip']
 const javaTools = ['jar', 'jarsigner', 'java', 'javac', 'javap', 'javaw', 'jlink', 'keytool']
 
 export const TOOLS_FOLDER = 'C:\\tools'
 export const JAVA_FOLDER = 'C:\\Program Files\\Java\\jdk\\bin'
 
 /** Where stand-ins lie from the start. */
-export const STAND_INS = [...tools.map((name) => `${TOOLS_FOLDER}\\${name}.exe`), ...javaTools.map((name) => `${JAVA_FOLDER}\\${name}.exe`)]
+export const STAND_INS = [
+  ...tools.map((name) => `${TOOLS_FOLDER}\\${name}.exe`),
+  ...javaTools.map((name) => `${JAVA_FOLDER}\\${name}.exe`),
+  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
+]
+
+/** Those that Linux knows by another name. The browser is started as `Home.createBrowser` does it, and maybe by root. */
+const COMMANDS = {
+  javaw: ['java'],
+  chrome: ['chromium', '--remote-debugging-port=0', '--disable-backgrounding-occluded-windows', '--no-sandbox'],
+}
+
+/** The home folder of each program that runs. */
+const homes = new Map()
 
 /** Starts what a stand-in was asked for. Gives the means to write to its descriptors, and to end it. */
 export function startLinuxProgram({ command: [path, ...words], variables, folder }, onOutput, onExit) {
-  const name = win32.parse(path).name.replace('javaw', 'java')
-  const args = words.map(toLinux)
-  const env = { ...variables, PATH: process.env.PATH, LC_ALL: 'C.UTF-8' }
+  const { name } = win32.parse(path)
+  if (name === 'endProgramsOf') return void endProgramsOf(words[0]).then(() => onExit(0))
+
+  const env = { ...variables, PATH: process.env.PATH, LC_ALL: 'C.UTF-8', HOME: variables.USERPROFILE }
+  const stdio = Array(name === 'chrome' ? 5 : 3).fill('pipe')
+  const command = [...(COMMANDS[name] ?? [name]), ...words.map(toLinux)]
   // In a group of its own, so that whatever it starts can be ended with it.
-  const child = spawn('setpriv', ['--pdeathsig', 'KILL', name, ...args], { cwd: toLinux(folder), env, detached: true })
-  child.stdin.on('error', () => {})
-  for (const descriptor of [1, 2]) child.stdio[descriptor].on('data', (bytes) => onOutput(descriptor, bytes))
+  const child = spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { cwd: toLinux(folder), env, stdio, detached: true })
+  homes.set(child, env.HOME)
+
+  const translators = getTranslators(name, words)
+  const inputs = child.stdio.map((stream, descriptor) => {
+    const translator = translators[descriptor]
+    const isInput = descriptor === 0 || descriptor === 3
+    stream.on('error', () => {})
+    if (isInput) return translator ? (translator.pipe(stream), translator) : stream
+    const output = translator ? stream.pipe(translator) : stream
+    output.on('data', (bytes) => onOutput(descriptor, bytes))
+  })
   child.on('error', (error) => onOutput(2, Buffer.from(error.message)))
   child.on('close', (code) => {
-    if (name === 'jlink' && code === 0) addStandIns(args[args.indexOf('--output') + 1])
-    onExit(code ?? 1)
+    homes.delete(child)
+    // The translators have their last word first.
+    setImmediate(onExit, code ?? 1)
   })
   return {
-    write(descriptor, bytes) {
-      if (descriptor !== 0) return
-      if (bytes.length === 0) child.stdin.end()
-      else child.stdin.write(args.includes('MultiJarLauncher') ? translateOrders(bytes) : bytes)
-    },
-    end() {
-      try {
-        process.kill(-child.pid, 'SIGKILL')
-      } catch {
-        // It has ended by itself.
-      }
-    },
+    write: (descriptor, bytes) => (bytes.length > 0 ? inputs[descriptor]?.write(bytes) : inputs[descriptor]?.end()),
+    // A screen that is killed leaves its socket behind.
+    end: () => endGroup(child, name === 'Xvfb' ? 'SIGTERM' : 'SIGKILL'),
   }
 }
 
-/** A Java that is made for Windows has these two. */
-function addStandIns(java) {
-  for (const name of ['java.exe', 'javaw.exe']) copyFileSync(STAND_IN, join(java, 'bin', name))
+function endProgramsOf(homeName) {
+  const children = [...homes].filter(([, home]) => home?.endsWith(`/${homeName}`)).map(([child]) => child)
+  for (const child of children) endGroup(child, 'SIGKILL')
+  return Promise.all(children.map((child) => new Promise((resolve) => child.on('close', resolve))))
 }
 
-/** The programs of Forge's installer get their arguments as lines of Base64. */
-function translateOrders(bytes) {
-  const translate = (line) => Buffer.from(String(Buffer.from(line, 'base64')).split('\0').map(toLinux).join('\0')).toString('base64')
-  return String(bytes).replace(/^.+$/gm, translate)
+function endGroup(child, signal) {
+  try {
+    if (homes.has(child)) process.kill(-child.pid, signal)
+  } catch {
+    // It has just ended by itself.
+  }
 }

@@ -1,20 +1,27 @@
 // Where the Windows of this clone lies, and what either system calls a file.
 import { existsSync, readdirSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join, relative, resolve } from 'node:path'
 
 export const FOLDER = resolve(import.meta.dirname, '../../dist/wine')
 /** Wine's word for one Windows, with its disk and its registry. */
 export const PREFIX = join(FOLDER, 'prefix')
 export const STAND_IN = join(FOLDER, 'standIn.exe')
 
-const DISK = join(PREFIX, 'drive_c')
+/** The journeys that run side by side have a second drive each. */
+export const SECOND_DRIVES = ['D', 'E', 'F', 'G']
 
-export const toWindows = (path) => (path.startsWith(DISK) ? `C:${path.slice(DISK.length)}` : `Z:${path}`).replaceAll('/', '\\')
+/** The drive Z is all of Linux. */
+const getRoot = (letter) => (/z/i.test(letter) ? '/' : join(PREFIX, `drive_${letter.toLowerCase()}`))
+
+export function toWindows(path) {
+  const letter = ['C', ...SECOND_DRIVES, 'Z'].find((each) => path.startsWith(getRoot(each)))
+  return `${letter}:\\${relative(getRoot(letter), path).replaceAll('/', '\\')}`
+}
 
 /** Changes a path, or a word that has paths in it, such as `-Dnatives=C:\natives` or a class path. */
 export function toLinux(text) {
-  const drive = /(?<!\w)([CZ]):[\\/]([^;]*)(;?)/gi
-  const word = text.replace(drive, (_all, letter, rest, separator) => findInAnyCase(/c/i.test(letter) ? DISK : '/', rest) + (separator && ':'))
+  const drive = /(?<!\w)([C-GZ]):[\\/]([^;]*)(;?)/gi
+  const word = text.replace(drive, (_all, letter, rest, separator) => findInAnyCase(getRoot(letter), rest) + (separator && ':'))
   // A server names its jars from its own folder.
   return word.endsWith('.jar') ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
 }

@@ -40,7 +40,7 @@ function serve(socket, password) {
   }
   socket.on('close', () => program?.end())
   readMessages(socket, (subject, bytes) => {
-    if (program) return program.write(subject, bytes)
+    if (isKnown && subject < PASSWORD) return program?.write(subject, bytes)
     const text = bytes.toString('utf16le')
     isKnown ||= subject === PASSWORD && text === password
     if (!isKnown) return socket.destroy()

@@ -1,10 +1,10 @@
 // Makes the Windows of this clone, and keeps it running for a while.
 import { spawnSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { runProgram } from '../../scripts/runProgram.mjs'
 import { JAVA_FOLDER, STAND_INS, TOOLS_FOLDER } from './linuxPrograms.mjs'
-import { FOLDER, PREFIX, STAND_IN, toLinux, toWindows } from './places.mjs'
+import { FOLDER, PREFIX, SECOND_DRIVES, STAND_IN, toLinux, toWindows } from './places.mjs'
 import { startRelay } from './relay.mjs'
 import { installWindowsPackages, PACKAGES } from './windowsPackages.mjs'
 
@@ -21,8 +21,8 @@ const env = {
   LC_ALL: 'C.UTF-8',
   WINEPREFIX: PREFIX,
   WINEDEBUG: '-all',
-  // These would ask for downloads, and write into the menu of the desktop.
-  WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
+  // These would ask for downloads, write into the menu of the desktop, and be asked about the drive at each look at a file.
+  WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe,mountmgr.sys=',
   WINEPATH: [NODE.replace(/\\node\.exe$/, ''), TOOLS_FOLDER, JAVA_FOLDER].join(';'),
   NODE_PATH: toWindows(PACKAGES),
   NODE_OPTIONS: `--require ${JSON.stringify(toWindows(join(import.meta.dirname, 'gaps.cjs')))}`,
@@ -33,29 +33,38 @@ const env = {
 const wine = (...args) => runProgram(WINE, args, { env, stdio: ['ignore', 'ignore', 'inherit'] })
 const compile = (source, target, ...options) => runProgram('x86_64-w64-mingw32-gcc', [join(import.meta.dirname, source), '-s', '-o', target, ...options])
 
-/** Ends all programs of this Windows, and no other's. */
-function endPrograms() {
-  for (const option of ['--kill', '--wait']) spawnSync('wineserver', [option], { env })
+/** Ends all programs of one server, and no other's. */
+function endPrograms(prefix) {
+  for (const option of ['--kill', '--wait']) spawnSync('wineserver', [option], { env: { ...env, WINEPREFIX: prefix } })
 }
 
-/** Gives the command that starts Windows' Node, and the function that ends all. */
-export async function startWine() {
+/** Gives a Node of Windows for each name, as `scripts/testRun.mjs` starts it, and the function that ends all. */
+export async function startWine(names) {
   await installWindowsPackages()
+  const servers = names.map((name) => join(FOLDER, name))
   // A run that was killed has left them.
-  endPrograms()
+  for (const prefix of [PREFIX, ...servers]) endPrograms(prefix)
   await makeWindows()
   await addPrograms()
-  rmSync(toLinux(TEMPORARY), { recursive: true, force: true })
-  mkdirSync(toLinux(TEMPORARY))
+  emptyFolders()
   const endRelay = await startRelay()
   return {
-    // Node under Wine can write to a file, but not to a pipe of Linux.
-    node: { command: [WINE, NODE], env, toPath: toWindows, outputFile: join(FOLDER, 'output.txt') },
+    nodes: servers.map(addServer),
     async end() {
-      endPrograms()
+      servers.forEach(endPrograms)
       await endRelay()
     },
   }
+}
+
+/** Every look at a file goes through Wine's server, which has one thread. With another folder, the same drives get another server. */
+function addServer(prefix) {
+  rmSync(prefix, { recursive: true, force: true })
+  mkdirSync(prefix)
+  for (const name of ['drive_c', 'dosdevices']) symlinkSync(join(PREFIX, name), join(prefix, name))
+  for (const name of ['system.reg', 'user.reg', 'userdef.reg', '.update-timestamp']) copyFileSync(join(PREFIX, name), join(prefix, name))
+  // Node under Wine can write to a file, but not to a pipe of Linux.
+  return { command: [WINE, NODE], env: { ...env, WINEPREFIX: prefix }, toPath: toWindows, outputFile: join(prefix, 'output.txt') }
 }
 
 async function makeWindows() {
@@ -69,14 +78,28 @@ async function makeWindows() {
   // Its own programs, such as the icon in the tray, then need no screen.
   await set('HKCU\\Software\\Wine\\Drivers', 'Graphics', 'null')
   for (const name of ['TEMP', 'TMP']) await set('HKCU\\Environment', name, TEMPORARY)
-  endPrograms()
+  endPrograms(PREFIX)
   writeFileSync(stamp, '')
 }
 
+function emptyFolders() {
+  for (const folder of [TEMPORARY, ...SECOND_DRIVES.map((letter) => `${letter}:\\`)].map(toLinux)) {
+    rmSync(folder, { recursive: true, force: true })
+    mkdirSync(folder)
+  }
+  for (const letter of SECOND_DRIVES) {
+    const link = join(PREFIX, 'dosdevices', `${letter.toLowerCase()}:`)
+    rmSync(link, { force: true })
+    symlinkSync(toLinux(`${letter}:\\`), link)
+  }
+}
+
 async function addPrograms() {
+  mkdirSync(toLinux(TOOLS_FOLDER), { recursive: true })
   await Promise.all([
     compile('bcryptprimitives.c', toLinux('C:\\windows\\system32\\bcryptprimitives.dll'), '-shared'),
     compile('standIn.c', STAND_IN, '-municode', '-lws2_32'),
+    compile('chooseInTray.c', toLinux(`${TOOLS_FOLDER}\\chooseInTray.exe`)),
   ])
   for (const path of STAND_INS.map(toLinux)) {
     mkdirSync(dirname(path), { recursive: true })

@@ -1,13 +1,27 @@
 import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
 import onLinux from '../../vitest.config.ts'
+import { SECOND_DRIVES } from './places.mjs'
 
 const root = join(import.meta.dirname, '../..')
-const [unit] = onLinux.test!.projects as { test: object }[]
+const [unit, journeys] = (onLinux.test!.projects as { test: object }[]).map(({ test }) => ({ ...test, root }))
+
+/** The road that every player takes. */
+const MAIN_ROAD = ['firstStart', 'firstGame', 'play', 'install', 'forge', 'modpacks', 'worlds']
 
 export default defineConfig({
   test: {
     root,
-    projects: [{ test: { ...unit.test, root, include: ['{runtime,shared,host}/**/*.test.ts'] } }],
+    projects: [
+      { test: { ...unit, include: ['{runtime,shared,host}/**/*.test.ts'] } },
+      {
+        test: {
+          ...journeys,
+          include: [...MAIN_ROAD.map((name) => `tests/journeys/${name}.test.ts`), 'tests/wine/*.test.ts'],
+          retry: 0,
+          maxWorkers: SECOND_DRIVES.length,
+        },
+      },
+    ],
   },
 })

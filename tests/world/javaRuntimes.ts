@@ -22,7 +22,7 @@ export async function serveJavaRuntimes(world: World) {
   const archiveName = isWindows ? `${name}.zip` : `${name}.tar.gz`
   const options = ['--add-modules', 'java.base', '--strip-java-debug-attributes', '--no-header-files', '--no-man-pages']
   // Under Wine, this machine's Java is one for Linux. A launcher for Windows then gets the program that stands in for it.
-  const standIn = process.env.WINDOWS_JAVA ?? (isWindows ? findProgram('java') : undefined)
+  const standIn = isWindows ? findProgram('java') : undefined
   const folder = await makeOnce('runtime', [archiveName, options, standIn && (await readFile(standIn, 'base64'))], async (folder) => {
     await runJavaTool('jlink', ...options, '--output', join(folder, name))
     for (const program of ['java.exe', 'javaw.exe'].map((file) => join(folder, name, 'bin', file))) {
