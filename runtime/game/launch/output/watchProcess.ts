@@ -31,7 +31,7 @@ type ReadText = (stream: Readable) => AsyncIterable<string>
 
 const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
 
-/** How long the output of a process that has ended is waited for, counted from its last piece. */
+/** For how long the output of a process that has ended must be silent to be given up. */
 const QUIET_TIME = 1000
 
 /** Follows a running game or server by its output. */
@@ -41,13 +41,13 @@ export function createMinecraftProcessWatcher(
   readText = readUtf8,
 ): EventEmitter<GameProcessEvents> {
   const output = new OutputReader()
-  let quietTimer: NodeJS.Timeout | undefined
+  let hasHeard = false
 
   async function follow(stream: Readable | null, report: (text: string) => void) {
     if (!stream) return
     try {
       for await (const text of readText(stream)) {
-        quietTimer?.refresh()
+        hasHeard = true
         report(text)
       }
     } catch (error) {
@@ -65,15 +65,21 @@ export function createMinecraftProcessWatcher(
     follow(process.stderr, (text) => emitter.emit('minecraft-stderr', text)),
   ])
 
+  /** Programs that the game has started, such as a browser, can hold its output open long after its end. */
+  function giveUpIfQuiet() {
+    const streams = [process.stdout, process.stderr]
+    // Output waits while an earlier piece is decoded, for which a thread may have to start.
+    if (!hasHeard && !streams.some((stream) => stream?.readableLength)) streams.forEach((stream) => stream?.destroy())
+    hasHeard = false
+  }
+
   process.on('error', (error) => emitter.emit('error', error))
   process.on('exit', async (code, signal) => {
-    // Programs that the game has started, such as a browser, can hold its output open long after its end.
-    quietTimer = setTimeout(() => {
-      process.stdout?.destroy()
-      process.stderr?.destroy()
-    }, QUIET_TIME)
+    hasHeard = false
+    // Timers come before streams are read: after a busy second, what has arrived meanwhile gets its turn first.
+    const quietTimer = setInterval(() => setImmediate(giveUpIfQuiet), QUIET_TIME)
     await allRead
-    clearTimeout(quietTimer)
+    clearInterval(quietTimer)
     const { crashReport, crashReportLocation } = output
     // The game ends with 0 even after some crashes.
     emitter.emit('minecraft-exit', { code: crashReport ? code || 1 : code, signal, crashReport, crashReportLocation })

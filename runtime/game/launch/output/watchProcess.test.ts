@@ -1,0 +1,23 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { createMinecraftProcessWatcher } from './watchProcess.ts'
+
+test('the last words of a game are not lost while its first ones take long to decode', async () => {
+  const game = spawn(process.execPath, ['-e', `console.log('Jörg'); process.stdin.on('end', () => console.log('Crashed')).resume()`])
+  const ended = once(game, 'exit')
+  const watcher = createMinecraftProcessWatcher(game, undefined, async function* (stream) {
+    for await (const bytes of stream) {
+      if (!game.stdin.writableEnded) {
+        game.stdin.end()
+        await ended.then(() => sleep(1500))
+      }
+      yield String(bytes)
+    }
+  })
+  let output = ''
+  watcher.on('minecraft-stdout', (text) => (output += text))
+  await once(watcher, 'minecraft-exit')
+  expect(output).toBe('Jörg\nCrashed\n')
+})
