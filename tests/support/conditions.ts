@@ -2,9 +2,9 @@
 import { existsSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { isWine } from '../wine/driver.ts'
 
 export const isWindows = process.platform === 'win32'
-const isWine = isWindows && !!process.env.WINEPREFIX
 
 /** Whether files can have symbolic links. Windows allows them to administrators and in its mode for developers; Wine only pretends. */
 export const canLink = probe((folder) => {

@@ -7,7 +7,7 @@ import { SECOND_DRIVES } from './places.mjs'
 
 const run = promisify(execFile)
 
-export const isWine = process.platform === 'win32'
+export const isWine = process.platform === 'win32' && !!process.env.WINEPREFIX
 
 const SECOND_DRIVE = SECOND_DRIVES[Number(process.env.VITEST_POOL_ID) - 1]
 

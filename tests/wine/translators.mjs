@@ -24,7 +24,9 @@ function translateOrder(line) {
 function translateReport(line, words) {
   return line.replace(/^(Stand-in game: )(.*)/, (_all, head, report) => {
     const given = new Map(words.map((word) => [toLinux(word), word]))
-    return head + JSON.stringify(JSON.parse(report, (_name, value) => given.get(value) ?? value))
+    const translated = JSON.stringify(JSON.parse(report, (_name, value) => given.get(value) ?? value))
+    // It stays ASCII, or the launcher would guess the game's encoding by it.
+    return head + translated.replace(/[^ -~]/g, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`)
   })
 }
 
@@ -34,13 +36,14 @@ function forEachPiece(separator, translate) {
   return new Transform({
     transform(bytes, _encoding, done) {
       rest = Buffer.concat([rest, bytes])
+      const pieces = []
       for (let end; (end = rest.indexOf(separator)) >= 0; rest = rest.subarray(end + 1)) {
         const text = rest.toString('utf8', 0, end)
         const translated = translate(text)
-        this.push(translated === text ? rest.subarray(0, end + 1) : translated + separator)
+        pieces.push(translated === text ? rest.subarray(0, end + 1) : Buffer.from(translated + separator))
       }
-      done()
+      done(null, Buffer.concat(pieces))
     },
-    flush: (done) => done(null, rest.length > 0 ? rest : undefined),
+    flush: (done) => done(null, rest),
   })
 }
