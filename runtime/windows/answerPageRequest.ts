@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { PageRequest, PageResponse } from '#host/DesktopHost'
+import { isInternetAddress } from '#shared/util/isInternetAddress'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { resolveInside } from '../files/resolveInside.ts'
 import { findMarketAddress } from '../market/marketAddresses.ts'
@@ -42,13 +43,8 @@ export async function answerPageRequest(
   const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body, signal })
   const answerHeaders = withLowerCaseNames(answer.headers)
   // A page of another site that is embedded must not read the user's pictures, nor what only this machine can reach.
-  if (isFromWindow || isOnInternet(url)) answerHeaders['access-control-allow-origin'] = '*'
+  if (isFromWindow || isInternetAddress(address)) answerHeaders['access-control-allow-origin'] = '*'
   return { ...answer, headers: answerHeaders }
-}
-
-/** Whether an address has a name that ends like those of the internet, unlike "launcher", "localhost" and bare numbers. */
-function isOnInternet({ hostname }: URL): boolean {
-  return /\.(?!local$)[a-z][a-z0-9-]*$/.test(hostname)
 }
 
 /** Names of headers may be written in any case, and must not appear twice. */

@@ -1,6 +1,6 @@
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
 import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
-import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { isInternetAddress } from '#shared/util/isInternetAddress'
 import type { ObjectFactory } from '../../core/registry/ObjectFactory.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { UserService } from '../UserService.ts'
@@ -36,7 +36,8 @@ export class LocalPlayers {
     // The game leaves out the dashes that the ids of these players have.
     const profile = peers.queryGameProfile(nameOrId) ?? peers.queryGameProfile(addDashes(nameOrId))
     if (!profile) return undefined
-    const textures = Object.entries(profile.textures).filter(([, texture]) => isOnInternet(texture.url))
+    // Other players must not lead the launcher to files and devices of this machine and its network.
+    const textures = Object.entries(profile.textures).filter(([, texture]) => isInternetAddress(texture.url))
     for (const [, { url }] of textures) this.#peerTextures.add(url)
     return { ...profile, textures: Object.fromEntries(textures) as typeof profile.textures }
   }
@@ -45,6 +46,3 @@ export class LocalPlayers {
 export const toPlainId = (id: string) => id.replaceAll('-', '')
 
 const addDashes = (id: string) => id.replace(/^(\w{8})(\w{4})(\w{4})(\w{4})(\w{12})$/, '$1-$2-$3-$4-$5')
-
-/** Other players must not lead the launcher to files and devices of this machine and its network. */
-const isOnInternet = (url: string) => isHttpUrl(url) && /\.(?!local$|localhost$)[a-z][a-z\d-]+$/.test(new URL(url).hostname)

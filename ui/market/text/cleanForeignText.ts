@@ -1,6 +1,6 @@
 import DOMPurify from 'dompurify'
+import { isInternetAddress } from '#shared/util/isInternetAddress'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
-import { isForeignAddress } from './isForeignAddress.ts'
 
 const purifier = DOMPurify(window)
 
@@ -10,7 +10,7 @@ const UNSEEN_ADDRESSES = ['srcset', 'background', 'poster', 'usemap', 'popover',
 
 purifier.addHook('afterSanitizeAttributes', (element) => {
   for (const name of ['href', 'src']) {
-    if (element.hasAttribute(name) && !isForeignAddress(element.getAttribute(name)!)) element.removeAttribute(name)
+    if (element.hasAttribute(name) && !isInternetAddress(element.getAttribute(name)!)) element.removeAttribute(name)
   }
   // Styles may colour and align. What names an address, in whatever spelling, is not for them.
   if (/url|image|src|[\\@]/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')

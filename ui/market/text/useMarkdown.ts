@@ -1,5 +1,5 @@
 import MarkdownIt from 'markdown-it'
-import { isForeignAddress } from './isForeignAddress.ts'
+import { isInternetAddress } from '#shared/util/isInternetAddress'
 
 const markdown = new MarkdownIt({ html: true, linkify: true, typographer: true })
 
@@ -9,7 +9,7 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
     let isLink = true
     for (const token of children ?? []) {
       if (token.type === 'link_open') {
-        isLink = isForeignAddress(String(token.attrGet('href')))
+        isLink = isInternetAddress(String(token.attrGet('href')))
         token.attrs = isLink ? [...token.attrs!, ['target', 'browser'], ['rel', 'noopener noreferrer']] : null
       }
       if (!isLink && /^link_(open|close)$/.test(token.type)) token.tag = 'span'
