@@ -1,11 +1,14 @@
 /** Keys with which the browser would open windows of its own or print the page; the letters together with Ctrl or Cmd. */
 const BROWSER_LETTERS = ['n', 't', 'h', 'j', 'u', 'o', 'p', 's']
-const BROWSER_KEYS = ['F1']
+const BROWSER_KEYS = ['F1', 'F12']
+/** With Shift as well, these open its tools for developers. */
+const TOOL_LETTERS = ['i', 'c']
 
 /** Keeps from the user what a browser offers for web pages. The page's own menus and keys come first. */
 export function hideBrowser() {
   window.addEventListener('keydown', (event) => {
-    const isBrowserLetter = (event.ctrlKey || event.metaKey) && BROWSER_LETTERS.includes(event.key.toLowerCase())
+    const letters = event.shiftKey ? [...BROWSER_LETTERS, ...TOOL_LETTERS] : BROWSER_LETTERS
+    const isBrowserLetter = (event.ctrlKey || event.metaKey) && letters.includes(event.key.toLowerCase())
     if (isBrowserLetter || BROWSER_KEYS.includes(event.key)) event.preventDefault()
   })
   window.addEventListener('contextmenu', (event) => {
