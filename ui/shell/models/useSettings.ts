@@ -1,4 +1,4 @@
-import { watchDebounced } from '@vueuse/core'
+import { useEventListener, watchDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch, type WritableComputedRef } from 'vue'
 import { SETTINGS, type SettingsData } from '#shared/schemas/setting'
 import { Settings } from '#shared/state/Settings'
@@ -40,6 +40,7 @@ export function useSettings() {
   }
   watchDebounced([proxy, maxSockets], save, { debounce: SAVE_DELAY })
   onScopeDispose(save)
+  useEventListener('pagehide', save)
 
   return { ...settings, proxy, invalidProxyField, settleProxy, maxSockets, streamerMode: useStreamerMode() }
 }
