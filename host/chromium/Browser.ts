@@ -67,6 +67,7 @@ export class Browser {
       forbidKeepingForms(options.profile)
       const child = spawn(options.program, getStartFlags(options), {
         stdio: CHANNELS,
+        env: getEnvironment(options),
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
         detached: process.platform !== 'win32',
       })
@@ -130,6 +131,16 @@ function startAgain(browser: ChildProcess, program: string, args: string[]) {
 }
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
+
+/**
+ * On Linux the browser reads paths in the letters of its locale. With none, or one that is not installed, its storage crashes
+ * again and again at an umlaut in the profile's path, and pages wait for it.
+ */
+function getEnvironment({ profile }: BrowserOptions): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux' || /^[ -~]*$/.test(profile)) return process.env
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
+  return { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }
+}
 
 /** What every start with the same profile must say. */
 function getProfileFlags({ profile }: BrowserOptions): string[] {
