@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 /**
@@ -17,8 +17,7 @@ export function forbidKeepingForms(profile: string) {
   try {
     // As private as the browser makes them.
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-    writeFileSync(`${file}.new`, text, { mode: 0o600 })
-    renameSync(`${file}.new`, file)
+    writeFileSync(file, text, { mode: 0o600 })
   } catch (error) {
     // On a full disk the launcher must still start, to make room.
     console.error(`The preferences of the browser cannot be written to ${file}.`, error)
