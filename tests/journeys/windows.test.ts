@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 
 journey('the window keeps its place, comes back when the program is started again, and ends it when closed', async ({ home, start, display }) => {
@@ -17,7 +17,8 @@ journey('the window keeps its place, comes back when the program is started agai
   const firstPage = await first.page()
   // Before that, the window may still lie out of sight, and goes from there for a moment.
   await firstPage.waitForFunction(() => document.hasFocus())
-  const window = await findWindow()
+  // The screen learns of the window's name and state later than its page.
+  const window = await vi.waitFor(findWindow, 60_000)
   await display.xdotool('windowmove', '--sync', window, 150, 120, 'windowsize', '--sync', window, 900, 500)
   await sleep(200)
   const place = await getPlace()
