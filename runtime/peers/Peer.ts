@@ -33,6 +33,7 @@ const MAX_REFUSALS = 100
 /** The launcher at the other end of a connection: what it says, and the streams between both. */
 export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
+  private hadControl = false
   /** Also keeps them from being collected in the middle of their work. */
   private readonly streams = new Set<ChannelStream>()
   private acceptedCount = 0
@@ -47,7 +48,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   constructor(private readonly link: PeerLink) {
     super()
     link.on('channel', (channel) => {
-      if (channel.getLabel() === CONTROL_CHANNEL && !this.isOpen) this.useForControl(channel)
+      if (channel.getLabel() === CONTROL_CHANNEL) this.useForControl(channel)
       else this.accept(channel)
     })
     link.on('connectionState', (state) => {
@@ -119,6 +120,8 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   }
 
   private useForControl(channel: PeerChannel) {
+    if (this.hadControl) return void this.emit('useless', 'it opened a second control channel')
+    this.hadControl = true
     this.control = channel
     channel.onMessage((message) => this.receive(message))
     if (channel.isOpen()) this.begin()

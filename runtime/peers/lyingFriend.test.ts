@@ -52,7 +52,7 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
     if (message.type === 'ping') say({ ...message, type: 'pong' })
   })
   const greet = () => say({ type: 'hello', remoteId: REMOTE_ID, player: { id: '', name: 'Liar', avatar: 'http://127.0.0.1/quit', textures: { SKIN: { url: 'file:///etc/passwd' } } } })
-  return { victim, link, say, greet }
+  return { victim, link, channel, say, greet }
 }
 
 const expectEnd = (victim: Awaited<ReturnType<typeof createPeerSide>>) =>
@@ -81,6 +81,13 @@ test.runIf(hasFastSockets)('whoever says too much, or opens thousands of channel
     // The connection has only so many.
   }
   await Promise.all([expectEnd(talker.victim), expectEnd(opener.victim)])
+})
+
+test('whoever closes the control channel and opens another is disconnected', async () => {
+  const { victim, link, channel } = await createLiar()
+  channel.close()
+  link.openChannel(CONTROL_CHANNEL)
+  await expectEnd(victim)
 })
 
 test('what is not shared stays closed: ports, files, the manifest', async () => {

@@ -29,8 +29,9 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
 
   /** Tells the games on this machine of a world. */
   announce(port: number, text: string) {
-    // The game finds the text between the first pair of these, and the port between the others.
-    const safeText = text.replaceAll(/\[\/?(MOTD|AD)\]/g, '')
+    // The game finds the text between the first pair of these, and the port between the others. Without the blank, what
+    // stands around one could join to another.
+    const safeText = text.replaceAll(/\[\/?(MOTD|AD)\]/g, ' ')
     this.socket?.send(`[MOTD]${safeText}[/MOTD][AD]${port}[/AD]${OWN_MARK}`, PORT, ADDRESS, () => {})
   }
 
