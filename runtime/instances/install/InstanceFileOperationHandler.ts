@@ -152,10 +152,12 @@ export class InstanceFileOperationHandler {
     const url = downloads.filter(isHttpUrl)
     const peerUrl = downloads.find((url) => url.startsWith('peer:'))
     const peers = peerUrl && this.registry.has(kPeerFacade) ? await this.registry.get(kPeerFacade) : undefined
-    if (peers) url.push(peers.getHttpDownloadUrl(peerUrl!))
+    // The connection to a friend outlives a break of minutes, and so does the download.
+    const patientUrl = peers?.getHttpDownloadUrl(peerUrl!)
+    if (patientUrl) url.push(patientUrl)
     if (url.length === 0) return false
     const { destination } = this.#createJob(file, 0)
-    const options = { ...(await this.registry.get(kDownloadOptions)), url, destination, expectedTotal: size, validator: getChecksum(hashes) }
+    const options = { ...(await this.registry.get(kDownloadOptions)), url, patientUrl, destination, expectedTotal: size, validator: getChecksum(hashes) }
     this.#downloads.push({ file, options })
     return true
   }

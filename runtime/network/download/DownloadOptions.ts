@@ -27,6 +27,8 @@ export type ProgressController = (url: URL, chunkSize: number, progress: number,
 export interface DownloadFileOptions extends DownloadOptions {
   /** Where to get the file; several addresses are tried in their order. */
   url: string | string[]
+  /** The one of them that is waited for however long it is silent: its server knows better when to give up. */
+  patientUrl?: string
   destination: string
   /** The file that is written until the download is whole. */
   pendingFile?: string

@@ -108,9 +108,9 @@ export class DownloadThreads implements ManyFilesDownloader {
 
 /** What can cross to another thread. The thread has its own of everything else. */
 function toPlainOptions({ validator, ...options }: DownloadFileOptions): DownloadFileOptions {
-  const { url, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate } = options
+  const { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate } = options
   const checksum = validator instanceof ChecksumValidator ? validator.checksum : (validator as Checksum | undefined)
-  return { url, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate, validator: checksum }
+  return { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate, validator: checksum }
 }
 
 /** Errors arrive as records, and a group of them as a list. */

@@ -95,6 +95,11 @@ export class PlainConnection {
     } while (missing > 0)
   }
 
+  /** From now on, it is not given up for silence. */
+  bearSilence() {
+    this.socket.setTimeout(0)
+  }
+
   close() {
     this.socket.destroy()
   }

@@ -114,7 +114,8 @@ export class PlainDownloads {
   }
 
   private async download(index: number, url: URL, connection: PlainConnection) {
-    const { destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
+    const { patientUrl, destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
+    if (url.href === patientUrl) connection.bearSilence()
     const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator))
     try {
       let progress = 0

@@ -1,7 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { Agent } from 'undici'
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { World } from '#tests/world/World'
 import { NetworkAgent } from '../NetworkAgent.ts'
@@ -44,6 +48,24 @@ test('a file is split into parts that are neither small nor many', () => {
   const quarters = [0, 1, 2, 3].map((index) => [index * 2.5 * MiB, (index + 1) * 2.5 * MiB - 1])
   expect(ranges(10 * MiB)).toEqual(quarters)
   expect(ranges(10 * MiB + 3)).toEqual([...quarters.slice(0, 3), [7.5 * MiB, 10 * MiB + 2]])
+})
+
+test.each(['before its answer', 'in the middle of it'])('only the patient address may be silent %s', async (moment) => {
+  const responses: ServerResponse[] = []
+  const server = createServer((_request, response) => {
+    if (moment.includes('middle')) response.write('first half, ')
+    responses.push(response)
+  })
+  onTestFinished(() => void server.close().closeAllConnections())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const dispatcher = new Agent({ headersTimeout: 100, bodyTimeout: 100 })
+  const patient = get({ url, patientUrl: url, dispatcher })
+  await vi.waitFor(() => expect(responses).toHaveLength(1))
+  await expect(get({ url, patientUrl: 'http://other.test/', dispatcher, destination: join(folder, 'other') })).rejects.toThrow('Timeout')
+  responses[0]!.end('end')
+  await patient
+  expect(readFileSync(destination, 'utf8')).toMatch(/end$/)
 })
 
 test('a large file arrives in parts, from where the address leads, and goes on after a break', async () => {

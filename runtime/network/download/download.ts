@@ -105,7 +105,7 @@ class FileDownload {
   private async downloadFrom(url: string, file: OutputFile): Promise<void> {
     const { headers, abortSignal, expectedTotal = 0, progressController } = this.options
     const { dispatcher = defaultAgent, rangePolicy = defaultRangePolicy } = this.options
-    const transfer = { file, headers, dispatcher, abortSignal }
+    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl }
     const report: ProgressController = (from, chunkSize, progress, total) =>
       progressController?.(from, chunkSize, progress, total || expectedTotal)
     await file.clear()

@@ -10,6 +10,8 @@ export interface Transfer {
   headers?: Record<string, string>
   dispatcher: Dispatcher
   abortSignal?: AbortSignal
+  /** Whether silence is no reason to give up. */
+  isPatient?: boolean
 }
 
 /** What the head of an answer tells. */
@@ -60,6 +62,7 @@ export function getWithRange(
       method: 'GET',
       headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
       noRetry,
+      ...(transfer.isPatient && { headersTimeout: 0, bodyTimeout: 0 }),
     }
     try {
       dispatcher.dispatch(options, receiver)

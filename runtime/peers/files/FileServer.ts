@@ -19,7 +19,10 @@ type FindFriendFile = (remoteId: string, path: string) => FriendFile | undefined
 /** A friend gives so many files at once. */
 const MAX_REQUESTS = 64
 
-/** Gives the files of friends to this machine's downloads, as any server of the web does. */
+/**
+ * Gives the files of friends to this machine's downloads, as any server of the web does. While the way to a friend is broken,
+ * an answer waits; it ends with the connection.
+ */
 export async function startFileServer(findFile: FindFriendFile): Promise<number> {
   const limit = pLimit(MAX_REQUESTS)
   const server = createServer((request, response) => {
@@ -49,8 +52,12 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   const partHeaders = range && { 'content-range': `bytes ${first}-${last}/${size}` }
   response.writeHead(range ? 206 : 200, { ...headers, ...partHeaders })
   if (request.method === 'HEAD' || size === 0) return response.end()
+  // Whoever has given up must not keep a place for as long as the friend is silent.
+  if (request.socket.destroyed) return
+  const source = file.read(first, last)
+  response.on('close', () => source.destroy())
   // The download tells the user of a file that ends too soon.
-  await pipeline(file.read(first, last), (bytes: AsyncIterable<Buffer>) => takeOnly(bytes, last - first + 1), response).catch(() => response.destroy())
+  await pipeline(source, (bytes: AsyncIterable<Buffer>) => takeOnly(bytes, last - first + 1), response).catch(() => response.destroy())
 }
 
 /** Ends after so many bytes, whatever the other side still sends. */
