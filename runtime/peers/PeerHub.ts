@@ -217,7 +217,13 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       return this.outside.openPort(port)
     }
     const link = await this.kernels.createLink({ id, offer, iceServers: this.outside.getIceServers(), openPort })
-    this.friends.set(id, new Friend(id, link, this.own))
+    try {
+      this.friends.set(id, new Friend(id, link, this.own))
+    } catch (error) {
+      // The offer is none that can be answered.
+      link.close()
+      throw error
+    }
   }
 
   private meet(friend: Friend) {

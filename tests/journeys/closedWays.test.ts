@@ -121,10 +121,13 @@ describe.skipIf(!homes)('players behind routers', () => {
     await Promise.all([end(carol), end(daveAgain)])
   })
 
-  test('connect through a relay where nothing else is left, also when the preferred one is dead', async () => {
+  test('connect through a relay where nothing else is left, also when the preferred one is dead, and again after a break', async () => {
     await setRouters('symmetric')
     await alice.line.call('setPreferences', { kernel: 'node-datachannel', allowTurn: true, preferredTurn: DEAD_RELAY })
     expect(await connect(alice, bob)).toContain('relay')
+    const expectBoth = (state: string) => expect.poll(() => [alice, bob].map((player) => player.state.connections.at(-1)!.connectionState)).toEqual([state, state])
+    await homes!.whileCutOff(11, () => expectBoth('disconnected'))
+    await expectBoth('connected')
     await alice.line.call('setPreferences', { kernel: 'node-datachannel', allowTurn: false, preferredTurn: '' })
   })
 

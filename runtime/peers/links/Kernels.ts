@@ -2,6 +2,7 @@ import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { generate } from 'selfsigned'
 import type { PeerKernel } from '#shared/services/PeerService'
+import { LocalRelay } from '../nat/LocalRelay.ts'
 import { BrowserLink, type BrowserLinkOptions } from './BrowserLink.ts'
 import { LastingLink } from './LastingLink.ts'
 import { NativeLink, type NativeLinkOptions } from './NativeLink.ts'
@@ -10,7 +11,7 @@ import { WindowBrowser } from './WindowBrowser.ts'
 
 /** What a connection is made of. The servers may take a while, and so may the router: both are asked at the same time. */
 type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> &
-  Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<NativeLinkOptions['iceServers']> }
+  Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<BrowserLinkOptions['iceServers']> }
 
 /** What can carry connections: a library, and the browser of the window that connects players. */
 export class Kernels {
@@ -48,7 +49,10 @@ export class Kernels {
     if (!library) return new BrowserLink(await this.meetBrowser(), { offer, openPort, iceServers: await iceServers })
     const port = await findFreePort()
     const outside = openPort(port)
-    return new NativeLink(library, { id, offer, port, outside, certificate: await this.certificate, iceServers: await iceServers })
+    const [certificate, servers] = await Promise.all([this.certificate, iceServers])
+    const stunServers = servers.filter((server) => typeof server === 'string')
+    const relays = await Promise.all(servers.filter((server) => typeof server !== 'string').map((server) => LocalRelay.start(server, port)))
+    return new NativeLink(library, { id, offer, port, outside, certificate, stunServers, relays })
   }
 
   /** Gives the library, if it is to carry new connections. */

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
-import type { DataChannel, IceServer, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
+import type { DataChannel, PeerConnection, SelectedCandidateInfo } from 'node-datachannel'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
+import type { LocalRelay } from '../nat/LocalRelay.ts'
 import type { Endpoint } from '../nat/stun.ts'
 import { addCandidate, LANES, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
@@ -16,7 +17,10 @@ export interface NativeLinkOptions {
   /** The UDP port, which is this connection's alone. */
   port: number
   certificate: { cert: string; private: string }
-  iceServers: (string | IceServer)[]
+  /** Those that tell the outside address. */
+  stunServers: string[]
+  /** They end with the connection. */
+  relays: LocalRelay[]
   /** Where the router lets the other side in to the port, if it does. */
   outside?: Promise<Endpoint | undefined>
 }
@@ -85,6 +89,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     if (this.isClosed) return
     this.isClosed = true
     this.connection?.close()
+    for (const relay of this.options.relays) relay.close()
   }
 
   learn(description: string) {
@@ -110,9 +115,9 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   }
 
   start() {
-    const { id, offer, port, certificate, iceServers } = this.options
+    const { id, offer, port, certificate, stunServers, relays } = this.options
     const connection = new this.library.PeerConnection(id, {
-      iceServers,
+      iceServers: [...stunServers, ...relays.map(({ server }) => server)],
       portRangeBegin: port,
       portRangeEnd: port,
       certificatePemFile: certificate.cert,

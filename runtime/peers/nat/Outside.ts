@@ -48,7 +48,9 @@ export class Outside {
    */
   async getIceServers(): Promise<(string | IceServer)[]> {
     const [nearest, relays] = await Promise.all([this.findNearest(), this.chooseRelays()])
-    return [...(nearest ? [`stun:${nearest}`] : []), ...relays]
+    // A relay lets in only those whose outside address it is told, and can tell it as well.
+    const teller = nearest ?? (relays[0] && `${relays[0].hostname}:${relays[0].port}`)
+    return [...(teller ? [`stun:${teller}`] : []), ...relays]
   }
 
   openPort(port: number): Promise<Endpoint | undefined> {

@@ -3,6 +3,7 @@ import { createSocket, type Socket } from 'node:dgram'
 import { lookup } from 'node:dns/promises'
 import { once } from 'node:events'
 import { inTime } from './inTime.ts'
+import { Attribute, Kind, MAGIC_COOKIE, Method, readMessage, writeMessage, writeNumber } from './stunMessages.ts'
 
 /** An address and a port, as others see them. */
 export interface Endpoint {
@@ -23,14 +24,6 @@ export interface StunServer extends StunAnswer {
   /** Host and port. */
   server: string
 }
-
-const MAGIC_COOKIE = 0x2112a442
-const BINDING_REQUEST = 0x0001
-const BINDING_SUCCESS = 0x0101
-const MAPPED_ADDRESS = 0x0001
-const CHANGE_REQUEST = 0x0003
-const XOR_MAPPED_ADDRESS = 0x0020
-const OTHER_ADDRESS = 0x802c
 
 const TIMEOUT = 1500
 /** Single packets get lost. */
@@ -71,7 +64,7 @@ export async function askStunServer(socket: Socket, server: string, change = 0):
   const address = await inTime(lookup(host!, 4), TIMEOUT)
   if (!address) return undefined
   const transaction = randomBytes(12)
-  const request = createRequest(transaction, change)
+  const request = writeMessage(Method.binding, transaction, change ? [[Attribute.changeRequest, writeNumber(change)]] : [])
   const start = performance.now()
   return new Promise((resolve) => {
     const send = () => socket.send(request, Number(port), address.address, () => {})
@@ -94,37 +87,15 @@ export async function askStunServer(socket: Socket, server: string, change = 0):
   })
 }
 
-function createRequest(transaction: Buffer, change: number): Buffer {
-  const request = Buffer.alloc(change ? 28 : 20)
-  request.writeUInt16BE(BINDING_REQUEST, 0)
-  request.writeUInt16BE(request.length - 20, 2)
-  request.writeUInt32BE(MAGIC_COOKIE, 4)
-  transaction.copy(request, 8)
-  if (change) {
-    request.writeUInt16BE(CHANGE_REQUEST, 20)
-    request.writeUInt16BE(4, 22)
-    request.writeUInt32BE(change, 24)
-  }
-  return request
-}
-
-function readAnswer(message: Buffer, transaction: Buffer): { mapped?: Endpoint; other?: Endpoint } {
-  if (message.length < 20 || message.readUInt16BE(0) !== BINDING_SUCCESS || !message.subarray(8, 20).equals(transaction)) return {}
-  let mapped: Endpoint | undefined
-  let other: Endpoint | undefined
-  for (let start = 20; start + 4 <= message.length; ) {
-    const type = message.readUInt16BE(start)
-    const length = message.readUInt16BE(start + 2)
-    const value = message.subarray(start + 4, start + 4 + length)
+function readAnswer(bytes: Buffer, transaction: Buffer): { mapped?: Endpoint; other?: Endpoint } {
+  const message = readMessage(bytes)
+  if (message?.type !== (Method.binding | Kind.success) || !message.transaction.equals(transaction)) return {}
+  const read = (type: number, mask?: number) => {
+    const value = message.attributes.get(type)
     // Addresses of the older kind alone: the newer one needs no translation.
-    if (value.length >= 8 && value[1] === 1) {
-      if (type === XOR_MAPPED_ADDRESS) mapped = readEndpoint(value, MAGIC_COOKIE)
-      if (type === MAPPED_ADDRESS) mapped ??= readEndpoint(value)
-      if (type === OTHER_ADDRESS) other = readEndpoint(value)
-    }
-    start += 4 + length + ((4 - (length % 4)) % 4)
+    return value && value.length >= 8 && value[1] === 1 ? readEndpoint(value, mask) : undefined
   }
-  return { mapped, other }
+  return { mapped: read(Attribute.maskedAddress, MAGIC_COOKIE) ?? read(Attribute.mappedAddress), other: read(Attribute.otherAddress) }
 }
 
 /** @param mask hides the address from routers that would translate it, too */

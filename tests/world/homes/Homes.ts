@@ -76,6 +76,12 @@ export class Homes {
       }\n`)
   }
 
+  /** Lets nothing through a router until the work is done. */
+  async whileCutOff(number: HomeNumber, work: () => Promise<unknown>) {
+    await this.run(`router${number}`, ['nft', 'table inet cut { chain through { type filter hook forward priority filter; policy drop; }; }'])
+    await work().finally(() => this.run(`router${number}`, ['nft', 'delete table inet cut']))
+  }
+
   /** Gives a router another address, as happens when it dials in again. */
   async moveRouter(number: HomeNumber, address: string) {
     await this.run(`router${number}`, ['sh', '-c', `ip address flush outside && ip address add ${address}/24 dev outside && ip route add default via 9.0.0.1`])
