@@ -6,7 +6,20 @@ import { writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { InstallBounds } from './InstallBounds.ts'
 
-test.runIf(canLink)('installations keep to the folder of the instance, and to where the links of its player lead', async () => {
+const OUTSIDE = [
+  ...['../a', 'mods/../../a', 'mods/../a', '/etc/passwd', 'C:/a', '', '.', 'saves/.', './a', 'mods//a', 'mods\\..\\..\\a'],
+  ...['Instance.JSON', 'instance-lock.json. ', '.install-profile', '.backups/a', 'Versions/1.20.1/1.20.1.json', 'libraries/a.jar', 'assets/a'],
+]
+
+test('installations keep to the folder of the instance', async () => {
+  const games = createTestFolder()
+  writeFiles(games, { 'instances/pack/instance.json': '' })
+  const allowed = ['mods/a.jar', 'config/instance.json', '..a/b']
+  const files = [...allowed, ...OUTSIDE].map((path) => ({ path, hashes: {} }))
+  expect((await new InstallBounds(join(games, 'instances/pack'), games).filter(files)).map(({ path }) => path)).toEqual(allowed)
+})
+
+test.runIf(canLink)('installations also go where the links of the player lead, but not to what all games share', async () => {
   const root = createTestFolder()
   const instance = join(root, 'games/instances/pack')
   const folders = ['../disk/libraries', '../other disk', 'versions', '.fabric', 'own', 'saves', 'instances/other/config', 'instances/pack/server/plugins'].map((name) => join(root, 'games', name))
@@ -25,9 +38,8 @@ test.runIf(canLink)('installations keep to the folder of the instance, and to wh
 
   const allowed = ['mods/a.jar', 'config/instance.json', '..a/b', 'saves/World/level.dat', 'config/a/b.txt', 'screenshots/a.png', 'server/plugins/a', 'shared/saves/a', 'schematics/a']
   const refused = [
-    ...['../a', 'mods/../../a', 'mods/../a', '/etc/passwd', 'C:/a', '', '.', 'saves/.', './a', 'mods//a', 'mods\\..\\..\\a'],
-    ...['Instance.JSON', 'instance-lock.json. ', '.install-profile', '.backups/a', 'saves', 'Versions/1.20.1/1.20.1.json', 'libraries/a.jar', 'assets/a'],
-    ...['server/libraries/a.jar', 'server/libraries/net/a.jar', 'shared/a.json', 'shared/jre/bin/java', 'shared/.fabric/a', 'shared/versions/a/b/c', 'logs', 'logs/a'],
+    ...OUTSIDE,
+    ...['saves', 'server/libraries/a.jar', 'server/libraries/net/a.jar', 'shared/a.json', 'shared/jre/bin/java', 'shared/.fabric/a', 'shared/versions/a/b/c', 'logs', 'logs/a'],
   ]
   const files = [...allowed, ...refused.slice(0, -1), 'logs/a'].map((path) => ({ path, hashes: {} }))
   for (const gameData of ['games', 'link']) {

@@ -204,7 +204,7 @@ test.runIf(canLinkFolders)('a server runs the world that it was given, and its o
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/A'))
 })
 
-test.runIf(keepsTimeOfReading)('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {
+test('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {
   const shared = { 'saves/old.zip': 'a', 'saves/new.zip': 'b', 'saves/mine.zip': 'c', 'saves/World/level.dat': level }
   const { app, path: instancePath, getPath, service, list } = await start({}, shared)
   const resources = new ResourceManager(await createResourceContext(getPath()))
@@ -215,7 +215,7 @@ test.runIf(keepsTimeOfReading)('a world from the market is unpacked, and its arc
     if (!name.includes('mine')) await resources.updateMetadata([{ hash: sha1, metadata: { curseforge: { projectId: 1, fileId: 2 } } }])
   }
   app.registry.register(ResourceManager, resources)
-  await vi.waitFor(() => expect(list(getPath('saves'))).toEqual(['World', 'mine.zip', 'new.zip']))
+  if (keepsTimeOfReading) await vi.waitFor(() => expect(list(getPath('saves'))).toEqual(['World', 'mine.zip', 'new.zip']))
 
   const installFile = vi.fn(async ({ directory }) => [
     { path: await pack(join(directory, 'Map.zip'), worlds('Map')), metadata: { curseforge: { projectId: 3, fileId: 4 } } },
