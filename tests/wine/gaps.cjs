@@ -3,6 +3,7 @@ const children = process.getBuiltinModule('node:child_process')
 const fs = process.getBuiltinModule('node:fs')
 const net = process.getBuiltinModule('node:net')
 const { dirname, resolve, sep } = process.getBuiltinModule('node:path')
+const { promisify } = process.getBuiltinModule('node:util')
 
 // Wine does not know the option of sockets that Node sets here, and every `fetch` would fail with "connect UNKNOWN".
 net.Socket.prototype.setKeepAlive = function () {
@@ -24,17 +25,20 @@ net.Server.prototype.listen = function (address, ...rest) {
 const { spawn } = children.ChildProcess.prototype
 children.ChildProcess.prototype.spawn = function (options) {
   const { file, args } = options
-  const runInstead = (code) => spawn.call(this, { ...options, file: process.execPath, args: [process.execPath, '--print', code] })
-  // What Wine's taskkill ends by force has the exit code 0, and on Windows 1.
-  if (file === 'taskkill' && args.includes('/F')) return runInstead(`process.kill(${args[args.indexOf('/PID') + 1]})`)
-  // It also refuses "/T", which takes a program's children along. A stand-in does that by itself.
-  if (file === 'taskkill') return spawn.call(this, { ...options, args: args.filter((word) => word !== '/T') })
-  // Wine's PowerShell does nothing. Without the list of drives, the first start has no folder for a user with an umlaut.
-  if (process.env.SECOND_DRIVE && file === 'powershell.exe' && args.at(-1).includes('get-psdrive')) {
-    return runInstead('JSON.stringify([{ Name: process.env.SECOND_DRIVE, Used: 1e9, Free: 1e11 }])')
-  }
-  return spawn.call(this, options)
+  if (file !== 'taskkill') return spawn.call(this, options)
+  // Wine's taskkill refuses "/T", which takes a program's children along. A stand-in does that by itself.
+  if (!args.includes('/F')) return spawn.call(this, { ...options, args: args.filter((word) => word !== '/T') })
+  // And what it ends by force has the exit code 0, where Windows and Node give 1.
+  return spawn.call(this, { ...options, file: process.execPath, args: ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`] })
 }
+
+// Wine's PowerShell does nothing. Without the list of drives, the first start has no folder for a user with an umlaut.
+// No program gives this answer, as the launcher waits for it less long than a start takes on a busy machine.
+const { execFile } = children
+const drives = process.env.SECOND_DRIVE && JSON.stringify([{ Name: process.env.SECOND_DRIVE, Used: 1e9, Free: 1e11 }])
+children.execFile = (...all) => execFile(...all)
+children.execFile[promisify.custom] = (...all) =>
+  drives && String(all[1]).includes('get-psdrive') ? Promise.resolve({ stdout: drives }) : execFile[promisify.custom](...all)
 
 // Windows renames no folder while one below it is open, as a watched one is. Who watches a file has its folder open.
 const watched = new Map()
