@@ -1,11 +1,11 @@
 // Makes the Windows of this clone, and keeps it running for a while.
-import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { runProgram } from '../../scripts/runProgram.mjs'
 import { JAVA_FOLDER, STAND_INS, TOOLS_FOLDER } from './linuxPrograms.mjs'
 import { FOLDER, PREFIX, SECOND_DRIVES, STAND_IN, toLinux, toWindows } from './places.mjs'
 import { startRelay } from './relay.mjs'
+import { endServer, startServer } from './server.mjs'
 import { installWindowsPackages, PACKAGES } from './windowsPackages.mjs'
 
 // Debian's `wine` is a script around it, which asks for the half with 32 bits at every start.
@@ -33,10 +33,7 @@ const env = {
 const wine = (...args) => runProgram(WINE, args, { env, stdio: ['ignore', 'ignore', 'inherit'] })
 const compile = (source, target, ...options) => runProgram('x86_64-w64-mingw32-gcc', [join(import.meta.dirname, source), '-s', '-o', target, ...options])
 
-/** Ends all programs of one server, and no other's. */
-function endPrograms(prefix) {
-  for (const option of ['--kill', '--wait']) spawnSync('wineserver', [option], { env: { ...env, WINEPREFIX: prefix } })
-}
+const endPrograms = (prefix) => endServer({ ...env, WINEPREFIX: prefix })
 
 /** Gives a Node of Windows for each name, as `scripts/testRun.mjs` starts it, and the function that ends all. */
 export async function startWine(names) {
@@ -45,11 +42,13 @@ export async function startWine(names) {
   // A run that was killed has left them.
   for (const prefix of [PREFIX, ...servers]) endPrograms(prefix)
   await makeWindows()
-  await addPrograms()
   emptyFolders()
+  // They come up while the stand-ins are made.
+  const nodes = servers.map(addServer)
+  await addPrograms()
   const endRelay = await startRelay()
   return {
-    nodes: servers.map(addServer),
+    nodes,
     async end() {
       servers.forEach(endPrograms)
       await endRelay()
@@ -57,14 +56,16 @@ export async function startWine(names) {
   }
 }
 
-/** Every look at a file goes through Wine's server, which has one thread. With another folder, the same drives get another server. */
+/** One server would hold up tests that run side by side. With another folder, the same drives get another one. */
 function addServer(prefix) {
   rmSync(prefix, { recursive: true, force: true })
   mkdirSync(prefix)
   for (const name of ['drive_c', 'dosdevices']) symlinkSync(join(PREFIX, name), join(prefix, name))
   for (const name of ['system.reg', 'user.reg', 'userdef.reg', '.update-timestamp']) copyFileSync(join(PREFIX, name), join(prefix, name))
+  const own = { ...env, WINEPREFIX: prefix }
+  startServer(own)
   // Node under Wine can write to a file, but not to a pipe of Linux.
-  return { command: [WINE, NODE], env: { ...env, WINEPREFIX: prefix }, toPath: toWindows, outputFile: join(prefix, 'output.txt') }
+  return { command: [WINE, NODE], env: own, toPath: toWindows, outputFile: join(prefix, 'output.txt') }
 }
 
 async function makeWindows() {
