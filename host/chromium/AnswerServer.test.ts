@@ -26,13 +26,15 @@ test('other programs of the machine get the files that never change, and nothing
 })
 
 test('an answer is there once, and not for ever', async () => {
-  const { server } = await start()
+  const { server, origin } = await start()
   let address = ''
-  await server.offer(ANSWER, async (url) => expect(await getStatus((address = url))).toBe(200), signal)
+  // Only the browser knows where its host is.
+  const keep = (url: string) => (address = origin + new URL(url).pathname)
+  await server.offer(ANSWER, async (url) => expect(await getStatus(keep(url))).toBe(200), signal)
   expect(await getStatus(address)).toBe(404)
 
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const unfetched = server.offer(ANSWER, async (url) => void (address = url), signal)
+  const unfetched = server.offer(ANSWER, async (url) => void keep(url), signal)
   vi.advanceTimersByTime(60_000)
   vi.useRealTimers()
   await expect(unfetched).rejects.toThrow()

@@ -7,10 +7,12 @@ import type { Server as Port } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { PageResponse } from '../DesktopHost.ts'
-import { LASTING_HOST, getPortNumber } from './answerPort.ts'
+import { LASTING_HOST, OFFER_DOMAIN } from './answerPort.ts'
 
 /** How long an answer waits for the browser to come for it. */
 const OFFER_TIMEOUT = 60_000
+/** The browser opens six connections to a host. With a single one, six slow pictures would hold up all other answers. */
+const OFFER_HOSTS = 16
 
 /**
  * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole
@@ -20,10 +22,10 @@ export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
   /** Tells the name of each answer that the browser has come for. */
   private readonly taken = new EventEmitter()
+  private offers = 0
 
   private constructor(
     private readonly server: Server,
-    private readonly port: number,
     private readonly lastingFiles: string,
     private readonly readLasting: (url: string) => Promise<PageResponse>,
   ) {
@@ -37,7 +39,7 @@ export class AnswerServer {
   static async start(port: Port, lastingFiles: string, readLasting: (url: string) => Promise<PageResponse>): Promise<AnswerServer> {
     const server = createServer().listen(port)
     await once(server, 'listening')
-    return new AnswerServer(server, getPortNumber(port), lastingFiles, readLasting)
+    return new AnswerServer(server, lastingFiles, readLasting)
   }
 
   /**
@@ -51,7 +53,7 @@ export class AnswerServer {
     const timer = setTimeout(() => late.abort(), OFFER_TIMEOUT).unref()
     try {
       const taken = once(this.taken, name, { signal: AbortSignal.any([signal, late.signal]) })
-      await Promise.all([taken, lead(`http://127.0.0.1:${this.port}/${name}`)])
+      await Promise.all([taken, lead(`http://host${this.offers++ % OFFER_HOSTS}.${OFFER_DOMAIN}/${name}`)])
     } finally {
       clearTimeout(timer)
       this.answers.delete(name)

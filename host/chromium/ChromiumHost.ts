@@ -24,7 +24,7 @@ import { getSchemeRegistration } from '../system/urlScheme.ts'
 import { createTaskbar } from '../taskbar/createTaskbar.ts'
 import { createTray } from '../tray/createTray.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
-import { getPortNumber, LASTING_HOST, openAnswerPort } from './answerPort.ts'
+import { getPortNumber, LASTING_HOST, OFFER_DOMAIN, openAnswerPort } from './answerPort.ts'
 import { Browser } from './Browser.ts'
 import { ChromiumTheme } from './ChromiumTheme.ts'
 import type { ChromiumWindow } from './ChromiumWindow.ts'
@@ -233,7 +233,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       profile: this.getProfile(),
       windowClass: name,
       trustedOrigins: [trustedOrigin],
-      hosts: { [LASTING_HOST]: `127.0.0.1:${getPortNumber(port)}` },
+      hosts: Object.fromEntries([LASTING_HOST, `*.${OFFER_DOMAIN}`].map((host) => [host, `127.0.0.1:${getPortNumber(port)}`])),
     })
     // All else is loaded while the browser starts, which takes longest.
     const [browser, desktop, { AnswerServer }, { ChromiumWindows }, { PageRequests }] = await Promise.all([

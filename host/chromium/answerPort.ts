@@ -7,6 +7,9 @@ import { createServer, type AddressInfo, type Server } from 'node:net'
  */
 export const LASTING_HOST = 'lasting.localhost'
 
+/** Below this name the browser finds answers that are there once. */
+export const OFFER_DOMAIN = 'offers.localhost'
+
 /**
  * Takes the port at which the browser will find long answers. The browser must know it when it starts; the server behind it
  * is loaded meanwhile.
