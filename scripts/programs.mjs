@@ -47,6 +47,7 @@ const needs = {
     { anyOf: ['wineserver'], package: 'wine' },
     { anyOf: ['../lib/wine/wine64'], package: 'wine64' },
     { anyOf: ['x86_64-w64-mingw32-gcc'], package: 'gcc-mingw-w64-x86-64-win32' },
+    { anyOf: ['gcc'], package: 'gcc' },
   ],
 }
 
