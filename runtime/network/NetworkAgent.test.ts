@@ -165,11 +165,16 @@ test('a few connections are opened at once, and the others when requests still w
 })
 
 test('connections that are taken away may finish for a moment, then their requests fail', async () => {
-  const { origin } = await serve(({ url }) => new Promise((resolve) => url === '/short' && setTimeout(resolve, 100, 'done')))
+  let answer: ((text: string) => void) | undefined
+  const { origin } = await serve(({ url }) => new Promise((resolve) => url === '/short' && (answer = resolve)))
   const agent = new NetworkAgent('launcher')
   agent.configure({ connectionLimit: 2, proxy: '' })
   const [short, ...endless] = ['/short', '/endless', '/waiting'].map((path) => get(agent, origin + path).catch((error) => error.code))
-  await agent.pools.remove(origin)
+  // On a busy machine, the moment would be over before the request has arrived.
+  await vi.waitFor(() => expect(answer).toBeDefined())
+  const removed = agent.pools.remove(origin)
+  answer!('done')
+  await removed
   expect([await short, ...(await Promise.all(endless))]).toEqual(['done', 'UND_ERR_DESTROYED', 'UND_ERR_DESTROYED'])
   expect(agent.pools.getStatus()).toEqual({})
 })

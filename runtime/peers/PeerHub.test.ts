@@ -77,8 +77,10 @@ test('a world that one opens to the local network, and a port that one forwards,
   const answers = async () => Promise.all([...bob.openPorts].map(ask))
   // Other games of this machine may be open, too.
   await vi.waitFor(async () => expect(await answers()).toEqual(expect.arrayContaining(['forwarded', 'world'])))
-  const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
-  expect(await Promise.all(announced.filter((port) => bob.openPorts.has(port)).map(ask))).toContain('world')
+  await vi.waitFor(async () => {
+    const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
+    expect(await Promise.all([...bob.openPorts].filter((port) => announced.includes(port)).map(ask))).toContain('world')
+  })
   expect([...bob.openPorts]).not.toContain(secret)
   clearInterval(timer)
   game.close()
