@@ -43,6 +43,7 @@ export async function startWine(names) {
   for (const prefix of [PREFIX, ...servers]) endPrograms(prefix)
   await makeWindows()
   emptyFolders()
+  await runProgram('gcc', [join(import.meta.dirname, 'freeLater.c'), '-shared', '-fPIC', '-nostdlib', '-o', join(FOLDER, 'freeLater.so')])
   // They come up while the stand-ins are made.
   const nodes = servers.map(addServer)
   await addPrograms()
@@ -101,7 +102,6 @@ async function addPrograms() {
     compile('bcryptprimitives.c', toLinux('C:\\windows\\system32\\bcryptprimitives.dll'), '-shared'),
     compile('standIn.c', STAND_IN, '-municode', '-lws2_32'),
     compile('chooseInTray.c', toLinux(`${TOOLS_FOLDER}\\chooseInTray.exe`)),
-    runProgram('gcc', [join(import.meta.dirname, 'freeLater.c'), '-shared', '-fPIC', '-nostdlib', '-o', join(FOLDER, 'freeLater.so')]),
   ])
   for (const path of STAND_INS.map(toLinux)) {
     mkdirSync(dirname(path), { recursive: true })
