@@ -1,15 +1,15 @@
 import { createApp } from 'vue'
 import './kit/look.css'
+import { keepFocus } from './kit/keyboard/keepFocus.ts'
 import { nameDialogs } from './kit/nameDialogs.ts'
+import TextComponent from './kit/text/TextComponent.vue'
 import { uiKit } from './kit/uiKit.ts'
 import { showFirstLanguage } from './messages/firstLanguage.ts'
 import { pageMessages } from './messages/pageMessages.ts'
 import { keepContentInPlace } from './shell/drop/keepContentInPlace.ts'
-import { keepFocus } from './shell/keepFocus.ts'
-import MainWindow from './shell/MainWindow.vue'
-import { reportFailures } from './shell/pageFailure.ts'
-import { createMainRouter } from './shell/routes.ts'
-import TextComponent from './shell/text/TextComponent.vue'
+import { reportFailures } from './shell/notifications/pageFailure.ts'
+import MainWindow from './window/MainWindow.vue'
+import { createMainRouter } from './window/routes.ts'
 
 // The page of the main window.
 

@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 import { AUTHORITY_DEV, AUTHORITY_MICROSOFT, AUTHORITY_MOJANG } from '#shared/accounts/authorities'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kSupportedAuthorityMetadata } from '../shell/models/useSupportedAuthorityMetadata.ts'
 
 /** Gives the name by which players know an authority. */

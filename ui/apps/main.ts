@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import '../kit/look.css'
 import { uiKit } from '../kit/uiKit.ts'
 import { pageMessages } from '../messages/pageMessages.ts'
-import { reportFailures } from '../shell/pageFailure.ts'
+import { reportFailures } from '../shell/notifications/pageFailure.ts'
 import BrowseWindow from './BrowseWindow.vue'
 
 const app = createApp(BrowseWindow)

@@ -1,6 +1,6 @@
 import type { CurseforgeMod } from '#shared/market/curseforge'
 import type { ModrinthProject, ModrinthSearchHit } from '#shared/market/modrinth'
-import type { ProjectFile } from './ProjectFile.ts'
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 
 /** One row of the mods page and its siblings: a project with the files of it that are on the disk. */
 export interface ProjectEntry<File extends ProjectFile = ProjectFile> {

@@ -1,5 +1,5 @@
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
-import type { ProjectFile } from './ProjectFile.ts'
 
 /**
  * Makes one entry of all files that have a title, or a market's project, in common.

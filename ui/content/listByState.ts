@@ -1,5 +1,5 @@
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
-import type { ProjectFile } from './ProjectFile.ts'
 import { sortLocalItems } from './search/sortLocalItems.ts'
 
 /** Stands in the list above what the game uses, and above what it does not. */

@@ -1,5 +1,5 @@
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
-import type { ProjectFile } from './ProjectFile.ts'
 
 /**
  * Makes one entry of all that are about the same project, so that what is installed shows in a market's results.

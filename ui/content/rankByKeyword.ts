@@ -1,5 +1,5 @@
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
-import type { ProjectFile } from './ProjectFile.ts'
 
 /** Puts the titles that are most like the keyword first. */
 export function rankByKeyword<File extends ProjectFile>(keyword: string, items: ProjectEntry<File>[]): ProjectEntry<File>[] {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { groupLocalFiles } from './groupLocalFiles.ts'
 import { mergeProjectEntries } from './mergeProjectEntries.ts'
 import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
-import type { ProjectFile } from './ProjectFile.ts'
 import { bigramSimilarity, rankByKeyword } from './rankByKeyword.ts'
 import { getProjectReference } from './search/useSearchText.ts'
 

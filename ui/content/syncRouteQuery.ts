@@ -1,6 +1,6 @@
 import { toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { getNextQuery, getQueryText, replaceQuery } from '../shell/useQueryString.ts'
+import { getNextQuery, getQueryText, replaceQuery } from '../shell/page/useQueryString.ts'
 
 interface QueryConverter<Value> {
   fromQuery(text: string): Value

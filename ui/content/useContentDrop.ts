@@ -1,9 +1,9 @@
 import { useI18n } from 'vue-i18n'
 import type { InstanceContentServiceMethods } from '#shared/services/InstanceContentService'
-import { basename } from '../shell/basename.ts'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
+import { basename } from '../shell/util/basename.ts'
 import { useFileDrop } from './useFileDrop.ts'
 
 /**

@@ -1,8 +1,8 @@
 import { useLocalStorage } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { mergeProjectEntries } from './mergeProjectEntries.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
-import type { ProjectFile } from './ProjectFile.ts'
 import { rankByKeyword } from './rankByKeyword.ts'
 import type { SearchModel } from './useSearchModel.ts'
 

@@ -1,7 +1,7 @@
 import { createApp, effectScope, shallowRef } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { expect, test } from 'vitest'
-import { followNavigation } from '../shell/useQueryString.ts'
+import { followNavigation } from '../shell/page/useQueryString.ts'
 import { useSearchModel } from './useSearchModel.ts'
 
 const component = {}

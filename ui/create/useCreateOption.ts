@@ -8,7 +8,7 @@ import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
 import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
 import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import { InstanceInstallServiceKey, InstanceServiceKey, VersionMetadataServiceKey } from '#shared/services/keys'
-import type { LatestMinecraftVersion } from '../shell/models/useLatestMinecraftVersion.ts'
+import type { LatestMinecraftVersion } from '../instance/versionLists/useLatestMinecraftVersion.ts'
 import { useService } from '../shell/services/useService.ts'
 import { findNameProblem, getDefaultName } from './instanceName.ts'
 

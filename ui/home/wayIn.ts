@@ -2,7 +2,7 @@ import { until } from '@vueuse/core'
 import { watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { RuntimeVersions } from '#shared/instances/Instance'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 
 /** Where a game is entered: at its mods, or on the calm page with the one big button when it can have none. */

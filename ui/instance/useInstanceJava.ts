@@ -6,7 +6,7 @@ import type { JavaRecord } from '#shared/java/JavaRecord'
 import { InstanceServiceKey, JavaServiceKey } from '#shared/services/keys'
 import type { JavaContext } from '../shell/models/useJavaContext.ts'
 import { useService } from '../shell/services/useService.ts'
-import { useAnswer } from '../shell/useAnswer.ts'
+import { useAnswer } from '../shell/util/useAnswer.ts'
 import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
 
 type InstanceJava = ReturnType<typeof useInstanceJava>

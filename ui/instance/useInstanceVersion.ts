@@ -6,7 +6,7 @@ import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
 import type { LocalVersions } from '../shell/models/useLocalVersions.ts'
 import { useService } from '../shell/services/useService.ts'
-import { useAnswer } from '../shell/useAnswer.ts'
+import { useAnswer } from '../shell/util/useAnswer.ts'
 import { getOtherRuntime } from './getOtherRuntime.ts'
 
 export type InstanceVersion = ReturnType<typeof useInstanceVersion>

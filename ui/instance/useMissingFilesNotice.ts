@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { InstanceInstallServiceKey } from '#shared/services/keys'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { useService } from '../shell/services/useService.ts'
 import { kInstanceFiles } from './useInstanceFiles.ts'

@@ -6,7 +6,7 @@ import type { GlobalLaunchSettings } from '#shared/schemas/setting'
 import { findNameProblem } from '../create/instanceName.ts'
 import { kLaunchButton } from '../launch/useLaunchButton.ts'
 import type { LaunchSetting } from '../settings/launch/LaunchSetting.ts'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 
 type InstanceEdit = ReturnType<typeof useInstanceEdit>

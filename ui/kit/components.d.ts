@@ -1,5 +1,5 @@
 import type { VBtn, VBtnGroup, VTextField } from 'vuetify/components'
-import type TextComponent from '../shell/text/TextComponent.vue'
+import type TextComponent from './text/TextComponent.vue'
 
 // Components that templates name without importing them, beside those of the kit.
 declare module 'vue' {

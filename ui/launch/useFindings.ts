@@ -3,7 +3,7 @@ import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionI
 import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
 import { kInstanceJava } from '../instance/useInstanceJava.ts'
 import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
 import { getInstallIssues, type Issue } from './getInstallIssues.ts'

@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { LaunchExceptions } from '#shared/exceptions/Exception'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kJavaContext } from '../shell/models/useJavaContext.ts'
 import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from './explainLaunchFailure.ts'
 

@@ -1,5 +1,5 @@
 import { computed, shallowReactive } from 'vue'
-import { joinPerFrame } from '../shell/joinPerFrame.ts'
+import { joinPerFrame } from '../shell/util/joinPerFrame.ts'
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 

@@ -1,9 +1,9 @@
 import { createSharedComposable } from '@vueuse/core'
 import type { CurseforgeCategory } from '#shared/market/curseforge'
 import { useCachedFetch } from '../shell/cache/fetchCache.ts'
+import { useMarketKeys } from '../shell/models/useMarketKeys.ts'
 import { curseforgeClient } from './clients.ts'
 import { useCategoryTexts } from './useCategoryTexts.ts'
-import { useMarketKeys } from './useMarketKeys.ts'
 
 /** By what CurseForge sorts its projects. Without the key for CurseForge there are none, and no error. */
 export const useCurseforgeCategories = createSharedComposable(() => {

@@ -1,8 +1,8 @@
 import { inject, shallowRef, toValue, watch } from 'vue'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import { type CachedFetch, type FetchCacheConfig, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
+import { useMarketKeys } from '../shell/models/useMarketKeys.ts'
 import { useCachedModrinthProject, useCurseforgeProject } from './projects.ts'
-import { useMarketKeys } from './useMarketKeys.ts'
 
 type Summary = Pick<ProjectEntry, 'icon' | 'title' | 'description' | 'downloadCount' | 'followerCount'>
 

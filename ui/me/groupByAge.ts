@@ -1,5 +1,5 @@
 import type { Instance } from '#shared/instances/Instance'
-import { TimeUnit } from '../shell/dates.ts'
+import { TimeUnit } from '../shell/util/dates.ts'
 
 /** The keys of their titles, and how long ago the games in them were played at most. */
 const AGES = { 'instanceAge.today': TimeUnit.Day, 'instanceAge.threeDay': 3 * TimeUnit.Day, 'instanceAge.older': Infinity }

@@ -1,6 +1,6 @@
+import type { CachedFTBModpackVersion } from '#shared/market/ftb'
 import type { Resource } from '#shared/resources/Resource'
 import { getFileSize } from '../kit/getFileSize.ts'
-import type { CachedFTBModpackVersion } from '../market/ftb.ts'
 import type { InstanceSource } from '../shell/dialogs/DialogParameters.ts'
 
 /** A modpack that the user has. */

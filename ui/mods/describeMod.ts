@@ -1,6 +1,6 @@
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
 import { BuiltinImages } from '../kit/BuiltinImages.ts'
-import type { ModFile } from './ModFile.ts'
 
 /** What the list says of a mod. */
 export function describeMod({ modId, name, icon, authors, description, modrinth, curseforge }: ModFile) {

@@ -1,5 +1,5 @@
 import type { ForgeModDependency } from '#shared/resources/modMetadata'
-import type { ModFile } from './ModFile.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
 
 export type ModSide = 'BOTH' | 'CLIENT' | 'SERVER' | ''
 

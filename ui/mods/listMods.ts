@@ -1,6 +1,6 @@
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
 import type { ModGroupEntry } from './groups/modGroups.ts'
-import type { ModFile } from './ModFile.ts'
 
 /** What the list is narrowed to. */
 export type ModFilter = 'disabledOnly' | 'incompatibleOnly' | 'unusedOnly' | 'dependenciesInstallOnly' | 'hasUpdateOnly'

@@ -6,11 +6,11 @@ import { groupLocalFiles } from '../content/groupLocalFiles.ts'
 import { createLocalEntry } from '../content/ProjectEntry.ts'
 import { bigramSimilarity } from '../content/rankByKeyword.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
+import { createModFileReader } from '../instance/mods/getModFileFromResource.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
 import { useService } from '../shell/services/useService.ts'
-import { useAnswer } from '../shell/useAnswer.ts'
+import { useAnswer } from '../shell/util/useAnswer.ts'
 import { describeMod, optifine } from './describeMod.ts'
-import { createModFileReader } from './getModFileFromResource.ts'
-import type { ModFile } from './ModFile.ts'
 
 /** Finds the mods on the disk: those of the instance, and their copies in others. */
 export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersions>, mods: Ref<ModFile[]>, { keyword, modLoader }: SearchModel) {

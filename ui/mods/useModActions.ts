@@ -1,13 +1,13 @@
 import { useI18n } from 'vue-i18n'
 import { BaseServiceKey, InstanceModsServiceKey } from '#shared/services/keys'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
+import { kInstanceMods } from '../instance/mods/useInstanceMods.ts'
 import { useInstallModRuntime } from '../market/installing/installModRuntime.ts'
 import { isRuntimeWithoutLoader } from '../market/loaders.ts'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
-import type { ModFile } from './ModFile.ts'
-import { kInstanceMods } from './useInstanceMods.ts'
 
 /** Long enough for the folder's watcher to see what has changed, in milliseconds. */
 const SEEN = 1500

@@ -1,12 +1,12 @@
 import { computed } from 'vue'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
-import { injection } from '../shell/injection.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
+import { kInstanceMods } from '../instance/mods/useInstanceMods.ts'
+import { injection } from '../shell/models/injection.ts'
 import type { ModFilter } from './listMods.ts'
 import { kModDependenciesCheck } from './maintenance/useModDependenciesCheck.ts'
 import { kModLibCleaner } from './maintenance/useModLibCleaner.ts'
 import { kModUpgrade } from './maintenance/useModUpgrade.ts'
-import type { ModFile } from './ModFile.ts'
-import { kInstanceMods } from './useInstanceMods.ts'
 import { kModsSearch } from './useModsSearch.ts'
 
 /** Whether a mod is to be seen, by the filter that the user has chosen. */

@@ -3,10 +3,10 @@ import { computed, ref, type InjectionKey, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
+import type { InstanceMods } from '../instance/mods/useInstanceMods.ts'
 import { useLocalizedEntries } from '../market/search/useNamedProjects.ts'
-import type { ModFile } from './ModFile.ts'
 import type { ModFilter } from './listMods.ts'
-import type { InstanceMods } from './useInstanceMods.ts'
 import { useLocalModsSearch } from './useLocalModsSearch.ts'
 
 type ModsSearch = ReturnType<typeof useModsSearch>

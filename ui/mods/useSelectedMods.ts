@@ -2,11 +2,11 @@ import { computed, provide, shallowRef, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { kSelections, type Selections } from '../content/frame/selections.ts'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import type { ModFile } from '../instance/mods/ModFile.ts'
 import { useConfirm } from '../shell/dialogs/useConfirm.ts'
-import { injection } from '../shell/injection.ts'
 import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
-import type { ModFile } from './ModFile.ts'
 import { useModActions } from './useModActions.ts'
 
 /** What can be done with several mods at once. The list and its rows share which are picked. */

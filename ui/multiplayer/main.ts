@@ -1,12 +1,12 @@
 import { createApp } from 'vue'
 import '../kit/look.css'
+import { keepFocus } from '../kit/keyboard/keepFocus.ts'
 import { nameDialogs } from '../kit/nameDialogs.ts'
 import { uiKit } from '../kit/uiKit.ts'
 import { showFirstLanguage } from '../messages/firstLanguage.ts'
 import { pageMessages } from '../messages/pageMessages.ts'
 import { keepContentInPlace } from '../shell/drop/keepContentInPlace.ts'
-import { keepFocus } from '../shell/keepFocus.ts'
-import { reportFailures } from '../shell/pageFailure.ts'
+import { reportFailures } from '../shell/notifications/pageFailure.ts'
 import MultiplayerWindow from './MultiplayerWindow.vue'
 
 // The page of the window that connects players.

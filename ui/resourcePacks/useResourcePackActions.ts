@@ -1,11 +1,11 @@
 import { BaseServiceKey, InstanceResourcePacksServiceKey } from '#shared/services/keys'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
-import { kInstanceResourcePacks } from '../instance/useInstanceResourcePacks.ts'
-import { injection } from '../shell/injection.ts'
+import type { ResourcePackFile } from '../instance/content/ResourcePackFile.ts'
+import { kInstanceResourcePacks } from '../instance/content/useInstanceResourcePacks.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
-import type { ResourcePackFile } from './ResourcePackFile.ts'
 
 type Pack = Pick<ProjectEntry<ResourcePackFile>, 'title' | 'installed'>
 

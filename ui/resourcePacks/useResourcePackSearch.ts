@@ -2,7 +2,7 @@ import { computed, type InjectionKey, type Ref } from 'vue'
 import { groupLocalFiles } from '../content/groupLocalFiles.ts'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
-import type { ResourcePackFile } from './ResourcePackFile.ts'
+import type { ResourcePackFile } from '../instance/content/ResourcePackFile.ts'
 
 type ResourcePackSearch = ReturnType<typeof useResourcePackSearch>
 export const kResourcePackSearch: InjectionKey<ResourcePackSearch> = Symbol('ResourcePackSearch')

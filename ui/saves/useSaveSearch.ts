@@ -2,7 +2,7 @@ import { computed, type InjectionKey, type Ref } from 'vue'
 import { createLocalEntry } from '../content/ProjectEntry.ts'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
-import type { SaveFile } from '../instance/useInstanceSave.ts'
+import type { SaveFile } from '../instance/content/useInstanceSave.ts'
 
 type SaveSearch = ReturnType<typeof useSaveSearch>
 export const kSaveSearch: InjectionKey<SaveSearch> = Symbol('kSaveSearch')

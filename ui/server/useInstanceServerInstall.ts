@@ -1,7 +1,7 @@
 import { InstallServiceKey } from '#shared/services/keys'
 import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
 import { kInstanceVersion } from '../instance/useInstanceVersion.ts'
-import { injection } from '../shell/injection.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 

@@ -1,9 +1,9 @@
 import { computed, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ModFile } from '../instance/mods/ModFile.ts'
 import { modrinthClient } from '../market/clients.ts'
 import { getModSide, type ModSide } from '../mods/getModSide.ts'
-import type { ModFile } from '../mods/ModFile.ts'
-import { useAnswer } from '../shell/useAnswer.ts'
+import { useAnswer } from '../shell/util/useAnswer.ts'
 
 /** Who needs each mod. Modrinth knows it better than the mods themselves. */
 export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>, isNeeded: Ref<boolean>) {

@@ -1,8 +1,8 @@
 import { BaseServiceKey, InstanceShaderPacksServiceKey } from '#shared/services/keys'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
-import { kInstanceShaderPacks } from '../instance/useInstanceShaderPacks.ts'
-import { injection } from '../shell/injection.ts'
+import { kInstanceShaderPacks } from '../instance/content/useInstanceShaderPacks.ts'
+import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 

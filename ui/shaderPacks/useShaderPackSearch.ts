@@ -1,9 +1,9 @@
 import { computed, type InjectionKey, type Ref } from 'vue'
 import { groupLocalFiles } from '../content/groupLocalFiles.ts'
-import type { ProjectFile } from '../content/ProjectFile.ts'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
-import { basename } from '../shell/basename.ts'
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
+import { basename } from '../shell/util/basename.ts'
 
 type ShaderPackSearch = ReturnType<typeof useShaderPackSearch>
 export const kShaderPackSearch: InjectionKey<ShaderPackSearch> = Symbol('ShaderPackSearch')

@@ -1,7 +1,7 @@
 import type { CurseforgeMod } from '#shared/market/curseforge'
+import type { FTBModpackManifest } from '#shared/market/ftb'
 import type { ModrinthCategoryTag, ModrinthSearchHit } from '#shared/market/modrinth'
 import { getCountText } from '../content/getCountText.ts'
-import type { FTBModpackManifest } from '../market/FeedTheBeastClient.ts'
 
 export type StoreMarket = 'modrinth' | 'curseforge' | 'ftb'
 

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { QueryConverters } from '../content/syncRouteQuery.ts'
-import { getQueryText, replaceQuery } from '../shell/useQueryString.ts'
+import { getQueryText, replaceQuery } from '../shell/page/useQueryString.ts'
 
 interface Converter<Value> {
   fromQuery(text: string): Value

@@ -1,6 +1,6 @@
 import { useCurseforgeCategoryI18n } from '../market/useCurseforgeCategories.ts'
 import { useModrinthCategoryI18n, useModrinthTags } from '../market/useModrinthTags.ts'
-import { useDateString } from '../shell/dates.ts'
+import { useDateString } from '../shell/util/dates.ts'
 import type { StoreTexts } from './StoreItem.ts'
 
 /** What the lists of the store need to write their cards. */

@@ -1,5 +1,5 @@
+import { compareNames } from '../../shell/util/compareNames.ts'
 import type { ProjectEntry } from '../ProjectEntry.ts'
-import { compareNames } from '../../shell/compareNames.ts'
 
 /** The ways to put in order what is on the disk. */
 export const LOCAL_SORTS = [

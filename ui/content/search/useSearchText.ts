@@ -1,7 +1,7 @@
 import { watchDebounced } from '@vueuse/core'
 import { computed, ref } from 'vue'
-import { injection } from '../../shell/injection.ts'
-import { useQueryString } from '../../shell/useQueryString.ts'
+import { injection } from '../../shell/models/injection.ts'
+import { useQueryString } from '../../shell/page/useQueryString.ts'
 import { kSearchModel } from '../useSearchModel.ts'
 
 /** What stands in the search field: a keyword, or "@" and the id of a project, which opens that project. */

@@ -1,6 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { compareNames } from '../../shell/compareNames.ts'
+import { compareNames } from '../../shell/util/compareNames.ts'
 
 /** A file or folder of an instance, as a tree shows it. */
 export interface FileNode {

@@ -3,12 +3,12 @@ import type { InstanceFile, ModpackEdit } from '#shared/instances/InstanceFile'
 import { waitModpackFiles } from '#shared/modpacks/waitModpackFiles'
 import { InstanceInstallServiceKey, ModpackServiceKey } from '#shared/services/keys'
 import type { InstallInstanceFilesOptions, InstanceFileUpdate } from '#shared/services/InstanceInstallService'
-import { getFTBInstanceConfig } from '../../create/templates/getFTBInstanceConfig.ts'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
-import { injection } from '../../shell/injection.ts'
+import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
 import { kJavaContext } from '../../shell/models/useJavaContext.ts'
 import { useService } from '../../shell/services/useService.ts'
+import { getFTBInstanceConfig } from './getFTBInstanceConfig.ts'
 
 type Installation = Extract<InstallInstanceFilesOptions, { kind: 'market' | 'update' }>
 

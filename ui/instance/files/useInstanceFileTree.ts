@@ -1,6 +1,6 @@
 import { computed, inject, provide, type InjectionKey, type Ref } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { kInstanceMods } from '../../mods/useInstanceMods.ts'
+import { kInstanceMods } from '../mods/useInstanceMods.ts'
 import { buildFileTree, createFileNode, sortByPath, type FileNode } from './fileTree.ts'
 
 /** The files and folders at the top. */

@@ -1,6 +1,6 @@
 import { computed, type Ref } from 'vue'
-import { injection } from '../../shell/injection.ts'
-import { useOneAtATime } from '../../shell/useOneAtATime.ts'
+import { injection } from '../../shell/models/injection.ts'
+import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
 import { kModrinthAuthenticatedApi } from './useModrinthAuthenticatedApi.ts'
 
 /** Whether the user follows a project on Modrinth, and the way to change it. */

@@ -1,4 +1,4 @@
-import type { ProjectFile } from '../../content/ProjectFile.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { type GameFit, narrowFit } from '../GameFit.ts'
 import { findInstalled } from './findInstalled.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'

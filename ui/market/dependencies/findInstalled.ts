@@ -1,4 +1,4 @@
-import type { ProjectFile } from '../../content/ProjectFile.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import type { ProjectNames } from './NeedsMarket.ts'
 
 /** Markets and mods write the same name in different ways, such as "cloth-config" and "Cloth Config". */

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import type { ProjectFile } from '../../content/ProjectFile.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { getQueryKey, useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import type { GameFit } from '../GameFit.ts'
 import { findDependencies } from './findDependencies.ts'

@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
-import type { ProjectDependency, ProjectDetail, ProjectVersion } from '../../content/detail/ProjectDetail.ts'
-import type { ProjectFile } from '../../content/ProjectFile.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import type { GameFit } from '../GameFit.ts'
+import type { ProjectDependency, ProjectDetail, ProjectVersion } from '../panel/ProjectDetail.ts'
 
 /** What the panel wants to know of a market. */
 export interface Wanted {

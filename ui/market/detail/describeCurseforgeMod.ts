@@ -1,5 +1,5 @@
 import { type CurseforgeMod, ModLoaderType, ModStatus } from '#shared/market/curseforge'
-import type { ProjectDetail } from '../../content/detail/ProjectDetail.ts'
+import type { ProjectDetail } from '../panel/ProjectDetail.ts'
 
 type Translate = (key: string) => string
 

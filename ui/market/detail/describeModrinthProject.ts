@@ -1,5 +1,5 @@
 import type { ModrinthCategoryTag, ModrinthProject } from '#shared/market/modrinth'
-import type { ProjectDetail } from '../../content/detail/ProjectDetail.ts'
+import type { ProjectDetail } from '../panel/ProjectDetail.ts'
 
 type Translate = (key: string) => string
 

@@ -1,8 +1,8 @@
-import type { ProjectVersion } from '../../content/detail/ProjectDetail.ts'
-import type { ProjectFile } from '../../content/ProjectFile.ts'
-import { getMinecraftDependencyRange } from '../../mods/compatibility/getModDependencies.ts'
-import type { ModFile } from '../../mods/ModFile.ts'
-import { basename } from '../../shell/basename.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
+import { getMinecraftDependencyRange } from '../../instance/mods/compatibility/getModDependencies.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
+import { basename } from '../../shell/util/basename.ts'
+import type { ProjectVersion } from '../panel/ProjectDetail.ts'
 
 /**
  * What a market offers of a project, and after it the installed files of other versions.

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { kFetchCacheConfig, useCachedFetch } from '../../shell/cache/fetchCache.ts'
-import { injection } from '../../shell/injection.ts'
+import { injection } from '../../shell/models/injection.ts'
 import { modrinthClient } from '../clients.ts'
 import { createModrinthNeeds } from '../dependencies/modrinthDependencies.ts'
 import { useDependencies } from '../dependencies/useDependencies.ts'

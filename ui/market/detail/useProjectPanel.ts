@@ -1,13 +1,13 @@
 import { computed, provide, shallowRef, type Ref } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
-import { kSelectedVersion, type ProjectVersion } from '../../content/detail/ProjectDetail.ts'
-import { useInstalledVersionState } from '../../content/detail/useInstalledVersionState.ts'
-import { useResetAfter3s } from '../../content/detail/useResetAfter3s.ts'
-import type { ProjectFile } from '../../content/ProjectFile.ts'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
-import { injection } from '../../shell/injection.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
+import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
 import { useTask } from '../../shell/tasks/useTask.ts'
+import { kSelectedVersion, type ProjectVersion } from '../panel/ProjectDetail.ts'
+import { useInstalledVersionState } from '../panel/useInstalledVersionState.ts'
+import { useResetAfter3s } from '../panel/useResetAfter3s.ts'
 
 export interface ProjectPanelEvents<File extends ProjectFile> {
   uninstall: [files: File[]]

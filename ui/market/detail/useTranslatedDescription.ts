@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { injection } from '../../shell/injection.ts'
+import { injection } from '../../shell/models/injection.ts'
+import { useTranslatedContent } from '../../shell/models/translatedContent.ts'
 import { kSettings } from '../../shell/models/useSettingsState.ts'
-import { useTranslatedContent } from '../../shell/translatedContent.ts'
-import { useAnswer } from '../../shell/useAnswer.ts'
+import { useAnswer } from '../../shell/util/useAnswer.ts'
 import { useMarkdown } from '../text/useMarkdown.ts'
 
 /** The long description of a project in the user's language, as markup, where this build knows who translates. */

@@ -10,7 +10,7 @@ import {
 } from '../../instance/versionLists/versionLists.ts'
 import { getLatestVersion } from '../../instance/versionLists/versionOrder.ts'
 import { type FetchCacheConfig, getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
-import { injection } from '../../shell/injection.ts'
+import { injection } from '../../shell/models/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
 
 /**

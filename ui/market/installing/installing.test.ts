@@ -10,7 +10,7 @@ import { useModLoaderWizard } from './useModLoaderWizard.ts'
 const versions = vi.hoisted(() => ({ answers: {} as Record<string, unknown>, editInstance: vi.fn() }))
 const vanilla = { ...createTemplate().runtime, minecraft: '1.20.1' }
 const instance = { path: ref('/a'), runtime: ref(vanilla) }
-vi.mock('../../shell/injection.ts', () => ({ injection: () => instance }))
+vi.mock('../../shell/models/injection.ts', () => ({ injection: () => instance }))
 vi.mock('../../shell/services/useService.ts', () => ({ useService: () => ({ editInstance: versions.editInstance }) }))
 vi.mock('../../shell/cache/fetchCache.ts', async (load) => ({
   ...(await load<object>()),

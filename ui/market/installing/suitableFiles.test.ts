@@ -12,7 +12,7 @@ import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 const config = vi.hoisted(() => ({ cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 }) as unknown as FetchCacheConfig)
 const notices = vi.hoisted(() => [] as unknown[])
-vi.mock('../../shell/injection.ts', () => ({ injection: () => config }))
+vi.mock('../../shell/models/injection.ts', () => ({ injection: () => config }))
 vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action.catch((error) => notices.push(error)) }))
 vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 

@@ -1,8 +1,8 @@
 import { CurseforgeClassId } from '#shared/market/curseforge'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { useOpenProject } from '../../content/useOpenProject.ts'
+import { useMarketKeys } from '../../shell/models/useMarketKeys.ts'
 import { curseforgeClient } from '../clients.ts'
-import { useMarketKeys } from '../useMarketKeys.ts'
 
 interface ProjectAddress {
   market: 'modrinth' | 'curseforge'

@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import type { DependencyCheck } from './checkDependencies.ts'
+import type { DependencyCheck } from '../../instance/mods/compatibility/checkDependencies.ts'
 
 /** Says what a mod needs, and what there is. */
 export function useCompatibilityTooltip() {

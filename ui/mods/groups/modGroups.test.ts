@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createLocalEntry } from '../../content/ProjectEntry.ts'
-import type { ModFile } from '../ModFile.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { addGroup, applyRules, collectRules, getGroupOfFiles, listGroups, moveToGroup, renameGroup } from './modGroups.ts'
 
 const entry = (name: string, mtime = 0) => {

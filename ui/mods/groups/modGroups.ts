@@ -1,7 +1,7 @@
 import type { ModGroup } from '#shared/instances/ModGroup'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { sortLocalItems } from '../../content/search/sortLocalItems.ts'
-import type { ModFile } from '../ModFile.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 
 /** The groups of an instance, by their names. */
 export type ModGroups = Record<string, ModGroup>

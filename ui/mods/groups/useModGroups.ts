@@ -4,10 +4,10 @@ import { InstanceModsGroupServiceKey } from '#shared/services/keys'
 import { InstanceModsGroupState } from '#shared/state/InstanceModsGroupState'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { ContextMenuItem } from '../../shell/menus/useContextMenu.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
-import type { ModFile } from '../ModFile.ts'
 import {
   addGroup,
   applyRules,

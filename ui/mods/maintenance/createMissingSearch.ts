@@ -3,6 +3,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { CurseforgeFile } from '#shared/market/curseforge'
 import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryFile } from '#shared/market/marketFiles'
 import type { ModrinthVersion } from '#shared/market/modrinth'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { createCurseforgeNeeds } from '../../market/dependencies/curseforgeDependencies.ts'
 import { findInstalled, toPlainName } from '../../market/dependencies/findInstalled.ts'
 import { createModrinthNeeds } from '../../market/dependencies/modrinthDependencies.ts'
@@ -10,7 +11,6 @@ import type { NeedsMarket } from '../../market/dependencies/NeedsMarket.ts'
 import { walkNeeds } from '../../market/dependencies/walkNeeds.ts'
 import { type GameFit, narrowFit, suitsGame } from '../../market/GameFit.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
-import type { ModFile } from '../ModFile.ts'
 
 /** A file that the instance lacks, and the mod that needs it. */
 export interface MissingDependency {

@@ -1,8 +1,8 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import { getModFit } from '../../market/GameFit.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
-import type { ModFile } from '../ModFile.ts'
 import { createMissingSearch, type Missing, withoutCopies } from './createMissingSearch.ts'
 
 interface Options {

@@ -1,5 +1,5 @@
+import type { ModFile, ModLoaderName } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
-import type { ModFile, ModLoaderName } from '../ModFile.ts'
 
 /** How CurseForge files what is of use to other mods alone. */
 const LIBRARIES = [421, 6945]

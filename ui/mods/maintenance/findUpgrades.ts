@@ -1,12 +1,12 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import { type GameFit, getModFit, getStandIns, narrowFit } from '../../market/GameFit.ts'
 import { isRuntimeWithoutLoader } from '../../market/loaders.ts'
 import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { describeMod } from '../describeMod.ts'
-import type { ModFile } from '../ModFile.ts'
 import { createMissingSearch, fromCurseforge, fromModrinth, type Missing, type MissingDependency } from './createMissingSearch.ts'
 
 /** Which market is asked for newer files, and which one for the mods that the first does not have. */

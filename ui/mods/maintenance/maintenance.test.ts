@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
-import type { ModFile } from '../ModFile.ts'
 import { findMissingDependencies } from './findMissingDependencies.ts'
 import { findUnusedLibraries } from './findUnusedLibraries.ts'
 import { findUpgrades, type UpgradePolicy } from './findUpgrades.ts'

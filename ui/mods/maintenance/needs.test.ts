@@ -4,12 +4,12 @@ import type { MarketRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
 import type { Relation, ShopProject, ShopVersion, StockedVersion } from '#tests/world/markets/catalogue'
 import { fetchFromMarkets } from '#tests/world/markets/fetchFromMarkets'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { getModFit } from '../../market/GameFit.ts'
 import { useCurseforgeInstaller, useModrinthInstaller } from '../../market/installing/installers.ts'
 import { useMarketQuickInstall } from '../../market/installing/useMarketQuickInstall.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { describeError } from '../../shell/notifications/describeError.ts'
-import type { ModFile } from '../ModFile.ts'
 import { findMissingDependencies } from './findMissingDependencies.ts'
 import { findUpgrades } from './findUpgrades.ts'
 
@@ -19,7 +19,7 @@ const { remembered, cache } = vi.hoisted(() => {
   const store = { get: (key: string) => entries.get(key), set, delete: (key: string) => entries.delete(key) }
   return { remembered: entries, cache: { cache: store, dedupingInterval: Infinity } as unknown as FetchCacheConfig }
 })
-vi.mock('../../shell/injection.ts', () => ({ injection: () => cache }))
+vi.mock('../../shell/models/injection.ts', () => ({ injection: () => cache }))
 vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action }))
 vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 

@@ -1,11 +1,11 @@
 import { ref, shallowRef, watch, computed, type Ref } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { TaskState } from '#shared/tasks/TaskState'
-import { createId } from '../../shell/createId.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 import { useErrorHandler } from '../../shell/notifications/useExceptionHandlers.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
-import type { ModFile } from '../ModFile.ts'
+import { createId } from '../../shell/util/createId.ts'
 
 /** Proposes a change of the instance's files to the user, and follows it to its end. */
 export function useFileProposal(instancePath: Ref<string>, onInstalled: () => void) {

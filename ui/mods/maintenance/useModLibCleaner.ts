@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
+import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
-import type { ModFile } from '../ModFile.ts'
-import type { InstanceMods } from '../useInstanceMods.ts'
 import { findUnusedLibraries } from './findUnusedLibraries.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { computed, nextTick, ref } from 'vue'
-import type { ModFile } from '../ModFile.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 
 const calls = vi.hoisted(() => [] as unknown[][])
 vi.mock('vue', async (load) => ({ ...(await load<typeof import('vue')>()), provide: () => {} }))

@@ -3,14 +3,14 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { OPTIFINE } from '#shared/network/services'
 import type { OptifineVersion } from '#shared/services/InstallService'
 import { InstallServiceKey, InstanceServiceKey } from '#shared/services/keys'
-import { describeEntry } from '../../content/detail/describeEntry.ts'
-import { kSelectedVersion, type ProjectDetail, type ProjectVersion } from '../../content/detail/ProjectDetail.ts'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { optifineVersions } from '../../instance/versionLists/versionLists.ts'
+import { describeEntry } from '../../market/panel/describeEntry.ts'
+import { kSelectedVersion, type ProjectDetail, type ProjectVersion } from '../../market/panel/ProjectDetail.ts'
 import { useMarkdown } from '../../market/text/useMarkdown.ts'
 import { useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import { useService } from '../../shell/services/useService.ts'
-import type { ModFile } from '../ModFile.ts'
 
 const getName = ({ type, patch }: OptifineVersion) => `${type}_${patch}`
 const getId = (build: OptifineVersion) => `${build.mcversion}_${getName(build)}`

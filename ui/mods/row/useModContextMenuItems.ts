@@ -1,11 +1,11 @@
 import { useI18n } from 'vue-i18n'
 import { MOD_ENCYCLOPEDIA } from '#shared/network/services'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
+import { kInstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
-import { injection } from '../../shell/injection.ts'
 import type { ContextMenuItem } from '../../shell/menus/useContextMenu.ts'
-import type { ModFile } from '../ModFile.ts'
-import { kInstanceMods } from '../useInstanceMods.ts'
+import { injection } from '../../shell/models/injection.ts'
 import { useModActions } from '../useModActions.ts'
 
 /** What can be done with a mod, and with each of its files. */

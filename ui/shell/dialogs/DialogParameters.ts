@@ -1,7 +1,7 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import type { CachedFTBModpackVersion } from '../../market/ftb.ts'
-import type { SideBarGroup } from '../sideBar/arrangement.ts'
+import type { CachedFTBModpackVersion } from '#shared/market/ftb'
+import type { SideBarGroup } from '../instances/SideBarGroup.ts'
 
 /** What a new instance can be made from. */
 export type InstanceSource =

@@ -1,6 +1,6 @@
 import { tryOnBeforeMount } from '@vueuse/core'
 import { computed, watch } from 'vue'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 import type { DialogName, DialogParameters } from './DialogParameters.ts'
 import { kShowingDialog } from './useShowingDialogState.ts'
 

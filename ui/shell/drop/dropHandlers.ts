@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onMounted, onUnmounted, readonly, ref, type InjectionKey } from 'vue'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 
 /** What a page does with files, links and texts that are dragged into the window. */
 interface DropHandler {

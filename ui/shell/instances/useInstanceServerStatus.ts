@@ -4,7 +4,7 @@ import { useI18n } from 'vue-i18n'
 import type { Instance } from '#shared/instances/Instance'
 import { UNKNOWN_STATUS, type ServerStatus } from '#shared/servers/ServerStatus'
 import { ServerStatusServiceKey } from '#shared/services/keys'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 import { useService } from '../services/useService.ts'
 
 const DEFAULT_PORT = 25565

@@ -1,7 +1,7 @@
 import { computed, type ComputedRef } from 'vue'
 import { GLOBAL_LAUNCH_SETTINGS, type GlobalLaunchSettings } from '#shared/schemas/setting'
 import { Settings } from '#shared/state/Settings'
-import { injection } from '../injection.ts'
+import { injection } from './injection.ts'
 import { kSettings } from './useSettingsState.ts'
 
 type GlobalSettings = { [Name in keyof GlobalLaunchSettings]: ComputedRef<GlobalLaunchSettings[Name]> }

@@ -6,7 +6,6 @@ import { InstanceServiceKey } from '#shared/services/keys'
 import { useService } from '../services/useService.ts'
 import { useSharedState } from '../services/useSharedState.ts'
 import { InstancesPageState } from './InstancesPageState.ts'
-import type { LatestMinecraftVersion } from './useLatestMinecraftVersion.ts'
 
 declare global {
   interface Window {
@@ -19,7 +18,7 @@ export type Instances = ReturnType<typeof useInstances>
 export const kInstances: InjectionKey<Instances> = Symbol('Instances')
 
 /** All instances, and which of them the window is about. There is always one: the last to go makes room for a new one. */
-export function useInstances({ findRelease }: LatestMinecraftVersion) {
+export function useInstances({ findRelease }: { findRelease: () => Promise<string> }) {
   const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } =
     useService(InstanceServiceKey)
   const { state, isValidating, error } = useSharedState(fetchInstances, InstancesPageState, { shallow: true })

@@ -1,6 +1,6 @@
 import { watchDebounced } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 import { kSettings } from '../models/useSettingsState.ts'
 import type { Notification } from './useNotifier.ts'
 

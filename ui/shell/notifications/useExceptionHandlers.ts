@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, type InjectionKey } from 'vue'
 import { isExceptionOf, type Exception } from '#shared/exceptions/Exception'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 
 type ExceptionClass<Payload extends { type: string }> = {
   readonly exceptionName: string

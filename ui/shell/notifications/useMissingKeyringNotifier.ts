@@ -1,7 +1,7 @@
 import { whenever } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 import { kSettings } from '../models/useSettingsState.ts'
 import { kUserContext } from '../models/useUserContext.ts'
 import type { Notification } from './useNotifier.ts'

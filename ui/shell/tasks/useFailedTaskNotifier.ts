@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import { useDialog } from '../dialogs/useDialog.ts'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 import { useLocaleError } from '../notifications/useLocaleError.ts'
 import { useNotifier } from '../notifications/useNotifier.ts'
 import type { TaskRecord } from './createTaskRecords.ts'

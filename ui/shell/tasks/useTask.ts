@@ -1,6 +1,6 @@
 import { computed, inject } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
-import { injection } from '../injection.ts'
+import { injection } from '../models/injection.ts'
 import type { TaskRecord } from './createTaskRecords.ts'
 import { kTaskManager } from './useTaskManager.ts'
 import { useTaskName } from './useTaskName.ts'

@@ -1,6 +1,6 @@
 import { onMounted, onUnmounted, type InjectionKey } from 'vue'
 import type { TaskBatch } from '#shared/tasks/taskPayloads'
-import { joinPerFrame } from '../joinPerFrame.ts'
+import { joinPerFrame } from '../util/joinPerFrame.ts'
 import { createTaskRecords, type TaskRecord } from './createTaskRecords.ts'
 
 type TaskManager = ReturnType<typeof useTaskManager>

@@ -1,5 +1,5 @@
 import type { CurseforgeMod } from '#shared/market/curseforge'
-import type { ProjectDetail } from '../../content/detail/ProjectDetail.ts'
+import type { ProjectDetail } from '../../market/panel/ProjectDetail.ts'
 import type { StoreDependency, StoreProjectView } from './StoreProjectView.ts'
 
 /** What the page of a modpack shows of it, where its market describes modpacks as it does all projects. */

@@ -7,11 +7,11 @@ import { useFailureNotice } from '../../content/useFailureNotice.ts'
 import { kInstanceFiles } from '../../instance/useInstanceFiles.ts'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
-import { injection } from '../../shell/injection.ts'
+import { injection } from '../../shell/models/injection.ts'
 import { kInstances } from '../../shell/models/useInstances.ts'
 import type { TaskRecord } from '../../shell/tasks/createTaskRecords.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
-import { useOneAtATime } from '../../shell/useOneAtATime.ts'
+import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
 import type { StoreProjectVersion } from './StoreProjectView.ts'
 
 /**

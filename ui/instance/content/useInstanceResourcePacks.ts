@@ -1,0 +1,90 @@
+import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { RuntimeVersions } from '#shared/instances/Instance'
+import { InstanceOptionsServiceKey, InstanceResourcePacksServiceKey } from '#shared/services/keys'
+import { useService } from '../../shell/services/useService.ts'
+import { useSharedState } from '../../shell/services/useSharedState.ts'
+import { SEPARATOR } from '../../shell/util/basename.ts'
+import type { InstanceOptions } from '../useInstanceOptions.ts'
+import { RawResourceState } from './RawResourceState.ts'
+import { getResourcePackFileFromResource } from './ResourcePackFile.ts'
+import { listEnabledPacks, toOption, type PackReference } from './resourcePackOrder.ts'
+
+type InstanceResourcePacks = ReturnType<typeof useInstanceResourcePacks>
+export const kInstanceResourcePacks: InjectionKey<InstanceResourcePacks> = Symbol('InstanceResourcePacks')
+
+/** The resource packs of the selected instance, and which of them the game uses in which order. */
+export function useInstanceResourcePacks(
+  path: Ref<string>,
+  runtime: Ref<RuntimeVersions>,
+  { gameOptions }: Pick<InstanceOptions, 'gameOptions'>,
+) {
+  const { t } = useI18n()
+  const service = useService(InstanceResourcePacksServiceKey)
+  const { editGameSetting } = useService(InstanceOptionsServiceKey)
+  const { state, isValidating, error } = useSharedState(
+    async () => (path.value ? service.watch(path.value) : undefined),
+    RawResourceState,
+    { shallow: true },
+  )
+
+  // What is being written shows at once, and the next change builds on it.
+  const written = shallowRef<string[]>()
+  let writes = 0
+  watch([() => gameOptions.value?.resourcePacks, path], ([, path], [, pathBefore]) => {
+    if (!writes || path !== pathBefore) written.value = undefined
+  })
+  /** The highest first, as opposed to the file. */
+  const options = computed(() => (written.value ?? gameOptions.value?.resourcePacks ?? []).toReversed())
+
+  const files = computed(() => {
+    const enabled = new Set(options.value)
+    return state.value?.files.map((file) => getResourcePackFileFromResource(file, enabled)) ?? []
+  })
+  const folder = computed(() => path.value + SEPARATOR + 'resourcepacks')
+  const enabled = computed(() => listEnabledPacks(options.value, files.value, folder.value, t('resourcepack.defaultDescription')))
+
+  async function write(packs: PackReference[]) {
+    const resourcePacks = packs.map((pack) => toOption(pack, runtime.value.minecraft)).toReversed()
+    written.value = resourcePacks
+    writes++
+    try {
+      await editGameSetting({ instancePath: path.value, resourcePacks })
+    } catch (failure) {
+      written.value = undefined
+      throw failure
+    } finally {
+      writes--
+    }
+  }
+  const getOthers = (packs: PackReference[]) => enabled.value.filter(({ id }) => !packs.some((pack) => pack.id === id))
+
+  return {
+    /** All that lie in the folder. */
+    files,
+    /** In the game's order: what comes first covers what follows. */
+    enabled,
+    disabled: computed(() => files.value.filter((file) => !file.enabled)),
+    enabledSet: computed(() => new Set(enabled.value.map(({ id }) => id))),
+    /** False until it is known what there is, and what the game uses of it. */
+    ready: computed(() => !!state.value && !!gameOptions.value),
+    refreshing: isValidating,
+    error,
+
+    /** Moves an enabled pack to the place of another. */
+    insert(from: number, to: number) {
+      const order = [...enabled.value]
+      order.splice(to, 0, ...order.splice(from, 1))
+      return write(order)
+    },
+    /** Puts packs above all others. */
+    enable: (packs: PackReference[]) => write([...packs, ...getOthers(packs)]),
+    disable: (packs: PackReference[]) => write(getOthers(packs)),
+    /** Gives the place of packs to another one. */
+    async replace(packs: PackReference[], successor: PackReference) {
+      const ids = new Set(packs.map(({ id }) => id))
+      const place = enabled.value.findIndex(({ id }) => ids.has(id))
+      if (place !== -1) await write(enabled.value.flatMap((pack, index) => (index === place ? [successor] : ids.has(pack.id) ? [] : [pack])))
+    },
+  }
+}

@@ -1,0 +1,95 @@
+import { computed, type InjectionKey, type Ref } from 'vue'
+import type { InstanceSaveMetadata } from '#shared/saves/Save'
+import { InstanceSavesServiceKey } from '#shared/services/keys'
+import { Saves } from '#shared/state/Saves'
+import { BuiltinImages } from '../../kit/BuiltinImages.ts'
+import { useService } from '../../shell/services/useService.ts'
+import { useSharedState } from '../../shell/services/useSharedState.ts'
+import { useAnswer } from '../../shell/util/useAnswer.ts'
+import type { ProjectFile } from './ProjectFile.ts'
+
+type InstanceSave = ReturnType<typeof useInstanceSave>
+export const kInstanceSave: InjectionKey<InstanceSave> = Symbol('InstanceSave')
+
+/** A world as the pages list it. It is enabled when the instance has it, and not while it only lies in the shared folder. */
+export type SaveFile = InstanceSaveMetadata & ProjectFile
+
+/** The worlds of the selected instance, and those that it could share with others. */
+export function useInstanceSave(path: Ref<string>) {
+  const service = useService(InstanceSavesServiceKey)
+  const { state, isValidating, error, revalidate: revalidateSaves } = useSharedState(
+    async () => (path.value ? service.watch(path.value) : undefined),
+    Saves,
+  )
+  const link = useAnswer(
+    () => path.value,
+    async () => !!path.value && service.isSaveLinked(path.value),
+    { about: () => path.value },
+  )
+  const shared = useAnswer(
+    () => JSON.stringify([path.value, link.answer.value]),
+    async () => (path.value ? service.getSharedSaves() : []),
+    { about: () => path.value },
+  )
+
+  /** Whether the instance uses the shared folder in place of its own. Then all worlds are its own. */
+  const isInstanceLinked = computed(() => !!link.answer.value)
+  const saves = computed(() => state.value?.saves.map((save) => toFile(save, true)) ?? [])
+  const sharedSaves = computed(() => {
+    if (isInstanceLinked.value) return []
+    const linked = new Set(saves.value.map(({ linkTo }) => linkTo))
+    return shared.answer.value?.filter((save) => !linked.has(save.path)).map((save) => toFile(save, false)) ?? []
+  })
+
+  async function revalidate() {
+    revalidateSaves()
+    await link.refresh()
+    await shared.refresh()
+  }
+
+  /** Gives the instance a world of the shared folder. Answers with the path that it has there. */
+  async function enableSave(save: SaveFile) {
+    if (isInstanceLinked.value) return save.path
+    const enabled = await service.importSave({ instancePath: path.value, path: save.path })
+    await revalidate()
+    return enabled
+  }
+
+  /** Leaves a world to the shared folder. Answers with its path there, if that is known. */
+  async function disableSave({ name: saveName, linkTo, path: savePath }: SaveFile) {
+    if (isInstanceLinked.value) return savePath
+    const options = { instancePath: path.value, saveName }
+    await (linkTo ? service.deleteSave(options) : service.shareSave(options))
+    await revalidate()
+    return linkTo
+  }
+
+  /** By its whole path: while the user was asked, another instance may have been selected, with a world of the same name. */
+  async function deleteSave({ path: saveName, enabled }: SaveFile) {
+    await service.deleteSave(enabled ? { instancePath: path.value, saveName } : { saveName })
+    await revalidate()
+  }
+
+  return {
+    saves,
+    sharedSaves,
+    /** False until it is known what there is. */
+    ready: computed(() => !!state.value),
+    isValidating,
+    error,
+    revalidate,
+    isInstanceLinked,
+    isInstanceLinkValidating: link.isPending,
+    enableSave,
+    disableSave,
+    deleteSave,
+  }
+}
+
+const toFile = (save: InstanceSaveMetadata, enabled: boolean): SaveFile => ({
+  ...save,
+  icon: save.icon || BuiltinImages.unknownServer,
+  version: '',
+  mtime: save.lastPlayed,
+  enabled,
+})

@@ -1,0 +1,59 @@
+import { promiseTimeout, useDebounceFn, useEventListener, useLocalStorage } from '@vueuse/core'
+import { watch, type Ref } from 'vue'
+import type { Resource } from '#shared/resources/Resource'
+import { InstanceModsServiceKey } from '#shared/services/keys'
+import { useService } from '../../shell/services/useService.ts'
+import type { RawResourceState } from '../content/RawResourceState.ts'
+
+const SECOND = 1000
+const HALF_AN_HOUR = 30 * 60 * SECOND
+
+/** What is new of the mods comes to the page in batches. */
+const ARRIVAL = SECOND
+
+/**
+ * Has the markets asked which of the mods they know: for new ones at once, and for all now and then. Without that, no mod has
+ * upgrades, and what came from one market is offered by the other.
+ */
+export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceState | undefined>) {
+  const { refreshMetadata } = useService(InstanceModsServiceKey)
+  /** When each instance was looked up last. */
+  const lastRefresh = useLocalStorage<Record<string, number>>('instanceModsLastRefreshMetadata', {}, { writeDefaults: false })
+
+  async function updateMetadata() {
+    lastRefresh.value = { ...lastRefresh.value, [path.value]: Date.now() }
+    return refreshMetadata(path.value)
+  }
+  async function updateWhenDue() {
+    if (!state.value || Date.now() - (lastRefresh.value[path.value] ?? 0) <= HALF_AN_HOUR) return
+    await updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
+  }
+  /** The questions since the window was opened, by the digests of the mods that they were about. */
+  const asked = new Map<string, Promise<void>>()
+  const unanswered = new Set<string>()
+  async function ask(hashes: string[]) {
+    const isAnswered = await updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
+    await promiseTimeout(ARRIVAL)
+    if (!isAnswered) for (const hash of hashes) unanswered.add(hash)
+  }
+  async function askForNewMods() {
+    const isUnknown = ({ metadata }: Resource) => !metadata.modrinth || !metadata.curseforge
+    const unknown = state.value?.files.filter(isUnknown).map(({ hash }) => hash) ?? []
+    const unasked = unknown.filter((hash) => !asked.has(hash))
+    const question = unasked.length ? ask(unasked) : undefined
+    for (const hash of unasked) asked.set(hash, question!)
+    await Promise.all(unknown.map((hash) => asked.get(hash)))
+  }
+  /** Makes sure that both markets were asked for each mod, before something is concluded from what they know. */
+  function identify() {
+    for (const hash of unanswered) asked.delete(hash)
+    unanswered.clear()
+    return askForNewMods()
+  }
+  const updateSoon = useDebounceFn(() => askForNewMods().then(updateWhenDue), SECOND)
+
+  watch(() => state.value?.files, (files, before) => (before ? updateSoon() : files?.length && updateWhenDue()))
+  useEventListener(window, 'focus', updateWhenDue)
+
+  return { updateMetadata, identify }
+}

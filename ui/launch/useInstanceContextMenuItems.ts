@@ -1,0 +1,97 @@
+import type { Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useRouter } from 'vue-router'
+import type { Instance } from '#shared/instances/Instance'
+import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { BaseServiceKey, InstanceServiceKey, LaunchServiceKey } from '#shared/services/keys'
+import { useDialog } from '../shell/dialogs/useDialog.ts'
+import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
+import { injection } from '../shell/models/injection.ts'
+import { kEnvironment } from '../shell/models/useEnvironment.ts'
+import { kInstance } from '../shell/models/useInstance.ts'
+import { kUserContext } from '../shell/models/useUserContext.ts'
+import { useLocaleError } from '../shell/notifications/useLocaleError.ts'
+import { useNotifier } from '../shell/notifications/useNotifier.ts'
+import { useService } from '../shell/services/useService.ts'
+import { kInstanceLaunch } from './useInstanceLaunch.ts'
+
+/** What can be done to an instance wherever it is shown, for `v-context-menu`. */
+export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>): () => ContextMenuItem[] {
+  const { t } = useI18n()
+  const { getDesktopDirectory, showItemInDirectory } = useService(BaseServiceKey)
+  const { duplicateInstance } = useService(InstanceServiceKey)
+  const { createLaunchShortcut } = useService(LaunchServiceKey)
+  const { path: selected, select } = injection(kInstance)
+  const { userProfile } = injection(kUserContext)
+  const environment = injection(kEnvironment)
+  const { isServing, kill } = injection(kInstanceLaunch)
+  const { show: showDeleteDialog } = useDialog('delete-instance')
+  const { show: showExport } = useDialog('export')
+  const { show: showServerExport } = useDialog('export-server')
+  const { show: showServerLaunch } = useDialog('launch-server')
+  const router = useRouter()
+  const { notify } = useNotifier()
+  const describe = useLocaleError()
+
+  async function duplicate(path: string) {
+    const before = selected.value
+    try {
+      const copy = await duplicateInstance(path)
+      // It took a while: by now the player may be about to do something else.
+      if (copy && selected.value === before) select(copy)
+    } catch (error) {
+      // A copy can lack files, which nobody would notice before they are needed.
+      notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) })
+    }
+  }
+
+  async function createShortcut({ name, path: instancePath, icon }: Instance) {
+    const [separator, ending] = environment.value?.os === 'windows' ? ['\\', '.lnk'] : ['/', '.desktop']
+    const { filePath: destination } = await window.windowController.showSaveDialog({
+      title: t('launch.createShortcut'),
+      // A separator in the name would lead to another folder.
+      defaultPath: (await getDesktopDirectory()) + separator + name.replace(/[\\/:]/g, '_') + ending,
+    })
+    if (!destination) return
+    await createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }).catch((error) =>
+      notify({ level: 'error', title: t('launch.createShortcut'), body: describe(error) }),
+    )
+  }
+
+  async function changeIcon(path: string) {
+    select(path)
+    await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
+  }
+
+  return () => {
+    if (!instance.value) return []
+    const { name, path, upstream } = instance.value
+    const storePage = upstream && getStorePage(upstream)
+    /** These dialogs are about the selected instance. */
+    const selectAnd = (show: () => void) => () => {
+      select(path)
+      show()
+    }
+    return [
+      { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
+      { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
+      { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
+      // macOS has no such files.
+      ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
+      { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
+      ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void router.push(storePage) }] : []),
+      { text: t('modpack.export'), icon: 'archive', onClick: selectAnd(showExport) },
+      { text: t('server.export'), icon: 'dns', onClick: selectAnd(showServerExport) },
+      isServing(path)
+        ? { text: t('launch.killServer'), icon: 'stop', onClick: () => void kill('server', path) }
+        : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: selectAnd(showServerLaunch) },
+    ]
+  }
+}
+
+/** Where the other versions of a modpack are. */
+function getStorePage(upstream: InstanceUpstream): string | undefined {
+  if (upstream.type === 'modrinth-modpack') return `/store/modrinth/${upstream.projectId}`
+  if (upstream.type === 'curseforge-modpack') return `/store/curseforge/${upstream.modId}`
+  return upstream.type === 'ftb-modpack' ? `/store/ftb/${upstream.id}` : undefined
+}

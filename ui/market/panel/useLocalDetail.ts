@@ -1,0 +1,57 @@
+import { computed, provide, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
+import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
+import { getFileSize } from '../../kit/getFileSize.ts'
+import { basename } from '../../shell/util/basename.ts'
+import { describeEntry } from './describeEntry.ts'
+import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVersion } from './ProjectDetail.ts'
+
+/**
+ * What the panel shows of files that are known only from the disk: each of them is a version.
+ *
+ * @param getMore what the page knows beside that
+ * @param describeVersion what it knows of each version
+ */
+export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
+  getEntry: () => ProjectEntry<File>,
+  getMore: (file: File | undefined) => Partial<ProjectDetail> = () => ({}),
+  describeVersion: (file: File) => Partial<ProjectVersion> = () => ({}),
+) {
+  const { t } = useI18n()
+  const selectedVersion = ref<ProjectVersion>()
+  provide(kSelectedVersion, selectedVersion)
+
+  const versions = computed(() =>
+    getEntry().files.map((file): ProjectVersion => ({
+      id: file.path,
+      name: basename(file.path) || getEntry().title,
+      version: file.version,
+      type: 'release',
+      installed: getEntry().installed.includes(file),
+      downloadCount: 0,
+      loaders: [],
+      minecraftVersion: '',
+      createdDate: '',
+      changelogLoading: false,
+      ...describeVersion(file),
+    })),
+  )
+  /** The file that the selected version stands for. */
+  const file = computed(() => getEntry().files.find(({ path }) => path === selectedVersion.value?.id))
+
+  const info = computed((): ProjectInfo[] => {
+    const { size, hash } = file.value ?? {}
+    if (!size || !hash) return []
+    return [
+      { icon: '123', name: t('fileDetail.fileSize'), value: getFileSize(size) },
+      { icon: 'tag', name: t('fileDetail.hash'), value: hash },
+    ]
+  })
+  const detail = computed((): ProjectDetail => {
+    const more = getMore(file.value)
+    return { ...describeEntry(getEntry()), ...more, info: [...(more.info ?? []), ...info.value] }
+  })
+
+  return { versions, selectedVersion, file, detail }
+}

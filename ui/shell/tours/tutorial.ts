@@ -1,0 +1,50 @@
+import type { DriveStep } from 'driver.js'
+import { onMounted, onUnmounted, shallowRef, toValue, watch, type InjectionKey, type MaybeRefOrGetter } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { injection } from '../models/injection.ts'
+
+/** Points at an element, named by a selector, and says what it is for. */
+interface TourStep extends DriveStep {
+  element: string
+  popover: { title: string; description: string }
+}
+
+type Tutorial = ReturnType<typeof useTutorial>
+export const kTutorial: InjectionKey<Tutorial> = Symbol('tutorial')
+
+/** A tour of the page on screen. The page says what there is to see. */
+export function useTutorial() {
+  const { t } = useI18n()
+  const steps = shallowRef<TourStep[]>([])
+
+  async function start() {
+    const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
+    if (!steps.value.length) return
+    driver({
+      steps: steps.value.map((step) => ({ ...step, element: () => findWhole(step.element)! })),
+      popoverClass: 'tour',
+      // Such as the results of a search that found nothing.
+      skipMissingElement: true,
+      nextBtnText: t('next'),
+      prevBtnText: t('previous'),
+      doneBtnText: 'OK!',
+    }).drive()
+  }
+
+  return { steps, start }
+}
+
+/** Of a text field, the name belongs to the part in which one types. */
+function findWhole(selector: string) {
+  const element = document.querySelector(selector)
+  return element?.closest('.v-field') ?? element
+}
+
+/** Makes these the tour's steps for as long as the page is there. */
+export function useTutorialSteps(steps: MaybeRefOrGetter<TourStep[]>) {
+  const tutorial = injection(kTutorial)
+  onMounted(() => {
+    watch(() => toValue(steps), (steps) => (tutorial.steps.value = steps), { immediate: true })
+  })
+  onUnmounted(() => (tutorial.steps.value = []))
+}

@@ -1,0 +1,35 @@
+import { defineAsyncComponent, type Component } from 'vue'
+import type { DialogName } from '../shell/dialogs/DialogParameters.ts'
+
+/** The dialogs that any page of the main window can show, each loaded when it is first shown. */
+export const appDialogs: Partial<Record<DialogName, Component>> = {
+  feedback: defineAsyncComponent(() => import('../feedback/AppFeedbackDialog.vue')),
+  task: defineAsyncComponent(() => import('../shell/tasks/AppTaskDialog.vue')),
+  'update-startup': defineAsyncComponent(() => import('../update/AppUpdateDialog.vue')),
+  'add-instance-dialog': defineAsyncComponent(() => import('../create/AppAddInstanceDialog.vue')),
+  HomeDropModpackDialog: defineAsyncComponent(() => import('../create/HomeDropModpackDialog.vue')),
+  'delete-instance': defineAsyncComponent(() => import('../instance/AppInstanceDeleteDialog.vue')),
+  export: defineAsyncComponent(() => import('../export/AppExportDialog.vue')),
+  'export-server': defineAsyncComponent(() => import('../server/AppExportServerDialog.vue')),
+  'launch-server': defineAsyncComponent(() => import('../server/AppLaunchServerDialog.vue')),
+  'share-instance': defineAsyncComponent(() => import('../multiplayer/AppShareInstanceDialog.vue')),
+  'migrate-wizard': defineAsyncComponent(() => import('../import/AppMigrateWizardDialog.vue')),
+  'choose-version': defineAsyncComponent(() => import('../create/AppChooseVersionDialog.vue')),
+  'launch-status': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchStatusDialog.vue')),
+  'multi-instance-launch': defineAsyncComponent(() => import('../launchDialogs/HomeLaunchMultiInstanceDialog.vue')),
+  'modrinth-login': defineAsyncComponent(() => import('../market/account/AppModrinthLoginDialog.vue')),
+  collection: defineAsyncComponent(() => import('../market/account/AppCollectionDialog.vue')),
+  'instance-install': defineAsyncComponent(() => import('../instance/files/HomeInstanceInstallDialog.vue')),
+  'mod-duplicated': defineAsyncComponent(() => import('../mods/dialogs/ModDuplicatedDialog.vue')),
+  'mod-incompatible': defineAsyncComponent(() => import('../mods/dialogs/ModIncompatibileDialog.vue')),
+  'open-link': defineAsyncComponent(() => import('../market/text/OpenLinkDialog.vue')),
+  log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),
+}
+
+/** These wait for something to tell, so they are there from the start. */
+export const watchfulDialogs: Component[] = [
+  defineAsyncComponent(() => import('../launchDialogs/AppGameExitDialog.vue')),
+  defineAsyncComponent(() => import('../launchDialogs/AppLaunchBlockedDialog.vue')),
+  defineAsyncComponent(() => import('../launchDialogs/AppInstallSkipDialog.vue')),
+  defineAsyncComponent(() => import('../update/StartupUpdateCheck.vue')),
+]

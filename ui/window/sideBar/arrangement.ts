@@ -1,0 +1,64 @@
+import type { SideBarGroup } from '../../shell/instances/SideBarGroup.ts'
+import { createId } from '../../shell/util/createId.ts'
+
+/** The path of an instance that stands alone, or a group. Every instance stands in one place, and no group is empty. */
+export type SideBarEntry = string | SideBarGroup
+
+/** What tells an entry from all others: a path, or the id of a group. */
+const idOf = (entry: SideBarEntry) => (typeof entry === 'string' ? entry : entry.id)
+
+/** Brings the arrangement in step with the instances that there are. New ones go to the end. */
+export function synchronise(entries: SideBarEntry[], paths: string[]): SideBarEntry[] {
+  const left = new Set(paths)
+  const take = (path: string) => left.delete(path)
+  const kept = entries.filter((entry) => typeof entry !== 'string' || take(entry))
+  return [...changeGroups(kept, (members) => members.filter(take)), ...left]
+}
+
+/** Keeps the places of instances that are not there now: their disk may be away, and they come back with it. */
+export function keepPlaces(entries: SideBarEntry[], paths: string[], removed: string[]): SideBarEntry[] {
+  const known = entries.flatMap((entry) => (typeof entry === 'string' ? entry : entry.instances))
+  return synchronise(entries, [...known.filter((path) => !removed.includes(path)), ...paths])
+}
+
+/** Puts a group, or an instance from anywhere, before or after another. All are named by their ids. */
+export function move(entries: SideBarEntry[], dragged: string, target: string, before: boolean): SideBarEntry[] {
+  const moved = find(entries, dragged)
+  const surrounding = entries.find((entry) => idOf(entry) === target || isMember(target, entry))
+  if (!moved || !surrounding || moved === surrounding || dragged === target) return entries
+
+  // Groups do not nest: one that is dropped beside an instance in a group goes beside that group.
+  const place = typeof moved === 'string' ? target : idOf(surrounding)
+  const insert = <Entry extends SideBarEntry>(list: Entry[]) =>
+    list.flatMap((entry) => {
+      const others = idOf(entry) === dragged ? [] : [entry]
+      if (idOf(entry) !== place) return others
+      return before ? [moved as Entry, ...others] : [...others, moved as Entry]
+    })
+  return changeGroups(insert(entries), insert)
+}
+
+/** Puts an instance into a group, or makes a group of it and an instance that stands alone. */
+export function group(entries: SideBarEntry[], dragged: string, target: string): SideBarEntry[] {
+  const host = entries.find((entry) => idOf(entry) === target)
+  if (typeof find(entries, dragged) !== 'string' || !host || dragged === target) return entries
+
+  const into = typeof host === 'string' ? { id: createId(), name: '', color: '', instances: [host] } : host
+  const others = entries.filter((entry) => entry !== dragged).map((entry) => (entry === host ? into : entry))
+  return changeGroups(others, (members, { id }) => {
+    const rest = members.filter((path) => path !== dragged)
+    return id === into.id ? [...rest, dragged] : rest
+  })
+}
+
+const isMember = (path: string, entry: SideBarEntry) => typeof entry !== 'string' && entry.instances.includes(path)
+
+const find = (entries: SideBarEntry[], id: string) =>
+  entries.find((entry) => idOf(entry) === id) ?? (entries.some((entry) => isMember(id, entry)) ? id : undefined)
+
+/** Changes the members of each group. Groups that are left without any go. */
+function changeGroups(entries: SideBarEntry[], change: (members: string[], group: SideBarGroup) => string[]): SideBarEntry[] {
+  return entries
+    .map((entry) => (typeof entry === 'string' ? entry : { ...entry, instances: change(entry.instances, entry) }))
+    .filter((entry) => typeof entry === 'string' || entry.instances.length > 0)
+}
