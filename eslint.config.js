@@ -42,10 +42,10 @@ export default typescript.config(
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },
   { files: ['runtime/**', 'workers/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['tests']) },
   {
-    files: ['runtime/**'],
+    files: ['runtime/**', 'ui/*/**'],
     ignores: ['**/*.test.ts'],
-    plugins: { runtime: { rules: { wings } } },
-    rules: { 'runtime/wings': 'error' },
+    plugins: { order: { rules: { wings } } },
+    rules: { 'order/wings': 'error' },
   },
   {
     files: ['runtime/**/*Service.ts'],

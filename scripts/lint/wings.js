@@ -1,56 +1,90 @@
 import { dirname, join, relative, resolve, sep } from 'node:path'
 
-/** The folders of runtime/ from the top. Each stands on those below it and knows nothing of those above. */
-const WINGS = [
-  'app',
-  'windows',
-  'peers',
-  'modpacks',
-  'instances',
-  'game',
-  'market',
-  'resources',
-  'accounts',
-  'network',
-  'core',
-  'formats',
-  'files',
-]
+/** The folders of runtime/ and of ui/ from the top. Each stands on those below it and knows nothing of those above. */
+const WINGS = {
+  runtime: [
+    'app',
+    'windows',
+    'peers',
+    'modpacks',
+    'instances',
+    'game',
+    'market',
+    'resources',
+    'accounts',
+    'network',
+    'core',
+    'formats',
+    'files',
+  ],
+  ui: [
+    'build',
+    'window',
+    // The pages and their dialogs
+    'home',
+    'store',
+    'me',
+    'import',
+    'instanceSettings',
+    'create',
+    'export',
+    'server',
+    'setup',
+    'settings',
+    'resourcePacks',
+    'shaderPacks',
+    'saves',
+    'mods',
+    'launchDialogs',
+    'log',
+    'feedback',
+    'multiplayer',
+    'apps',
+    'account',
+    'update',
+    // What pages share
+    'theme',
+    'launch',
+    'market',
+    'content',
+    'instance',
+    // The ground
+    'shell',
+    'messages',
+    'kit',
+    'assets',
+  ],
+}
 
 const root = resolve(import.meta.dirname, '../..')
-
-/** The wing that a file lies in, or nothing for files of other folders. */
-function getWing(file) {
-  const [folder, wing] = relative(root, file).split(sep)
-  return folder === 'runtime' ? wing : undefined
-}
 
 export default {
   meta: {
     type: 'problem',
     schema: [],
     messages: {
-      upwards: 'runtime/{{from}}/ stands below runtime/{{to}}/ and must not know it. Ask for what you need by its key.',
-      unknown: 'runtime/{{wing}}/ has no place in the order of the wings (scripts/lint/wings.js).',
+      upwards: '{{house}}/{{from}} stands below {{house}}/{{to}} and must not know it. Move down what both need, or ask for it by its key.',
+      unknown: '{{house}}/{{wing}} has no place in the order of the wings (scripts/lint/wings.js).',
     },
   },
   create(context) {
-    const from = getWing(context.filename)
-    if (!from) return {}
+    const [house, from] = relative(root, context.filename).split(sep)
+    const wings = WINGS[house]
 
     const check = ({ source }) => {
       if (typeof source?.value !== 'string') return
       const path = source.value.replace(/^#/, `${root}/`)
       if (path === source.value && !path.startsWith('.')) return
-      const to = getWing(join(path.startsWith('.') ? dirname(context.filename) : '', path))
-      if (to && WINGS.indexOf(to) < WINGS.indexOf(from)) context.report({ node: source, messageId: 'upwards', data: { from, to } })
+      const [otherHouse, to] = relative(root, join(path.startsWith('.') ? dirname(context.filename) : '', path)).split(sep)
+      if (otherHouse === house && wings.indexOf(to) < wings.indexOf(from)) context.report({ node: source, messageId: 'upwards', data: { house, from, to } })
     }
     return {
       Program(node) {
-        if (!WINGS.includes(from)) context.report({ node, messageId: 'unknown', data: { wing: from } })
+        if (!wings.includes(from)) context.report({ node, messageId: 'unknown', data: { house, wing: from } })
       },
       ImportDeclaration: check,
       ImportExpression: check,
+      TSImportType: check,
       ExportNamedDeclaration: check,
       ExportAllDeclaration: check,
     }
