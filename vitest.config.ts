@@ -10,6 +10,8 @@ export default defineConfig({
           include: ['**/*.test.ts'],
           exclude: ['node_modules/**', 'dist/**', 'tests/journeys/**', 'tests/wine/**'],
           isolate: false,
+          // What a file has left to the garbage collector may write to the console while a later file ends. Caught, that fails the run.
+          disableConsoleIntercept: true,
           setupFiles: 'tests/support/unitSetup.ts',
           testTimeout: 60_000,
           // Some compile Java for all tests of their file.
