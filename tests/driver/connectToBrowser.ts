@@ -11,7 +11,12 @@ export const getPortFile = (profile: string) => join(profile, 'DevToolsActivePor
 export async function connectToBrowser(profile: string, starter: ChildProcess): Promise<Browser> {
   while (starter.exitCode === null && starter.signalCode === null) {
     const [port] = (await readFile(getPortFile(profile), 'utf8').catch(() => '')).split('\n')
-    if (port) return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    try {
+      if (port) return await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    } catch (error) {
+      // The browser of a launcher that was ended early may note its port only now, and be gone a moment later.
+      if (!(error as Error).message.includes('fetch failed')) throw error
+    }
     await sleep(50)
   }
   throw new Error('The program ended before it showed a window.')

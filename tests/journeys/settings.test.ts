@@ -58,7 +58,12 @@ journey('games start as it is set for all of them, but for what one has of its o
     await fill('Minecraft Options', '--of one')
     await addVariable(page, 'CHANGED', 'one')
     // Back to what holds for all.
-    await page.locator('::-p-xpath(//div[contains(text(), "Minecraft Options")]//button)').click()
+    const reset = '::-p-xpath(//div[contains(text(), "Minecraft Options")]//button)'
+    // The new variable may move the button from under the pointer.
+    await vi.waitFor(async () => {
+      await (await page.$(reset))?.click()
+      if (await page.$(reset)) throw new Error('The game still has options of its own')
+    }, { timeout: 60_000, interval: 500 })
     await fill('Profile Name', 'Mine')
 
     /** Launches, and looks at the command line and the environment of the game until it is ended. */
