@@ -38,6 +38,9 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
     timer ??= setTimeout(write, WRITE_DELAY)
   }
 
+  // Outside of `track`, or it would keep every window that was ever open.
+  app.registryDisposer(() => (timer ? write() : writing))
+
   return {
     async getConfig() {
       geometry = parseGeometry(await readFile(file, 'utf8').catch(() => ''))
@@ -58,7 +61,6 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
           writeSoon()
         })
       }
-      app.registryDisposer(() => (timer ? write() : writing))
     },
   }
 }

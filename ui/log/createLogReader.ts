@@ -51,6 +51,10 @@ export function createLogReader(records: LogRecord[]) {
   }
 
   return {
+    /** So many of the oldest records have gone. */
+    drop(count: number) {
+      last = Math.max(-1, last - count)
+    },
     read(text: string) {
       const lines = (unfinishedLine + text).split('\n')
       unfinishedLine = lines.pop()!

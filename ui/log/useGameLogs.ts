@@ -3,6 +3,9 @@ import { joinPerFrame } from '../shell/util/joinPerFrame.ts'
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 
+/** How many messages of a game are kept. Servers run for days, and each frame with news copies the list. */
+const MAX_RECORDS = 20_000
+
 /** A piece of a game's output; without a text the game has ended. */
 interface Output {
   pid: number
@@ -23,7 +26,17 @@ export function useGameLogs() {
       if (text === undefined) reader.end()
       else reader.read(text)
     }
-    for (const pid of new Set(outputs.map(({ pid }) => pid))) logs.set(pid, readers.get(pid)!.records.slice())
+    for (const pid of new Set(outputs.map(({ pid }) => pid))) {
+      const { records, stdout, stderr } = readers.get(pid)!
+      const excess = records.length - MAX_RECORDS
+      // In blocks: whoever reads further up would otherwise see the rows move all the time.
+      if (excess > MAX_RECORDS / 4) {
+        records.splice(0, excess)
+        stdout.drop(excess)
+        stderr.drop(excess)
+      }
+      logs.set(pid, records.slice())
+    }
   })
   window.gameMonitor.on('minecraft-stdout', ({ pid, stdout }) => add({ pid, stream: 'stdout', text: stdout }))
   window.gameMonitor.on('minecraft-stderr', ({ pid, stderr }) => add({ pid, stream: 'stderr', text: stderr }))

@@ -1,5 +1,6 @@
-import { open, type FileHandle } from 'node:fs/promises'
+import { open, rm, type FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
+import { rename } from '../../files/rename.js'
 
 export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
 
@@ -13,16 +14,21 @@ const timeFormat = new Intl.DateTimeFormat(undefined, {
   second: 'numeric',
 })
 
+/** In bytes. Some runs last for weeks, and games print what they like: what came before the latest file is kept once. */
+const MAX_SIZE = 20 * 1024 * 1024
+
 /** One log file. Lines that come before it is opened, or while others are written, wait for their turn. */
 export class LogSink {
   path?: string
   #file?: FileHandle
   #opening?: Promise<void>
+  #size = 0
   #pending = ''
   #flushing?: Promise<void>
   #isDisposed = false
 
-  constructor(readonly name: string) {}
+  /** @param maxSize how large the file may grow */
+  constructor(readonly name: string, private readonly maxSize = MAX_SIZE) {}
 
   /** Opens the file in the folder, once that is there, without what an earlier run left in it. */
   async init(root: Promise<string>): Promise<void> {
@@ -35,6 +41,16 @@ export class LogSink {
     const path = join(await root, `${this.name}.log`)
     this.#file = await open(path, 'w')
     this.path = path
+    await rm(getOlderPath(path), { force: true })
+  }
+
+  async #beginAnew(path: string) {
+    await this.#file!.close().catch(() => {})
+    await rename(path, getOlderPath(path)).catch(() => {})
+    this.#file = await open(path, 'w').catch(() => undefined)
+    this.#size = 0
+    // Without its file, it would only collect lines.
+    this.#isDisposed ||= !this.#file
   }
 
   write(level: LogLevel, message: string) {
@@ -56,6 +72,8 @@ export class LogSink {
       this.#pending = ''
       // A full disk costs these lines, not the program.
       await this.#file.appendFile(lines).catch(() => {})
+      this.#size += Buffer.byteLength(lines)
+      if (this.#size > this.maxSize) await this.#beginAnew(this.path!)
     }
   }
 
@@ -66,3 +84,6 @@ export class LogSink {
     this.#file = undefined
   }
 }
+
+/** What a log that has begun anew held before. */
+export const getOlderPath = (path: string) => path.replace(/\.log$/, '.older.log')

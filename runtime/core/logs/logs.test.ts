@@ -10,6 +10,7 @@ import { installStackFormat } from '../stackFormat.ts'
 import { formatLogMessage, getMessageFromError } from './formatLog.ts'
 import { kLogRoot } from './keys.ts'
 import { createLogger, LogEmitter } from './Logger.ts'
+import { LogSink } from './LogSink.ts'
 import { maskSecrets } from './maskSecrets.ts'
 import { pluginLogConsumer } from './pluginLogConsumer.ts'
 
@@ -58,6 +59,20 @@ test('a run with an error keeps its logs, and the next run begins new ones', asy
   const second = await start(folder)
   await second.quit()
   expect(await second.read('main')).not.toContain('broken')
+})
+
+test('a log that has grown too long begins anew, and the part before is kept', async () => {
+  const folder = createTestFolder()
+  const sink = new LogSink('game', 100)
+  await sink.init(Promise.resolve(folder))
+  for (const line of ['one', 'two', 'three']) {
+    sink.write('INFO', line.repeat(30))
+    await sink.flush()
+  }
+  sink.write('INFO', 'last')
+  await sink.dispose()
+  expect(await readFile(join(folder, 'game.older.log'), 'utf8')).toMatch(/^\[INFO\] \[.*\] (three){30}\n$/)
+  expect(await readFile(join(folder, 'game.log'), 'utf8')).toMatch(/^\[INFO\] \[.*\] last\n$/)
 })
 
 test('old archives are deleted a minute after the start', async () => {

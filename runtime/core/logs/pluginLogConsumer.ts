@@ -1,13 +1,13 @@
 import { createReadStream } from 'node:fs'
 import { chmod, stat, unlink } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { makeFolder } from '../../files/makeFolder.ts'
-import { readdirIfPresent } from '../../files/presence.ts'
+import { exists, readdirIfPresent } from '../../files/presence.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { ZipTask } from '../tasks/ZipTask.ts'
 import { formatLogMessage, getMessageFromError } from './formatLog.ts'
 import { kLogRoot } from './keys.ts'
-import { LogSink, type LogLevel } from './LogSink.ts'
+import { getOlderPath, LogSink, type LogLevel } from './LogSink.ts'
 
 const CLEANUP_DELAY = 60 * 1000
 const MAX_ZIP_AGE = 7 * 24 * 60 * 60 * 1000
@@ -59,7 +59,10 @@ async function keepLogs(root: string, sinks: LogSink[]) {
   const task = new ZipTask(join(root, `${new Date().toISOString().replaceAll(':', '!')}.zip`))
   for (const sink of sinks) {
     await sink.flush()
-    if (sink.path) task.addReadStream(createReadStream(sink.path), `logs/${sink.name}.log`)
+    if (!sink.path) continue
+    const older = getOlderPath(sink.path)
+    if (await exists(older)) task.addReadStream(createReadStream(older), `logs/${basename(older)}`)
+    task.addReadStream(createReadStream(sink.path), `logs/${sink.name}.log`)
   }
   await task.startAndWait()
 }

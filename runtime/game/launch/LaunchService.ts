@@ -202,12 +202,14 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const pid = process.pid!
     const startTime = Date.now()
     const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false, isEnding: false, startTime }
+    // The clock may be set meanwhile.
+    const startedAt = performance.now()
     let duration = 0
     let errorLog = ''
 
     this.#games.set(pid, game)
     process.once('exit', () => {
-      duration = Date.now() - startTime
+      duration = Math.round(performance.now() - startedAt)
       this.#games.delete(pid)
     })
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
