@@ -5,7 +5,7 @@ import { parseShaderOptions, type ShaderOptions } from '#shared/instances/shader
 import type { EditShaderOptions, InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
 import { InstanceOptionsServiceKey } from '#shared/services/keys'
 import { getInstanceGameOptionKey } from '#shared/services/stateKeys'
-import { GameOptionsState, type GameOptions } from '#shared/state/GameOptionsState'
+import { GameOptionsState, getShownOptions, type GameOptions } from '#shared/state/GameOptionsState'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { Inject } from '../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
@@ -147,7 +147,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     return this.states.registerOrGet<GameOptionsState>(getInstanceGameOptionKey(instancePath), async ({ doAsyncOperation }) => {
       const state = new GameOptionsState()
       const readers: Record<string, () => Promise<void>> = {
-        [OPTIONS]: async () => state.gameOptionsSet(await this.getGameOptions(instancePath)),
+        [OPTIONS]: async () => state.gameOptionsSet(getShownOptions(await this.getGameOptions(instancePath))),
         [SHADER_OPTIONS]: async () => state.shaderPackSet((await this.getShaderOptions(instancePath)).shaderPack),
         [EULA]: async () => state.eulaSet(await this.getEULA(instancePath)),
       }

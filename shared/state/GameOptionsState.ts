@@ -41,9 +41,7 @@ export class GameOptionsState {
   eula = false
 
   gameOptionsSet(options: GameOptions) {
-    for (const name of OPTION_NAMES) {
-      if (name in options) Object.assign(this, { [name]: options[name] })
-    }
+    Object.assign(this, getShownOptions(options))
   }
 
   shaderPackSet(shaderPack: string) {
@@ -57,3 +55,7 @@ export class GameOptionsState {
 
 // Listed, because a registered state has further members that an options file must not reach.
 const OPTION_NAMES = Object.keys(new GameOptionsState())
+
+/** What pages show of a game's options. Some mods write thousands of others, which would hold up the windows on their way to them. */
+export const getShownOptions = (options: GameOptions): GameOptions =>
+  Object.fromEntries(OPTION_NAMES.filter((name) => name in options).map((name) => [name, options[name]]))

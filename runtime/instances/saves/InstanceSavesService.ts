@@ -1,5 +1,6 @@
 import { lstat, mkdir, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
+import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
 import { MarketType } from '#shared/market/MarketType'
@@ -39,6 +40,8 @@ import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } fr
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 import { findServerWorld, getServerWorld, replaceServerWorld } from './serverWorld.ts'
 
+const PARALLEL_READS = 8
+
 const getSaves = (instancePath: string) => new SaveFolder(join(instancePath, 'saves'))
 
 @ExposeServiceKey(InstanceSavesServiceKey)
@@ -75,13 +78,26 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       const state = new Saves()
       /** What a running game has written. It writes every few minutes, and nobody looks meanwhile. */
       const parked = new Set<string>()
-      const read = defineAsyncOperation(async (path: string) => {
-        try {
-          await lock.runExclusive(async () => state.instanceSaveUpdate(await readInstanceSaveMetadata(path, basename(instancePath))))
-        } catch (error) {
-          this.warn(`Parse save in ${path} failed. Skip it.`, error)
-        }
-      })
+      const waiting = new Set<string>()
+      const readWaiting = defineAsyncOperation(() =>
+        lock.runExclusive(async () => {
+          const limit = pLimit(PARALLEL_READS)
+          const paths = [...waiting]
+          waiting.clear()
+          await limit.map(paths, async (path) => {
+            try {
+              state.instanceSaveUpdate(await readInstanceSaveMetadata(path, basename(instancePath)))
+            } catch (error) {
+              this.warn(`Parse save in ${path} failed. Skip it.`, error)
+            }
+          })
+        }),
+      )
+      /** All that is to be read by the time the folder is free is read together: some players have hundreds of worlds. */
+      const read = async (path: string) => {
+        waiting.add(path)
+        if (waiting.size === 1) await readWaiting()
+      }
       const onChange = async (file: string, isThere: boolean) => {
         const path = join(instancePath, dirname(file))
         const isKnown = state.saves.some((save) => save.path === path)

@@ -1,5 +1,4 @@
 import { dirname } from 'node:path'
-import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
@@ -75,7 +74,7 @@ async function openWithFolder(path: string): Promise<OpenFile> {
     return await files.open(path, 'w+')
   } catch (error) {
     handleOnlyNotFound(error)
-    await makeFolder(dirname(path))
+    await files.makeFolder(dirname(path))
     return files.open(path, 'w+')
   }
 }

@@ -2,6 +2,7 @@ import * as fs from 'node:fs'
 import * as later from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { isMainThread } from 'node:worker_threads'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { rename, renameSync } from '../../files/rename.js'
 
 type Awaitable<Value> = Value | Promise<Value>
@@ -20,6 +21,7 @@ interface FileAccess {
   /** In bytes; no value when there is no such file. */
   getSize(path: string): Awaitable<number | undefined>
   open(path: string, flags: string): Awaitable<OpenFile>
+  makeFolder(path: string): Awaitable<void>
   rename(from: string, to: string): Awaitable<void>
 }
 
@@ -37,12 +39,21 @@ const blocking: FileAccess = {
       close: () => fs.closeSync(file),
     }
   },
+  // Behind large files that are just written to the disk, hundreds of folders would take a second.
+  makeFolder(path) {
+    try {
+      fs.mkdirSync(path)
+    } catch {
+      return makeFolder(path)
+    }
+  },
   rename: renameSync,
 }
 
 const patient: FileAccess = {
   getSize: (path) => later.stat(path).then(({ size }) => size, () => undefined),
   open: later.open,
+  makeFolder,
   rename,
 }
 
