@@ -4,6 +4,7 @@ import { copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { extractJavaClasses } from '../classfile/corpus.ts'
+import type { Home } from '../driver/Home.ts'
 import { createArchive } from '../support/createArchive.ts'
 
 const run = promisify(execFile)
@@ -75,4 +76,10 @@ export async function createMods(folder: string, kind: ModKind, count: number): 
     await rm(content, { recursive: true })
   }
   await rm(work, { recursive: true })
+}
+
+/** Takes away what the launcher has read of any mods. */
+export async function forgetMods(home: Home) {
+  const names = (await readdir(home.data)).filter((name) => name.startsWith('resource'))
+  for (const name of names) await rm(join(home.data, name), { recursive: true })
 }

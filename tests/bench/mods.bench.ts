@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -7,7 +7,7 @@ import { DatabaseSync } from '@photostructure/sqlite'
 import type { Home } from '../driver/Home.ts'
 import { Launcher } from '../driver/Launcher.ts'
 import { compare, type Measurement, median } from './Benchmark.ts'
-import { createMods, newMods, oldForgeMods } from './manyMods.ts'
+import { createMods, forgetMods, newMods, oldForgeMods } from './manyMods.ts'
 import { readMemory } from './readMemory.ts'
 import { withHome } from './withHome.ts'
 
@@ -72,11 +72,6 @@ async function measure(work: () => Promise<unknown>): Promise<number> {
   const begin = performance.now()
   await work()
   return performance.now() - begin
-}
-
-async function forgetMods(home: Home) {
-  const names = (await readdir(home.data)).filter((name) => name.startsWith('resource'))
-  for (const name of names) await rm(join(home.data, name), { recursive: true })
 }
 
 const watchMods = async (launcher: Launcher, path: string) =>
