@@ -6,6 +6,9 @@ import type { LogRecord } from './LogRecord.ts'
 /** How many messages of a game are kept. Servers run for days, and each frame with news copies the list. */
 const MAX_RECORDS = 20_000
 
+/** How many games are kept that have ended. */
+const MAX_ENDED_GAMES = 10
+
 /** A piece of a game's output; without a text the game has ended. */
 interface Output {
   pid: number
@@ -17,6 +20,7 @@ interface Output {
 export function useGameLogs() {
   const readers = new Map<number, ReturnType<typeof createGameReader>>()
   const logs = shallowReactive(new Map<number, LogRecord[]>())
+  const ended: number[] = []
 
   // A game can write thousands of lines in a second: the window hears of them once for each frame.
   const add = joinPerFrame<Output>((outputs) => {
@@ -43,6 +47,11 @@ export function useGameLogs() {
   window.gameMonitor.on('minecraft-exit', ({ pid }) => {
     add({ pid, stream: 'stdout' })
     add({ pid, stream: 'stderr' })
+    ended.push(pid)
+    if (ended.length <= MAX_ENDED_GAMES) return
+    const oldest = ended.shift()!
+    readers.delete(oldest)
+    logs.delete(oldest)
   })
 
   return { logs, pids: computed(() => [...logs.keys()].sort((a, b) => a - b)) }
