@@ -76,6 +76,11 @@ test.each([
   expect(await generate({ assignMemory: 'auto', maxMemory: 4096 }, { modCount })).toMatchObject({ minMemory })
 })
 
+test.each(['-Xmx2G', '-XX:MaxHeapSize=2g'])('whoever says how much memory is enough (%s) gets no automatic minimum', async (word) => {
+  expect(await generate({ assignMemory: 'auto', vmOptions: [word] }, { modCount: 63 })).toMatchObject({ minMemory: undefined })
+  expect(await generate({}, { globalAssignMemory: 'auto', globalVmOptions: [word], modCount: 63 })).toMatchObject({ minMemory: undefined })
+})
+
 test('memory is only given when the user set it', async () => {
   const memory = async (...args: Parameters<typeof generate>) => {
     const { minMemory, maxMemory } = await generate(...args)

@@ -37,6 +37,7 @@ export async function generateLaunchOptionsWithGlobal(
   if (!version) throw new LaunchException({ type: 'launchNoVersionInstalled' })
   const java = overrides?.java || options.javaPath
   if (!java) throw new LaunchException({ type: 'launchNoProperJava', javaPath: '' })
+  const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
 
   return {
     operationId,
@@ -46,9 +47,9 @@ export async function generateLaunchOptionsWithGlobal(
     hideLauncher: instance.hideLauncher ?? options.globalHideLauncher,
     env: { ...options.globalEnv, ...instance.env },
     showLog: instance.showLog ?? options.globalShowLog,
-    ...getMemory(instance, options),
+    ...getMemory(instance, vmOptions, options),
     skipAssetsCheck: instance.fastLaunch ?? options.globalFastLaunch,
-    vmOptions: instance.vmOptions ?? options.globalVmOptions.filter(Boolean),
+    vmOptions,
     mcOptions: instance.mcOptions ?? options.globalMcOptions.filter(Boolean),
     yggdrasilAgent: await getAgent(instance, user, options),
     disableElyByAuthlib: instance.disableElybyAuthlib ?? options.globalDisableElyByAuthlib,
@@ -63,9 +64,15 @@ export async function generateLaunchOptionsWithGlobal(
   }
 }
 
-function getMemory(instance: Instance, options: LaunchOptions): Pick<LaunchRequest, 'minMemory' | 'maxMemory'> {
+type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory'>
+
+function getMemory(instance: Instance, vmOptions: string[], options: LaunchOptions): Memory {
   const assignMemory = instance.assignMemory ?? options.globalAssignMemory
-  if (assignMemory === 'auto') return { minMemory: getMemoryForMods(options.modCount) }
+  if (assignMemory === 'auto') {
+    // Java refuses to start with less memory at most than at least, and the player has said how much at most.
+    const hasMaximum = vmOptions.some((word) => /^-(Xmx|XX:MaxHeapSize=)/.test(word))
+    return { minMemory: hasMaximum ? undefined : getMemoryForMods(options.modCount) }
+  }
   if (!assignMemory) return {}
   const min = instance.minMemory ?? options.globalMinMemory
   const max = instance.maxMemory ?? options.globalMaxMemory

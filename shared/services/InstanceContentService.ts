@@ -37,6 +37,8 @@ export interface InstanceModsServiceMethods extends InstanceContentServiceMethod
   /** Replaces all mods of the instance's own server by these. */
   installToServerInstance(options: InstanceFilesOptions): Promise<void>
   getServerInstanceMods(instancePath: string): Promise<{ fileName: string; ino: number }[]>
+  /** How many mods an instance has, for its memory. None when they cannot be read: the game starts all the same. */
+  countMods(instancePath: string): Promise<number>
   /** The mods of all instances with this text in their names or paths. */
   searchInstalled(keyword: string): Promise<Resource[]>
 }

@@ -48,6 +48,7 @@ function setUp({ fastLaunch = false, user = player } = {}) {
     UserService: { refreshUser: () => gates.refresh.promise },
     // Its network swallows all that it asks.
     ElyByService: { installAuthlib: () => new Promise(() => {}) },
+    InstanceModsService: { countMods: () => 63 },
     AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
   })
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/games/one', fastLaunch })
@@ -57,7 +58,8 @@ function setUp({ fastLaunch = false, user = player } = {}) {
       { versionId: ref('1.20.1'), serverVersionId: ref() },
       ref({ path: '/java', version: '17', majorVersion: 17, valid: true }),
       ref(user),
-      { state: shallowRef(new Settings()) } as never,
+      { state: shallowRef(Object.assign(new Settings(), { globalAssignMemory: 'auto' })) } as never,
+      ref([]),
     ),
   )!
   return { ...services, model, instance, launched, steps }
@@ -73,7 +75,7 @@ test('launches step by step, and knows the game until it ends', async () => {
   }
   await launch
   expect(launched).toMatchObject([
-    { version: '1.20.1', gameDirectory: '/games/one', java: '/java', yggdrasilAgent: { jar: '/authlib.jar' } },
+    { version: '1.20.1', gameDirectory: '/games/one', java: '/java', minMemory: 3584, yggdrasilAgent: { jar: '/authlib.jar' } },
   ])
   expect(steps).toEqual(['preparing-authlib true', 'refreshing-user true', 'launching true'])
   expect([model.launchingStatus.value, model.count.value, model.windowReady.value]).toEqual(['', 1, false])

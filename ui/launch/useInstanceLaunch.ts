@@ -1,11 +1,17 @@
-import { computed, reactive, shallowRef, toValue, type InjectionKey, type MaybeRefOrGetter, type Ref } from 'vue'
+import { computed, reactive, shallowRef, type InjectionKey, type Ref } from 'vue'
 import { isElyByAccount } from '#shared/accounts/isElyByAccount'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import type { Instance } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
-import { AuthlibInjectorServiceKey, ElyByServiceKey, LaunchServiceKey, UserServiceKey } from '#shared/services/keys'
+import {
+  AuthlibInjectorServiceKey,
+  ElyByServiceKey,
+  InstanceModsServiceKey,
+  LaunchServiceKey,
+  UserServiceKey,
+} from '#shared/services/keys'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { SettingsState } from '../shell/models/useSettingsState.ts'
 import { useService } from '../shell/services/useService.ts'
@@ -28,12 +34,13 @@ export function useInstanceLaunch(
   java: Ref<JavaRecord | undefined>,
   userProfile: Ref<UserProfile>,
   settings: SettingsState,
-  mods: MaybeRefOrGetter<readonly { modId: string }[]> = [],
+  mods: Ref<readonly { modId: string }[]>,
 ) {
   const { launch: startGame, kill: endGame, reportOperation } = useService(LaunchServiceKey)
   const { refreshUser } = useService(UserServiceKey)
   const { getOrInstallAuthlibInjector } = useService(AuthlibInjectorServiceKey)
   const { installAuthlib } = useService(ElyByServiceKey)
+  const { countMods } = useService(InstanceModsServiceKey)
   const globalSettings = reactive(useGlobalSettings(settings))
   const launches = createLaunches(reportOperation)
   const { processes, refresh } = useGameProcesses()
@@ -66,7 +73,8 @@ export function useInstanceLaunch(
       overrides,
       dry,
       javaPath: java.value?.path,
-      modCount: toValue(mods).length,
+      // The list of mods may still be on its way.
+      modCount: await countMods(path),
       getOrInstallAuthlibInjector,
       track: launches.track,
     })
@@ -93,7 +101,7 @@ export function useInstanceLaunch(
   async function prepareAndStart(launch: Launch, operationId: string, side: LaunchSide, overrides?: Partial<LaunchRequest>) {
     const { path, runtime } = instance.value
     const user = userProfile.value
-    const needsMicrophone = !!runtime.labyMod || toValue(mods).some(({ modId }) => modId === 'voicechat')
+    const needsMicrophone = !!runtime.labyMod || mods.value.some(({ modId }) => modId === 'voicechat')
 
     /** The game starts without these, if need be. Answers whether the step has succeeded. */
     async function tryStep(step: LaunchStep, work: () => Promise<unknown>): Promise<boolean> {
@@ -127,6 +135,7 @@ export function useInstanceLaunch(
 
   async function kill(side: LaunchSide = 'client', path = instance.value.path) {
     for (const game of listGames(side, path)) await endGame(game.pid)
+    await refresh()
   }
 
   return {

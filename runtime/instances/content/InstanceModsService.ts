@@ -14,6 +14,7 @@ import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presen
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
+import { getFiles } from '../../resources/files.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 import { kResourceWorker } from '../../resources/ResourceWorker.ts'
 import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
@@ -90,6 +91,12 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
       return stats ? [{ fileName, ino: stats.ino }] : []
     })
     return (await Promise.all(files)).flat()
+  }
+
+  async countMods(instancePath: string) {
+    requireString(instancePath)
+    const files = await getFiles(join(instancePath, this.domain)).catch(() => [])
+    return files.filter(({ isDirectory }) => !isDirectory).length
   }
 
   async searchInstalled(keyword: string) {

@@ -53,10 +53,11 @@ test('an instance starts with its version, a fitting Java and the global setting
     diagnoseAssets: async () => ({ assets: [{ type: 'missing' }] }),
     installAssetsForVersion: vi.fn(async () => {}),
     hasOpenInstall: vi.fn(async () => false),
+    countMods: async () => 63,
     launch,
   }
   const { app } = createTestApp()
-  const settings = Object.assign(new Settings(), { globalResolution: { width: 800, height: 600 }, globalMcOptions: ['--demo'] })
+  const settings = Object.assign(new Settings(), { globalResolution: { width: 800, height: 600 }, globalMcOptions: ['--demo'], globalAssignMemory: 'auto' })
   app.registry.register(kSettings, settings as never).register(kFindService, (async () => services) as unknown as FindService)
 
   await directLaunch(app, 'somebody else', '/games/one')
@@ -69,6 +70,7 @@ test('an instance starts with its version, a fitting Java and the global setting
       java: '/java/17',
       user,
       mcOptions: ['--demo'],
+      minMemory: 3584,
       resolution: { width: 800, height: 600 },
     }),
   )

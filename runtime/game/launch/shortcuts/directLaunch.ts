@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { join } from 'node:path'
 import { isSignInOver } from '#shared/accounts/isSignInOver'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoice'
@@ -9,6 +8,7 @@ import {
   DiagnoseServiceKey,
   InstallServiceKey,
   InstanceInstallServiceKey,
+  InstanceModsServiceKey,
   InstanceServiceKey,
   JavaServiceKey,
   LaunchServiceKey,
@@ -19,7 +19,6 @@ import { findMatchedVersion } from '#shared/versions/loaderVersions'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
-import { readdirIfPresent } from '../../../files/presence.ts'
 
 /** @param reason names the texts with which a page explains it */
 class DirectLaunchError extends AnyError {
@@ -45,6 +44,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     diagnoseService,
     installService,
     instanceInstallService,
+    instanceModsService,
   ] = await Promise.all([
     findService(UserServiceKey),
     findService(InstanceServiceKey),
@@ -55,6 +55,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     findService(DiagnoseServiceKey),
     findService(InstallServiceKey),
     findService(InstanceInstallServiceKey),
+    findService(InstanceModsServiceKey),
   ])
 
   const { users } = await userService.getUserState()
@@ -92,7 +93,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     operationId: randomUUID(),
     side: 'client',
     javaPath: java?.path,
-    modCount: (await readdirIfPresent(join(instancePath, 'mods')).catch(() => [])).length,
+    modCount: await instanceModsService.countMods(instancePath),
     track: (_token, work) => work,
     getOrInstallAuthlibInjector: () => authlibInjectorService.getOrInstallAuthlibInjector(),
   })
