@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   chmodSync,
-  existsSync,
   mkdirSync,
   readdirSync,
   readlinkSync,
@@ -123,7 +122,7 @@ test('a runtime of the game installs, goes on where it was cut off, and runs', a
   world.disturb(/\/modules$/, { cutAfter: 1_000_000 }, 1)
   await expect(service.installJava(GAMMA)).rejects.toThrow()
   const folder = join(root, 'games/jre/java-runtime-gamma')
-  expect(existsSync(join(folder, JAVA))).toBe(true)
+  expect(readdirSync(dirname(folder))).toEqual(['.java-runtime-gamma'])
   getRequests()
 
   const [java, same] = await Promise.all([service.installJava(GAMMA), service.installJava(GAMMA)])
@@ -134,6 +133,15 @@ test('a runtime of the game installs, goes on where it was cut off, and runs', a
   if (hasFileModes) expect([isExecutable(join(folder, 'lib/jspawnhelper')), isExecutable(join(folder, 'release'))]).toEqual([true, false])
   expect(tasks.at(-1)).toMatchObject({ path: 'installJre', param: { version: 17 } })
   expect(service.state.all).toContainEqual(java)
+
+  // Such halves are still on disks, and tell their version as if nothing were missing.
+  rmSync(join(folder, 'lib/tzdb.dat'))
+  await service.refreshLocalJava()
+  expect(service.state.all).toContainEqual({ ...java, valid: false })
+  getRequests()
+  expect(await service.installJava(GAMMA)).toEqual(java)
+  expect(getRequests()).toEqual(['all.json', 'manifest.json', 'tzdb.dat'])
+  expect(readdirSync(dirname(folder))).toEqual(['java-runtime-gamma'])
 })
 
 test('Zulu stands in for a runtime that the game does not offer, or when it is asked for', async () => {
@@ -213,7 +221,7 @@ test.each([
   const folder = join(root, 'jre/evil')
   const install = installJavaRuntimeWithJsonTask({ manifest, version: { name: '1' } }, folder, [], { dispatcher: world.dispatcher })
   await expect(install.startAndWait()).rejects.toMatchObject({ name: 'PathOutsideError' })
-  expect(readdirSync(folder)).toEqual(['manifest.json'])
+  expect(readdirSync(join(root, 'jre'), { recursive: true })).toEqual(['.evil', join('.evil', 'manifest.json')])
 })
 
 const isSystemJava = ({ path }: { path: string }) => realpathSync(path) === realpathSync(findProgram('java')!)

@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { JavaSchema } from '#shared/schemas/java'
@@ -20,13 +20,13 @@ import { StatefulService } from '../../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
-import { resolveInside } from '../../files/resolveInside.ts'
+import { isInside, resolveInside } from '../../files/resolveInside.ts'
 import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { getApiSets, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
 import { kGFW, type GFW } from '../../network/GFW.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
-import { getOfficialJavaManifest, installJavaRuntimeWithJsonTask } from './installOfficialJava.ts'
+import { getOfficialJavaManifest, installJavaRuntimeWithJsonTask, isWholeRuntime } from './installOfficialJava.ts'
 import { installZuluJavaTask } from './installZuluJava.ts'
 import { getCommonJavaLocations, getJavaExeFilePath } from './javaLocations.ts'
 import {
@@ -151,9 +151,17 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.log(`Skip resolve missing java ${path}`)
   }
 
+  /** Runs an executable to learn which Java it is; nothing when no game would run with it. */
+  async #run(path: string): Promise<FoundJava | undefined> {
+    const root = this.getPath('jre')
+    const [name] = relative(root, path).split(sep)
+    const isWhole = !isInside(root, path) || (await isWholeRuntime(join(root, name)))
+    return isWhole ? resolveJava(path) : undefined
+  }
+
   /** Runs an executable, and takes what it is into the list. Answers with nothing when it is no Java that works. */
   async #probe(path: string): Promise<JavaRecord | undefined> {
-    const found = await resolveJava(path)
+    const found = await this.#run(path)
     if (found) {
       this.log(`Resolved java ${found.version} in ${path}`)
       const java = await this.#describe(found)
@@ -172,25 +180,26 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
   }
 
   async #refresh(force = false) {
-    await (force || this.state.all.length === 0 ? this.#scan() : this.#revalidate())
+    const found = force || this.state.all.length === 0 ? await this.#scan() : []
+    await this.#revalidate(this.state.all.filter(({ path }) => !found.includes(path)))
     const root = this.getPath('jre')
     const names = (await readdirIfPresent(root)).filter((name) => !name.startsWith('.'))
     const installed = names.map((name) => getJavaExeFilePath(join(root, name), this.app.platform))
     await Promise.all(installed.filter((path) => !this.#find(path)).map((path) => this.#resolve(path)))
   }
 
-  /** Searches the machine. */
-  async #scan() {
+  /** Searches the machine, and gives the paths of what works. */
+  async #scan(): Promise<string[]> {
     this.log('Force update or no local cache found. Scan java through the disk.')
     const { platform } = this.app
     const found = await scanLocalJava(await getCommonJavaLocations(platform), platform)
     this.log(`Found ${found.length} java.`)
     this.state.javaUpdate(await Promise.all(found.map((java) => this.#describe(java))))
+    return found.map(({ path }) => path)
   }
 
   /** Looks whether the known runtimes still work. */
-  async #revalidate() {
-    const known = [...this.state.all]
+  async #revalidate(known: JavaRecord[]) {
     this.log(`Re-validate cached ${known.length} java locations.`)
     const files = await Promise.all(known.map(({ path }) => getFileId(path)))
     const results: JavaRecord[] = []
@@ -198,7 +207,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
       // One look is enough for a file that several paths lead to.
       if (files[index] && files.indexOf(files[index]) !== index) continue
       // One after the other: while a program is started, the windows get no answers.
-      const found = await resolveJava(java.path)
+      const found = await this.#run(java.path)
       results.push(found ? await this.#describe(found, java.arch) : { ...java, valid: false })
     }
     const invalid = results.filter(({ valid }) => !valid)

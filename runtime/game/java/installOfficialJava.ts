@@ -3,7 +3,10 @@ import { dirname, join, resolve } from 'node:path'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
+import { exists, missing } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { finishFolder, getUnfinishedPath } from '../../files/unfinishedFolder.ts'
 import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
 import { getDownloadBaseOptions, type DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
@@ -17,6 +20,9 @@ interface JavaRuntimeEntry {
   manifest: { url: string; sha1: string }
   version: { name: string }
 }
+
+/** The name of the list of its files in a runtime's folder. */
+const MANIFEST = 'manifest.json'
 
 type RuntimesOfPlatform = Record<string, JavaRuntimeEntry[]>
 
@@ -62,7 +68,7 @@ export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>,
   return key && !isMusl ? index[key] : undefined
 }
 
-/** Installs one of the game's own runtimes, file by file. What is there already stays. */
+/** Installs one of the game's own runtimes, file by file. What an earlier attempt or an older runtime has of it is not fetched again. */
 export function installJavaRuntimeWithJsonTask(
   target: JavaRuntimeEntry,
   destination: string,
@@ -72,7 +78,8 @@ export function installJavaRuntimeWithJsonTask(
   const options = getDownloadBaseOptions(downloadOptions)
   return task('installJavaRuntime', async function () {
     const { url, sha1 } = target.manifest
-    const manifestFile = join(destination, 'manifest.json')
+    const folder = getUnfinishedPath(destination)
+    const manifestFile = join(folder, MANIFEST)
     await this.yield(
       new DownloadTask({
         ...options,
@@ -82,9 +89,15 @@ export function installJavaRuntimeWithJsonTask(
       }).setName('download'),
     )
     const manifest: JavaRuntimeManifest = JSON.parse(await readFile(manifestFile, 'utf8'))
-    const entries = Object.entries(manifest.files).map(([path, entry]) => ({ ...entry, path: resolveInside(destination, path) }))
+    const entries = Object.entries(manifest.files).map(([name, entry]) => ({ ...entry, name, path: resolveInside(folder, name) }))
 
     const files = entries.filter((entry) => entry.type === 'file')
+    if (await exists(destination)) {
+      for (const { name, path } of files) {
+        await makeFolder(dirname(path))
+        await linkOrCopyFile(join(destination, name), path).catch(() => {})
+      }
+    }
     await this.yield(
       new DownloadMultipleTask(
         files.map(({ path, downloads: { raw } }) => ({
@@ -101,11 +114,22 @@ export function installJavaRuntimeWithJsonTask(
       entries.map(async (entry) => {
         const { type, path } = entry
         if (type === 'directory') await makeFolder(path)
-        else if (type === 'link') await linkFile(resolveInside(destination, resolve(dirname(path), entry.target)), path)
+        else if (type === 'link') await linkFile(resolveInside(folder, resolve(dirname(path), entry.target)), path)
         else if (entry.executable) await chmod(path, 0o755)
       }),
     )
+    await finishFolder(destination)
   })
+}
+
+/**
+ * Whether a folder has all the files of its runtime. Earlier launchers left halves behind under their own names, and virus
+ * scanners take files away. Such a Java still tells its version, but no game runs with it.
+ */
+export async function isWholeRuntime(folder: string): Promise<boolean> {
+  const manifest: Partial<JavaRuntimeManifest> | undefined = await tryReadJson(join(folder, MANIFEST))
+  const files = Object.entries(manifest?.files ?? {}).filter(([, { type }]) => type === 'file')
+  return !(await Promise.all(files.map(([name]) => missing(join(folder, name))))).includes(true)
 }
 
 /** Whether a runtime works without one of its links shows when it runs. */

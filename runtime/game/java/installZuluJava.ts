@@ -1,8 +1,8 @@
 import { chmod, mkdir, rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { task, type TaskRoutine } from '../../core/tasks/TaskRoutine.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
-import { rename } from '../../files/rename.js'
+import { finishFolder, getUnfinishedPath } from '../../files/unfinishedFolder.ts'
 import { open, readAllEntries } from '../../files/zip.ts'
 import { getDownloadBaseOptions, type DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
@@ -14,8 +14,7 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
   return task(
     'installJre',
     async function () {
-      // Names that begin with a dot are passed over when the installed runtimes are listed.
-      const folder = join(dirname(destination), `.${basename(destination)}`)
+      const folder = getUnfinishedPath(destination)
       const archive = `${folder}-${basename(build.url)}`
       await this.yield(
         new DownloadTask({
@@ -34,8 +33,7 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
       const getName = (entryName: string) => (entryName.startsWith(topFolder) ? entryName.slice(topFolder.length) : entryName)
       if (archive.endsWith('.zip')) await unzip(this, archive, folder, getName)
       else await this.yield(new UntarTask(archive, folder, getName).setName('decompress'))
-      await rm(destination, { recursive: true, force: true })
-      await rename(folder, destination)
+      await finishFolder(destination)
       await rm(archive)
     },
     { version: majorVersion },
