@@ -6,6 +6,8 @@ export interface GameProcess {
   side: LaunchSide
   /** Whether its window, or the server, is up. */
   ready: boolean
+  /** Whether the user has asked it to end. It may still be saving. */
+  isEnding: boolean
   /** In milliseconds since 1970. */
   startTime: number
   options: LaunchRequest
@@ -61,7 +63,7 @@ export interface ShortcutFailure {
 export interface LaunchServiceMethods {
   /** Starts a game and answers with its process id. */
   launch(request: LaunchRequest): Promise<number>
-  /** Ends a game, by force when it is asked for again or nothing helps. It counts as running until it has ended. */
+  /** Ends a game, by force when it is asked for again. It counts as running until it has ended. */
   kill(pid: number): Promise<void>
   /** The process ids of the running games. */
   getProcesses(): Promise<number[]>

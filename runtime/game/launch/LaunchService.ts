@@ -38,8 +38,6 @@ const MAX_ERROR_LOG = 1024 * 1024
 
 interface GameProcessRecord extends GameProcess {
   process: ChildProcess
-  /** Whether the user has asked it to end. */
-  isEnding: boolean
 }
 
 /** One launch, from the request to the end of the game. */
@@ -117,7 +115,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const isForced = game.isEnding
     game.isEnding = true
     if (game.side === 'server' && game.ready && !isForced) game.process.stdin?.write('/stop\n')
-    else void endGroup(pid, isForced)
+    else endGroup(pid, isForced)
   }
 
   async getProcesses() {
@@ -129,7 +127,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   async getGameProcesses(): Promise<GameProcess[]> {
-    const games = [...this.#games.values()].map(({ process: _process, isEnding: _isEnding, ...game }) => game)
+    const games = [...this.#games.values()].map(({ process: _process, ...game }) => game)
     return games.sort((a, b) => a.pid - b.pid)
   }
 
