@@ -46,7 +46,7 @@ test.each<[string, Partial<Instance>, Omit<InstanceEdit, 'path'>, Partial<Instan
     { runtime: expect.objectContaining({ minecraft: '1.20.1', forge: '47.1.0' }) },
   ],
   ['the same game drops nothing', { runtime: old }, { runtime: { minecraft: '1.19.2' } }, { runtime: old }],
-  ['no memory means the global setting', { maxMemory: 4096 }, { maxMemory: 0 }, { maxMemory: undefined }],
+  ['no memory of its own is not that of all games', { maxMemory: 4096 }, { maxMemory: 0 }, { maxMemory: 0 }],
   [
     'a server without a host keeps the old one',
     { server: { host: 'mc.example', port: 25565 } },

@@ -46,9 +46,6 @@ export class InstanceState {
     if ('server' in edit) editServer(instance, edit.server)
     if (edit.runtime) editRuntime(instance.runtime, edit.runtime)
 
-    for (const key of ['minMemory', 'maxMemory'] as const) {
-      if (key in edit) instance[key] = typeof edit[key] === 'number' && edit[key] > 0 ? edit[key] : undefined
-    }
     // Sealed, because the argument lists are only ever replaced whole.
     for (const key of ['vmOptions', 'mcOptions'] as const) {
       if (key in edit) instance[key] = edit[key] && Object.seal([...edit[key]])
@@ -75,6 +72,9 @@ const REPLACED_WHEN_PRESENT = [
   'disableAuthlibInjector',
   'disableElybyAuthlib',
   'resolution',
+  // 0 leaves it to Java, whatever amount holds for all games.
+  'minMemory',
+  'maxMemory',
 ] as const
 
 const REPLACED_WHEN_SET = [

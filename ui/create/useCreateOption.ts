@@ -94,18 +94,20 @@ export function useCreateOption(
     })
   }
 
+  /** An amount that the user leaves empty is that of all games. */
+  function getMemory(): Pick<Instance, 'minMemory' | 'maxMemory' | 'assignMemory'> {
+    const [minMemory, maxMemory] = [data.minMemory || undefined, data.maxMemory || undefined]
+    // Without this, the amounts would be kept but not used.
+    return { minMemory, maxMemory, assignMemory: data.assignMemory ?? (minMemory || maxMemory ? true : undefined) }
+  }
+
   /**
    * Answers with the path of the new instance, or with nothing when there is an `error`.
    * @param onCreated hears of the path before the files are installed
    */
   async function create(onCreated?: (path: string) => void): Promise<string | undefined> {
-    const { upstream, minMemory, maxMemory } = data
-    const options: CreateInstanceOptions = {
-      ...data,
-      name: data.name || defaultName.value,
-      // Without this, the amounts would be kept but not used.
-      assignMemory: data.assignMemory ?? (minMemory || maxMemory ? true : undefined),
-    }
+    const { upstream } = data
+    const options: CreateInstanceOptions = { ...data, ...getMemory(), name: data.name || defaultName.value }
     const chosenFiles = files.value
     const path = await follow(createInstance(options))
     if (!path) return undefined
@@ -118,5 +120,5 @@ export function useCreateOption(
     return path
   }
 
-  return { data, files, loading, isReading, error, isUnreadable, defaultName, nameProblem, update, create, reset }
+  return { data, files, loading, isReading, error, isUnreadable, defaultName, nameProblem, getMemory, update, create, reset }
 }

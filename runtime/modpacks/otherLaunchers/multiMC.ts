@@ -48,8 +48,12 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
       name: settings.name,
       java: settings.JavaPath,
       server: settings.JoinServerOnLaunch === 'true' ? parseServerAddress(settings.JoinServerOnLaunchAddress) : undefined,
-      minMemory: getNumber('MinMemAlloc'),
-      maxMemory: getNumber('MaxMemAlloc'),
+      // Without it, these are amounts of earlier times.
+      ...(settings.OverrideMemory === 'true' && {
+        assignMemory: true,
+        minMemory: getNumber('MinMemAlloc'),
+        maxMemory: getNumber('MaxMemAlloc'),
+      }),
       showLog: settings.ShowConsole ? settings.ShowConsole === 'true' : undefined,
       description: settings.notes,
       vmOptions: settings.JvmArgs ? splitWords(settings.JvmArgs) : undefined,

@@ -36,7 +36,7 @@ const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: jso
 
 test('games of MultiMC come with their settings, mods and worlds', async () => {
   const root = createTestFolder()
-  const settings = ['name="Island"', 'JvmArgs=-Dfoo=bar -Xss1M', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'MaxMemAlloc=2048']
+  const settings = ['name="Island"', 'JvmArgs=-Dfoo=bar -Xss1M', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'OverrideMemory=true', 'MaxMemAlloc=2048']
   const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
   writeFiles(root, {
     'instances/one/instance.cfg': settings.join('\n'),
@@ -58,6 +58,7 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
       runtime: { minecraft: '1.20.1', quiltLoader: '0.20.0' },
       vmOptions: ['-Dfoo=bar', '-Xss1M'],
       server: { host: 'a.example', port: 25566 },
+      assignMemory: true,
       maxMemory: 2048,
       files: ['mods/a.jar', ...(canLink ? ['mods/b.jar', 'resourcepacks/c.zip', 'saves/Far/level.dat'] : []), 'saves/World/level.dat'],
     },
