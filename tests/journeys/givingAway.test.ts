@@ -50,7 +50,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     const path = await launcher.call('InstanceService', 'createInstance', {
       name: 'Castle',
       runtime: { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric },
-      mcOptions: ['--act', 'print:[12:00:00] [Server thread/INFO]: Preparing level "world"', '--act', 'serve', '--act', 'touch:saved'],
+      vmOptions: ['-Dacts=print:[12:00:00] [Server thread/INFO]: Preparing level "world"|serve|touch:saved'],
     })
     execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', join(path, 'saves')])
     mkdirSync(join(path, 'mods'))

@@ -103,8 +103,8 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
   const instance = await alice.call('InstanceService', 'createInstance', { name: 'Server', runtime: { minecraft: '1.20.1' } })
   await mkdir(join(instance, 'server'))
   await writeFile(join(instance, 'server/server.properties'), `server-port=${port}`)
-  const mcOptions = ['--act', `host:${port}`, '--act', 'hang']
-  const server = await alice.call('LaunchService', 'launch', { version: 'castle', gameDirectory: instance, java: 'java', side: 'server', mcOptions })
+  const vmOptions = [`-Dacts=host:${port}|hang`]
+  const server = await alice.call('LaunchService', 'launch', { version: 'castle', gameDirectory: instance, java: 'java', side: 'server', vmOptions })
   expect(await joinWorld('Alice', port)).toContain('Answer: Not yet')
   holder.close()
   await vi.waitFor(async () => expect(await joinWorld('Alice', port)).toContain('Answer: Hello Alice'), 60_000)

@@ -223,20 +223,21 @@ test.runIf(hasShell)('a game that hangs is ended by force with what was put in f
   await vi.waitFor(() => expect(() => process.kill(game, 0)).toThrow('ESRCH'))
 })
 
-test('a server that is ready is asked to stop', async () => {
+test('a server starts without the options for the game, and is asked to stop', async () => {
   const profile = {
     id: 'game',
     mainClass: 'net.minecraft.client.main.Main',
     arguments: { game: ['--act', 'print: Preparing level '] },
   }
   await writeFile(join(root, 'versions/game/server.json'), JSON.stringify(profile))
-  const jar = join(root, 'server instance/libraries/net/minecraft/server/game/server-game-bundled.jar')
+  const jar = join(root, 'libraries/net/minecraft/server/game/server-game-bundled.jar')
   await mkdir(dirname(jar), { recursive: true })
   await copyFile(join(root, 'versions/game/game.jar'), jar)
+  await mkdir(join(root, 'server instance'))
   const ready = once(service, 'minecraft-window-ready')
   const ended = once(service, 'minecraft-exit')
   const pid = await service.launch(
-    request(['serve', 'touch:stopped'], { side: 'server', gameDirectory: join(root, 'server instance') }),
+    request(['exit:3'], { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=serve|touch:stopped'] }),
   )
   await ready
   await service.kill(pid)

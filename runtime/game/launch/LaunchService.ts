@@ -175,7 +175,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   async #createPayload(request: LaunchRequest, target: LaunchTarget, token?: string): Promise<LaunchPayload> {
     return target.side === 'client'
       ? { ...target, options: await createLaunchOption(this.app, this.getPath(), request, target.version, token) }
-      : { ...target, options: await createServerLaunchOption(request, target.version) }
+      : { ...target, options: await createServerLaunchOption(this.getPath(), request, target.version) }
   }
 
   async #runMiddlewares({ request, operationId, payload, context }: Launch) {

@@ -52,18 +52,25 @@ export async function createLaunchOption(
   }
 }
 
-/** How to start a dedicated server, which has its files below the instance folder. */
+/**
+ * How to start a dedicated server, which has its files below the instance folder. It gets no arguments of the player's: they
+ * are made for the game, and a server refuses what it does not know.
+ * @param root the folder with the libraries; empty for a server that has them in its own
+ */
 export async function createServerLaunchOption(
+  root: string,
   request: LaunchRequest,
   version: ResolvedServerVersion,
 ): Promise<ServerLaunchOption> {
-  const folder = new MinecraftFolder(request.gameDirectory)
+  const folder = new MinecraftFolder(root)
+  // Mod loaders look for them where the server runs, and a disk without links has none there.
+  const locate = (word: string) => word.replace(/(?<=^|[:;=])libraries(?=\/|$)/g, () => folder.libraries)
   const libraries = version.libraries.filter((library) => !library.isNative)
   return {
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
-    extraJVMArgs: [...version.arguments.jvm, ...(request.vmOptions ?? [])],
-    extraMCArgs: [...version.arguments.game, ...(request.mcOptions ?? [])],
+    extraJVMArgs: [...version.arguments.jvm.map(locate), ...(request.vmOptions ?? [])],
+    extraMCArgs: version.arguments.game,
     classPath: [
       ...libraries.map(({ download }) => folder.getLibraryByPath(download.path)),
       folder.getVersionJar(version.minecraftVersion, 'server'),
@@ -73,7 +80,7 @@ export async function createServerLaunchOption(
     nogui: request.nogui,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
     version,
-    extraExecOption: { detached: true, cwd: folder.getPath('server'), env: { ...process.env, ...request.env } },
+    extraExecOption: { detached: true, cwd: join(request.gameDirectory, 'server'), env: { ...process.env, ...request.env } },
   }
 }
 

@@ -28,7 +28,7 @@ export abstract class InstanceExporter {
   async exportInstance(request: LaunchRequest, files: InstanceFile[]): Promise<void> {
     const [versions, launcher] = await Promise.all([this.app.registry.getOrCreate(VersionService), this.app.registry.getOrCreate(LaunchService)])
     const version = await versions.resolveServerVersion(request.version)
-    const options = await launcher.generateServerOptions({ ...request, java: 'java' }, version)
+    const options = await launcher.generateServerOptions('', { ...request, java: 'java' }, version)
     const folder = new MinecraftFolder(this.dataRoot)
     const serverFolder = join(request.gameDirectory, 'server')
 
@@ -44,7 +44,6 @@ export abstract class InstanceExporter {
     const scripts = createStartScripts({
       ...options,
       javaPath: 'java',
-      classPath: options.classPath?.map((path) => relative(request.gameDirectory, path)),
       serverExectuableJarPath: options.serverExectuableJarPath && 'server.jar',
     })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)

@@ -9,13 +9,17 @@ import java.util.TreeMap;
 
 /**
  * Takes the place of the game in tests. First it prints one line that tells how it was started. Then it does what the
- * arguments "--act ..." ask for, in their order, and ends.
+ * arguments "--act ..." ask for, in their order, and ends. A server gets no arguments from its player, but Java does: there,
+ * "-Dacts=..." asks for the same, with a "|" between two.
  */
 public class StandInGame {
   public static void main(String[] arguments) throws Exception {
     System.out.println("Stand-in game: " + describe(arguments));
     for (int i = 0; i + 1 < arguments.length; i++) {
       if (arguments[i].equals("--act")) act(arguments[i + 1]);
+    }
+    for (String act : System.getProperty("acts", "").split("\\|")) {
+      if (!act.isEmpty()) act(act);
     }
     System.exit(0);
   }
