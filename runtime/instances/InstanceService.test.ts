@@ -8,6 +8,7 @@ import { createTestFolder } from '#tests/support/folders'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { InstanceService } from './InstanceService.ts'
 
@@ -174,6 +175,18 @@ test('deleting an instance stops what works in its folder, and nothing brings th
   for (const other of [managed(), managed('..'), root, '']) await service.deleteInstance(other)
   expect(existsSync(managed())).toBe(true)
   await expect(service.deleteInstance(undefined as never)).rejects.toThrow('Require a string! But get undefined undefined')
+})
+
+test('an instance stays as long as its game or server runs', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Castle' })
+  const isParked = vi.fn(async () => true)
+  testApp.app.registry.register(LaunchService, { isParked } as unknown as LaunchService)
+  await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceInUseError' })
+  expect([existsSync(path), getNames(service)]).toEqual([true, [['Castle', path]]])
+  isParked.mockResolvedValue(false)
+  await service.deleteInstance(path)
+  expect(existsSync(path)).toBe(false)
 })
 
 test('an instance whose folder cannot be deleted stays, also after the next start', async () => {

@@ -23,6 +23,7 @@ import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { VersionMetadataService } from '../game/versions/VersionMetadataService.ts'
 import { copyInstanceFiles } from './copyInstanceFiles.ts'
@@ -137,6 +138,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const instance = this.#find(path)
     if (!instance) return
+    // Nothing in the launcher could end it any more.
+    if (await (await this.app.registry.getIfPresent(LaunchService))?.isParked(path)) {
+      throw new AnyError('InstanceInUseError', `The game or a server of ${instance.name} is running. End it first.`)
+    }
     if (this.#folders.isUnderManaged(path)) {
       await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
     } else {
