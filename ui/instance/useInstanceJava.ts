@@ -3,7 +3,9 @@ import { computed, type InjectionKey, type Ref } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 import { getAutoOrManuallJava, getAutoSelectedJava, type AutoSelectedJava, type JavaCompatibility } from '#shared/java/javaChoice'
 import type { JavaRecord } from '#shared/java/JavaRecord'
+import { JavaPathState } from '#shared/services/JavaService'
 import { InstanceServiceKey, JavaServiceKey } from '#shared/services/keys'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { JavaContext } from '../shell/models/useJavaContext.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useAnswer } from '../shell/util/useAnswer.ts'
@@ -25,6 +27,9 @@ export interface InstanceJavaStatus extends AutoSelectedJava {
   preferredJava?: JavaRecord
 }
 
+/** Without an `id`, it is not installed. */
+type InstalledVersion = ResolvedVersion | { id?: undefined }
+
 /** Finds the Java that starts the selected instance, and tells whether it fits. */
 export function useInstanceJava(
   instance: Ref<Instance>,
@@ -34,10 +39,10 @@ export function useInstanceJava(
   const { resolveJava, installJava, validateJavaPath } = useService(JavaServiceKey)
   const { editInstance } = useService(InstanceServiceKey)
 
-  const getComputedJava = ({ runtime }: Instance, version: InstanceResolvedVersion | undefined) =>
+  const getComputedJava = ({ runtime }: Instance, version: InstalledVersion | undefined) =>
     getAutoSelectedJava(all.value, runtime.minecraft, runtime.forge, version?.id ? version : undefined)
 
-  async function getInstanceJavaStatus(version: InstanceResolvedVersion | undefined, instance: Instance): Promise<InstanceJavaStatus> {
+  async function getInstanceJavaStatus(version: InstalledVersion | undefined, instance: Instance): Promise<InstanceJavaStatus> {
     const computedJava = getComputedJava(instance, version)
     const { auto, java = auto.java, quality } = await getAutoOrManuallJava(computedJava, resolveJava, instance.java)
     return { ...auto, instance: instance.path, javaPath: instance.java ?? '', java, compatible: quality, preferredJava: auto.java }
@@ -71,6 +76,13 @@ export function useInstanceJava(
     return path
   }
 
+  /** The path of the Java that starts a version for the instance. Unless the user chose one, it is installed when there is none. */
+  async function provideJava(version: ResolvedVersion): Promise<string> {
+    const { javaPath, java, javaVersion } = await getInstanceJavaStatus(version, instance.value)
+    const isThere = java && (javaPath || (await validateJavaPath(java.path)) === JavaPathState.Valid)
+    return (isThere ? java : await installJava(javaVersion)).path
+  }
+
   return {
     status,
     /** The Java that starts the game. */
@@ -81,5 +93,6 @@ export function useInstanceJava(
     getComputedJava,
     checkPresence,
     switchToFittingJava,
+    provideJava,
   }
 }

@@ -1,5 +1,6 @@
-import { InstallServiceKey } from '#shared/services/keys'
+import { InstallServiceKey, VersionServiceKey } from '#shared/services/keys'
 import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
+import { kInstanceJava } from '../instance/useInstanceJava.ts'
 import { kInstanceVersion } from '../instance/useInstanceVersion.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
@@ -8,9 +9,11 @@ import { useService } from '../shell/services/useService.ts'
 /** Provides the server that fits the selected instance. */
 export function useInstanceServerInstall() {
   const { installMinecraftJar, installDependencies } = useService(InstallServiceKey)
+  const { resolveLocalVersion } = useService(VersionServiceKey)
   const { runtime } = injection(kInstance)
   const { serverVersionId } = injection(kInstanceVersion)
   const { installServer } = injection(kInstanceVersionInstall)
+  const { provideJava } = injection(kInstanceJava)
 
   /** Answers with the id of the server's version. What is there already is only checked. */
   async function install(): Promise<string> {
@@ -20,5 +23,8 @@ export function useInstanceServerInstall() {
     await installDependencies(id, 'server')
     return id
   }
-  return { install }
+
+  /** Answers with the path of the Java that starts the server here. The game itself may never have been installed. */
+  const installJava = async () => provideJava(await resolveLocalVersion(runtime.value.minecraft))
+  return { install, installJava }
 }

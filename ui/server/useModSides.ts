@@ -12,11 +12,15 @@ export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>,
     return Object.entries({ forge, fabric: fabricLoader, quilt: quiltLoader, neoforge: neoForged }).find(([, version]) => version)?.[0]
   })
   const hashes = computed(() => (isNeeded.value && loader.value ? mods.value.map(({ hash }) => hash) : []))
-  const { answer } = useAnswer(
+  const { answer, isPending } = useAnswer(
     () => hashes.value.join(),
     (signal) => fetchSides(mods.value.filter(({ hash }) => hashes.value.includes(hash)), signal),
   )
-  return (mod: ModFile): ModSide => (loader.value ? answer.value?.get(mod.hash) || getModSide(mod, loader.value) : '')
+  return {
+    getSide: (mod: ModFile): ModSide => (loader.value ? answer.value?.get(mod.hash) || getModSide(mod, loader.value) : ''),
+    /** Whether Modrinth is still being asked. */
+    isAsking: isPending,
+  }
 }
 
 /** By the digests of the mods. */

@@ -166,6 +166,18 @@ test('a world that is being played stays where it is', async () => {
   expect(list()).toEqual([])
 })
 
+test('a server starts on no world that is being played, and again after another server', async () => {
+  const { path: instancePath, service, games, launch } = await start(worlds('saves/A'))
+  const link = () => service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
+  await link()
+  games.push({ startTime: Date.now() - 1000, options: { gameDirectory: instancePath } })
+  await expect(link()).rejects.toMatchObject({ name: 'SaveInUseError' })
+  // The lock was the server's. A game may have run all the time.
+  utimesSync(join(instancePath, 'saves/A/session.lock'), new Date(), new Date(Date.now() - 500))
+  launch.emit('minecraft-exit', { side: 'server', gameDirectory: instancePath })
+  await vi.waitFor(link)
+})
+
 test('pages follow the worlds of an instance; what a game writes is read after its end', async () => {
   const { path, service, games, launch } = await start({ ...worlds('saves/A', 'saves/.hidden'), 'saves/Bad/level.dat': 'bad' })
   const state = await service.watch(path)

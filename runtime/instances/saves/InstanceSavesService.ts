@@ -47,6 +47,8 @@ const getSaves = (instancePath: string) => new SaveFolder(join(instancePath, 'sa
 @ExposeServiceKey(InstanceSavesServiceKey)
 export class InstanceSavesService extends AbstractService implements InstanceSavesServiceMethods {
   readonly #shared: SaveFolder
+  /** When the last server of each world ended: no game plays a world with a lock from before. */
+  readonly #servedUntil = new Map<string, number>()
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -57,6 +59,10 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   ) {
     super(app, () => this.#start(getPath('shared-saves')))
     this.#shared = new SaveFolder(getPath('saves'))
+    launch.on('minecraft-exit', async ({ side, gameDirectory }: GameExit) => {
+      const endTime = Date.now()
+      if (side === 'server') this.#servedUntil.set(await findRealPath(getServerWorld(gameDirectory)), endTime)
+    })
   }
 
   async getInstanceSaves(instancePath: string) {
@@ -252,13 +258,13 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     this.log(`Link save ${saveName} as server world in instance ${instancePath}.`)
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
+    await this.#assertNotPlayed([save, getServerWorld(instancePath)])
 
     const current = await findServerWorld(instancePath)
     if (current && isSamePath(current, save)) {
       this.log(`The save ${saveName} is already linked as server world in instance ${instancePath}.`)
       return
     }
-    await this.#assertNotPlayed([save, getServerWorld(instancePath)])
     await replaceServerWorld(instancePath, save)
   }
 
@@ -295,9 +301,11 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const games = await this.launch.getGameProcesses()
     for (const save of saves) {
       const lock = await stat(join(save, SESSION_LOCK)).catch(() => undefined)
-      const since = lock ? games.filter(({ startTime }) => lock.mtimeMs >= startTime) : []
+      const world = await findRealPath(save)
+      if (!lock || lock.mtimeMs < (this.#servedUntil.get(world) ?? 0)) continue
+      const since = games.filter(({ startTime }) => lock.mtimeMs >= startTime)
       const played = await Promise.all(since.map(({ options }) => listWorlds(options.gameDirectory)))
-      if (since.length === 0 || !played.flat().includes(await realpath(save))) continue
+      if (!played.flat().includes(world)) continue
       throw new AnyError('SaveInUseError', `The world "${basename(save)}" is being played. End the game first.`)
     }
   }
@@ -306,7 +314,9 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
 /** Where the worlds lie that a game can play. Several games can have links to the same one. */
 async function listWorlds(gameDirectory: string): Promise<string[]> {
   const worlds = [...(await getSaves(gameDirectory).list()), getServerWorld(gameDirectory)]
-  return Promise.all(worlds.map((world) => realpath(world).catch(() => world)))
+  return Promise.all(worlds.map(findRealPath))
 }
+
+const findRealPath = (path: string) => realpath(path).catch(() => path)
 
 const copySave = (from: string, to: string) => copyPassively(from, to, (path) => path !== join(from, SESSION_LOCK))

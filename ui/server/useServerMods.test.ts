@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { ref } from 'vue'
+import type { Instance } from '#shared/instances/Instance'
+import type { ModFile } from '../instance/mods/ModFile.ts'
+import type { ModSide } from '../mods/getModSide.ts'
+import { useServerMods } from './useServerMods.ts'
+
+const createMod = (modId: string, version = 1) => ({ modId, path: `${modId}-${version}.jar` }) as ModFile
+
+test('a server gets what has come to the game since, but nothing that the player has taken out', () => {
+  const instance = ref({ path: '/castle', creationDate: 1 } as Instance)
+  const mods = ref(['blocks', 'broken', 'lens', 'map'].map((id) => createMod(id)))
+  const sides = ref<Record<string, ModSide>>({})
+  const { selected, select } = useServerMods(instance, mods, ({ modId }) => sides.value[modId] ?? '')
+  expect(selected.value).toEqual(['blocks-1.jar', 'broken-1.jar', 'lens-1.jar', 'map-1.jar'])
+
+  selected.value = ['blocks-1.jar', 'lens-1.jar', 'map-1.jar']
+  // The market answers late.
+  sides.value = { lens: 'CLIENT', map: 'CLIENT' }
+  expect(selected.value).toEqual(['blocks-1.jar'])
+  selected.value = ['blocks-1.jar', 'map-1.jar']
+  mods.value = ['blocks', 'broken', 'lens', 'map', 'new'].map((id) => createMod(id, 2))
+  expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar', 'new-2.jar'])
+
+  // Another instance took the place of the first.
+  instance.value = { ...instance.value, creationDate: 2 }
+  expect(selected.value).toEqual(['blocks-2.jar', 'broken-2.jar', 'new-2.jar'])
+  select('none')
+  expect(selected.value).toEqual([])
+  select('fit')
+  expect(selected.value).toHaveLength(3)
+})

@@ -1,0 +1,47 @@
+import { useLocalStorage } from '@vueuse/core'
+import { computed, type Ref } from 'vue'
+import type { Instance } from '#shared/instances/Instance'
+import type { ModFile } from '../instance/mods/ModFile.ts'
+import type { ModSide } from '../mods/getModSide.ts'
+
+interface Choices {
+  /** Tells the instance from an earlier one in the same folder. */
+  creationDate: number
+  /** Whether the server gets a mod, by the ids of the mods: after an upgrade, its file has another name. */
+  mods: Record<string, boolean>
+}
+
+/**
+ * Which mods the server of an instance gets: all but those for clients only, whatever has come since its last start. It may
+ * run the player's own world, out of which the blocks of a missing mod would go for good. Only what the player has decided
+ * about a mod is remembered.
+ */
+export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, getSide: (mod: ModFile) => ModSide) {
+  /** By the paths of the instances. */
+  const stored = useLocalStorage<Record<string, Choices>>('serverMods', {}, { writeDefaults: false })
+  const choices = computed({
+    get() {
+      const known = stored.value[instance.value.path]
+      return new Map(known?.creationDate === instance.value.creationDate ? Object.entries(known.mods) : [])
+    },
+    set(changed) {
+      const { path, creationDate } = instance.value
+      stored.value = { ...stored.value, [path]: { creationDate, mods: Object.fromEntries(changed) } }
+    },
+  })
+  const isSelected = (mod: ModFile) => choices.value.get(mod.modId) ?? getSide(mod) !== 'CLIENT'
+
+  /** Their paths. */
+  const selected = computed({
+    get: () => mods.value.filter(isSelected).map(({ path }) => path),
+    set(paths) {
+      const changed = mods.value.filter((mod) => isSelected(mod) !== paths.includes(mod.path))
+      choices.value = new Map([...choices.value, ...changed.map((mod) => [mod.modId, !isSelected(mod)] as const)])
+    },
+  })
+
+  function select(choice: 'all' | 'fit' | 'none') {
+    choices.value = new Map(choice === 'fit' ? [] : mods.value.map(({ modId }) => [modId, choice === 'all']))
+  }
+  return { selected, select }
+}
