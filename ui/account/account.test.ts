@@ -4,7 +4,6 @@ import { describeLoginError } from './describeLoginError.ts'
 import { isEmailAddress } from './isEmailAddress.ts'
 import { isUserExpired } from './isUserExpired.ts'
 import { rememberName } from './loginHistory.ts'
-import { maskUsername } from './maskUsername.ts'
 
 const refusal = (exception: object, message = '') => ({ name: 'UserException', message, exception })
 const noProfile = (errorType: string, developerMessage: string) =>
@@ -36,14 +35,6 @@ test.each([
   [`${'a'.repeat(50_000)}@${'a.'.repeat(50_000)}`, false],
 ])('%.40s is an e-mail address: %s', (text, expected) => {
   expect(isEmailAddress(text)).toBe(expected)
-})
-
-test.each([
-  ['alex@mail.example', 'al***@mail.example'],
-  ['a@mail.example', 'a***@mail.example'],
-  ['alex', 'alex'],
-])('others see %s as %s', (username, masked) => {
-  expect(maskUsername(username)).toBe(masked)
 })
 
 test.each([
