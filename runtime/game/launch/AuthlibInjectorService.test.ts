@@ -69,17 +69,20 @@ test('the agent is fetched once, from a mirror if need be, and mended when it is
   expect(await service.isAuthlibInjectorReady()).toBe(true)
 })
 
-test('without its service, the last known version does; a version without a digest never does', async () => {
+test('without its service or its latest version, the last known one does; a version without a digest never does', async () => {
   const service = await start()
   const latest = /latest\.json/
   world.disturb(latest, { status: 503 }, 1)
   await expect(service.getOrInstallAuthlibInjector()).rejects.toThrow()
   await service.getOrInstallAuthlibInjector()
   const release = { version: '2', download_url: 'https://authlib-injector.yushi.moe/artifact/53/authlib-injector-1.2.5.jar', checksums: {} }
-  for (const change of [{ status: 503 }, { cutAfter: 5 }, { body: '<html>' }, { body: JSON.stringify(release) }]) {
+  const gone = { ...release, download_url: 'https://authlib-injector.yushi.moe/artifact/54/gone.jar', checksums: { sha256: '0'.repeat(64) } }
+  const answers = [release, gone].map((answer) => ({ body: JSON.stringify(answer) }))
+  for (const change of [{ status: 503 }, { cutAfter: 5 }, { body: '<html>' }, ...answers]) {
     world.disturb(latest, change, 1)
     expect(await service.getOrInstallAuthlibInjector()).toMatch(/1\.2\.5\.jar$/)
   }
+  expect(await service.isAuthlibInjectorReady()).toBe(true)
 })
 
 test('an install ends when the player does not want to wait', async () => {

@@ -54,8 +54,10 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     const { signal } = (this.#abort = new AbortController())
     try {
       const release = await this.#fetchRelease(signal)
+      const jar = await this.#install(release, signal)
+      // Only now: what is known must be there when the next one cannot be fetched.
       await replaceFile(this.#cacheFile, JSON.stringify(release))
-      return await this.#install(release, signal)
+      return jar
     } catch (error) {
       if (error instanceof CancelledError) throw error
       const known = await this.#readRelease()
