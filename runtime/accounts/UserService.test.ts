@@ -105,7 +105,17 @@ test('a sign-in that is ended lets the next one go on', async () => {
   await expect.poll(() => world.requests).toHaveLength(1)
   await service.abortLogin()
   await expect(attempts[0]).rejects.toMatchObject(userException('loginGeneral'))
-  expect(users).toEqual({ [(await attempts[1]!).id]: await attempts[1] })
+  const user = await attempts[1]!
+  expect(users).toEqual({ [user.id]: user })
+
+  await service.removeUser(user)
+  world.requests.length = 0
+  world.disturb(/minecraft\/profile/, { delay: 400 }, 1)
+  const late = login(service)
+  await expect.poll(() => world.requests.length).toBeGreaterThan(1)
+  await service.abortLogin()
+  await expect(late).rejects.toMatchObject({ name: 'UserException' })
+  expect([users, secrets.size]).toEqual([{}, 0])
 })
 
 test('an account is renewed while its server agrees, and only the server signs it out', async () => {
@@ -135,6 +145,49 @@ test('an account is renewed while its server agrees, and only the server signs i
   expect(last.users[id]).toMatchObject({ invalidated: true, username: account.username })
   await login(last.service)
   expect(last.users[id]).toMatchObject({ invalidated: false })
+})
+
+test('all who renew an account share one renewal, which outlives the launcher, but not the account', async () => {
+  const first = await start()
+  const { id } = await login(first.service)
+  await first.quit()
+  const countRenewals = () => world.requests.filter(({ url }) => url.pathname.endsWith('/refresh')).length
+  /** Starts a day later, and waits until the account is being renewed. */
+  async function startLater() {
+    for (const token of server.tokens.keys()) server.expired.add(token)
+    world.requests.length = 0
+    world.disturb(/refresh$/, { delay: 300 }, 1)
+    const started = await start()
+    await expect.poll(countRenewals).toBe(1)
+    return started
+  }
+
+  const second = await startLater()
+  await second.service.refreshUser(id, { silent: false, force: true })
+  expect([countRenewals(), second.users[id]!.invalidated]).toEqual([1, false])
+  await second.quit()
+
+  const third = await startLater()
+  const cancelled = third.service.refreshUser(id, { silent: false, force: true })
+  await third.service.abortRefresh()
+  await expect(cancelled).rejects.toMatchObject({ name: 'CancelledError' })
+  await third.quit()
+  expect([...secrets.values()]).toEqual([...server.tokens.keys()])
+
+  const fourth = await startLater()
+  server.tokens.clear()
+  const user = await login(fourth.service)
+  // The old one is refused, which says nothing of the new sign-in.
+  await fourth.service.refreshUser(id)
+  await fourth.quit()
+  expect(fourth.users[id]).toEqual(user)
+
+  const last = await startLater()
+  const renewal = last.service.refreshUser(id)
+  await last.service.removeUser(user)
+  await renewal
+  await last.quit()
+  expect([last.users, secrets.size]).toEqual([{}, 0])
 })
 
 test('another player of the account plays once the server agrees, which may take the password again', async () => {
@@ -178,8 +231,11 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   await expect(upload(pathToFileURL(join(root, 'secret.json')).href)).rejects.toMatchObject({ name: 'SkinNotFoundError' })
   await expect(upload('ftp://accounts.example')).rejects.toThrow('Unknown url protocol!')
   await expect(upload('', 'stranger')).rejects.toMatchObject({ name: 'UploadSkinError', profilesIds: server.profiles.map(({ id }) => id) })
+  // A day later, with the launcher still open.
+  for (const token of server.tokens.keys()) server.expired.add(token)
+  await upload('https://accounts.example/skin')
   server.tokens.clear()
-  await expect(upload('https://accounts.example/skin')).rejects.toMatchObject({ statusCode: 401, error: 'Unauthorized' })
+  await expect(upload('https://accounts.example/skin')).rejects.toMatchObject(userException('userAccessTokenExpired'))
 })
 
 test('accounts of all times are found, and their tokens kept elsewhere', async () => {

@@ -26,7 +26,7 @@ import { CancelledError } from '../core/tasks/BaseTask.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { DownloadTask } from '../network/download/DownloadTask.ts'
 import { kDownloadOptions } from '../network/keys.ts'
-import type { AccountSystem, Announce } from './AccountSystem.ts'
+import type { AccountSystem, Announce, SignIn } from './AccountSystem.ts'
 import {
   kMicrosoftAccountSystem,
   kUserTokenStorage,
@@ -37,7 +37,9 @@ import {
 import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
 import { kModrinthAccount } from './modrinth/ModrinthAccount.ts'
 import { normalizeSkinData } from './normalizeSkinData.ts'
+import { Renewals } from './Renewals.ts'
 import { SignInEndedError } from './SignInEndedError.ts'
+import { unlessAborted } from './unlessAborted.ts'
 import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
@@ -56,6 +58,7 @@ const MODRINTH_SCOPES = [
 export class UserService extends StatefulService<SharedState<UserState>> implements UserServiceMethods {
   readonly #file: UserFile
   readonly #systems = new Map<string, AccountSystem>()
+  readonly #renewals = new Renewals()
   #login?: AbortController
   #refreshes = new AbortController()
 
@@ -79,6 +82,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.registerAccountSystem(AUTHORITY_MICROSOFT, microsoft)
     this.#file = new UserFile(this.getAppDataPath('user.json'), () => this.state.users, this.logger)
     app.registryDisposer(() => this.#file.save())
+    app.registryDisposer(() => this.#renewals.close())
     servers.on('added', ({ url, authlibInjector }) => {
       const name = authlibInjector?.meta.serverName || new URL(url).host
       this.emit('auth-profile-added' satisfies keyof UserServiceEvents, name)
@@ -104,11 +108,15 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     requireObject(options)
     await this.initialize()
     this.emit('user-login' satisfies keyof UserServiceEvents, options.authority)
-    const system = this.#systems.get(options.authority) ?? this.yggdrasil
+    const { authority, username } = options
+    const system = this.#systems.get(authority) ?? this.yggdrasil
+    const isKnown = Object.values(this.state.users).some((user) => user.authority === authority && user.username === username)
     const { signal } = (this.#login = new AbortController())
-    const user = await system.login(options, signal, this.#announce).finally(() => (this.#login = undefined))
-    this.state.userProfile(user)
-    return user
+    const signIn = await system.login(options, signal, this.#announce, isKnown).finally(() => (this.#login = undefined))
+    signal.throwIfAborted()
+    this.#renewals.drop(signIn.user.id)
+    await this.#keep(signIn)
+    return signIn.user
   }
 
   async abortLogin() {
@@ -118,11 +126,22 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   // Nobody else waits for a browser in which one player signs in.
   @Singleton((userId: string, { silent = true }: RefreshUserOptions = {}) => (silent ? userId : `${userId} interactively`))
   async refreshUser(userId: string, options: RefreshUserOptions = {}) {
+    const { silent = true } = options
+    const { signal } = this.#refreshes
     await this.initialize()
     const user = this.state.users[userId]
     if (!user) return this.log('Skip refresh user status as the user is empty.')
-    const refresh = this.#findSystem(user)?.refresh(user, this.#refreshes.signal, options, this.#announce)
-    await this.#update(user, refresh, options.silent)
+    try {
+      const renewal = this.#renew(user, options).catch((error) => {
+        if (silent || signal.aborted || !(error instanceof SignInEndedError)) throw error
+        return this.#signInAgain(user, signal)
+      })
+      await unlessAborted(renewal, signal)
+    } catch (error) {
+      // Whoever asks for it can sign in again without a keyring, too. The account is still good once it is back.
+      if (!(error instanceof SignInEndedError) && (silent || !(error instanceof KeyringError))) throw error
+      throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
+    }
   }
 
   async abortRefresh() {
@@ -141,7 +160,10 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       throw new AnyError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
     }
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
-    await this.#update(user, system.setSkin(user, profile, options))
+    // The launcher may have been open for days.
+    await this.refreshUser(user.id)
+    const changed = await system.setSkin(user, profile, options)
+    if (this.state.users[user.id]) this.state.userProfile(changed)
   }
 
   async saveSkin({ url, path }: { url: string; path: string }) {
@@ -158,6 +180,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     await this.initialize()
     const removed = this.state.users[user.id]
     if (!removed) return
+    this.#renewals.drop(user.id)
     this.state.userProfileRemove(user.id)
     // Whoever typed the account's name later would be signed in without a password.
     await Promise.all([this.tokens.put(removed, ''), this.#findSystem(removed)?.forget(removed)])
@@ -171,6 +194,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.state.userProfile({ ...user, profiles })
   }
 
+  @Lock(({ id }: UserProfile) => getTokenLock(id))
   async selectUserGameProfile({ id }: UserProfile, gameProfileId: string) {
     await this.initialize()
     // Not the given record: what a page holds may be old.
@@ -217,19 +241,38 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   }
 
   /** Takes over what the account's authority says of it now, if there is anybody to ask. */
-  async #update(user: UserProfile, answer: Promise<UserProfile> | undefined, silent = true) {
-    /** The player may have removed the account meanwhile. */
-    const keep = (changed?: UserProfile) => changed && this.state.users[user.id] && this.state.userProfile(changed)
-    try {
-      keep(await answer)
-    } catch (error) {
-      const hasEnded = error instanceof SignInEndedError
-      // Whoever asks for it can sign in again without a keyring, too. The account is still good once it is back.
-      if (!hasEnded && (silent || !(error instanceof KeyringError))) throw error
-      this.warn(`${user.id} has to sign in again`, error)
-      if (hasEnded) keep({ ...user, invalidated: true })
-      throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
+  #renew(user: UserProfile, options: RefreshUserOptions): Promise<void> {
+    const ask = async (signal: AbortSignal) => {
+      try {
+        const renewed = await this.#findSystem(user)?.refresh(user, signal, options)
+        if (renewed && !signal.aborted) await this.#keep(renewed)
+      } catch (error) {
+        if (signal.aborted) return
+        if (error instanceof SignInEndedError) {
+          this.warn(`${user.id} has to sign in again`, error)
+          this.state.userProfile({ ...user, invalidated: true })
+        }
+        throw error
+      }
     }
+    return this.#renewals.share(user.id, (signal) => this.mutex.runExclusive([getTokenLock(user.id)], () => ask(signal)))
+  }
+
+  async #signInAgain(user: UserProfile, signal: AbortSignal) {
+    const system = this.#findSystem(user)
+    const signIn = await system?.signInAgain(user, signal, this.#announce)
+    signal.throwIfAborted()
+    // The player may have removed the account meanwhile.
+    if (!signIn || !this.state.users[user.id]) return
+    this.#renewals.drop(user.id)
+    await this.#keep(signIn)
+  }
+
+  async #keep({ user, keep }: SignIn) {
+    // Both at once: pages ask for the token as soon as they know of the account.
+    const kept = keep?.()
+    this.state.userProfile(user)
+    await kept
   }
 
   async #start() {
@@ -263,3 +306,6 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     await ensureLauncherProfile(path)
   }
 }
+
+/** Held by whoever exchanges the token of an account for another. */
+const getTokenLock = (userId: string) => `token of ${userId}`

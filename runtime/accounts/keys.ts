@@ -8,6 +8,8 @@ export interface UserTokenStorage {
   get(user: Pick<UserProfile, 'id' | 'authority'>): Promise<string | undefined>
   /** An empty token removes the stored one. */
   put(user: Pick<UserProfile, 'id' | 'authority'>, token: string): Promise<void>
+  /** Puts a token in the place of the one that it was got for, unless that has gone: the account may have, too. */
+  replace(user: Pick<UserProfile, 'id' | 'authority'>, old: string, token: string): Promise<void>
 }
 
 export const kUserTokenStorage: InjectionKey<UserTokenStorage> = Symbol('UserTokenStorage')

@@ -12,7 +12,7 @@ export function pluginUserTokenStorage(app: LauncherApp) {
 
 export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage {
   const tokens = new Map<string, string>()
-  return {
+  const storage: UserTokenStorage = {
     async get({ id, authority }) {
       const service = getServiceName(authority)
       const known = tokens.get(`${service}/${id}`)
@@ -28,8 +28,15 @@ export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage
       // First, so that the token can be used even where the system keeps no secrets.
       tokens.set(`${service}/${id}`, token)
       await secrets.put(service, id, token)
+      // A later one may have been stored sooner.
+      const last = tokens.get(`${service}/${id}`)!
+      if (last !== token) await secrets.put(service, id, last)
+    },
+    async replace(user, old, token) {
+      if (tokens.get(`${getServiceName(user.authority)}/${user.id}`) === old) await storage.put(user, token)
     },
   }
+  return storage
 }
 
 const BUILTIN_NAMES: Record<string, string> = {

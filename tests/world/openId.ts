@@ -48,8 +48,12 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
       body: body.length ? new Uint8Array(body) : undefined,
     })
     const text = await answer.text()
-    // How often it may be asked about a code, in seconds: tests have less time than players.
-    const content = url.pathname === '/device/auth' ? JSON.stringify({ ...JSON.parse(text), interval: 0.2 }) : text
+    const changes: Record<string, object | undefined> = {
+      // How often it may be asked about a code, in seconds: tests have less time than players. Many a server leaves the rest out.
+      '/device/auth': { interval: 0.2, verification_uri_complete: undefined },
+    }
+    const change = changes[url.pathname]
+    const content = change ? JSON.stringify({ ...JSON.parse(text), ...change }) : text
     return { status: answer.status, headers: { 'content-type': answer.headers.get('content-type') ?? '' }, body: content }
   })
 

@@ -7,7 +7,7 @@ import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOpt
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { GAME_SESSIONS } from '../../network/services.ts'
-import type { AccountSystem, Announce } from '../AccountSystem.ts'
+import type { AccountSystem, Announce, SignIn } from '../AccountSystem.ts'
 import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
 import { OtherAccountError } from '../OtherAccountError.ts'
@@ -15,12 +15,12 @@ import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
 import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 import { toGameProfile } from './gameProfile.ts'
 import type { MicrosoftAuthenticator, XstsResponse } from './MicrosoftAuthenticator.ts'
-import type { AuthenticateOptions, MicrosoftOAuthClient } from './MicrosoftOAuthClient.ts'
+import type { AuthenticateOptions, MicrosoftOAuthClient, MicrosoftTokens } from './MicrosoftOAuthClient.ts'
 import { MojangError, type MojangClient } from './MojangClient.ts'
 
 /** What a sign-in leads to. */
 interface GameIdentity {
-  username: string
+  microsoft: MicrosoftTokens
   userId: string
   accessToken: string
   profile: GameProfileAndTexture
@@ -51,30 +51,20 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return [{ authority: AUTHORITY_MICROSOFT, flow: ['device-code', 'grant-code'], emailOnly: true, kind: 'builtin' }]
   }
 
-  async login({ username, properties }: LoginOptions, signal: AbortSignal, announce: Announce): Promise<UserProfile> {
+  async login({ username, properties }: LoginOptions, signal: AbortSignal, announce: Announce, isKnown: boolean): Promise<SignIn> {
     const { mode, code } = properties ?? {}
-    const identity = await this.loginMicrosoft(username, { code, useDeviceCode: mode === 'device', signal, announce })
-    return this.#take(identity, {
+    const identity = await this.loginMicrosoft(username, { code, useDeviceCode: mode === 'device', signal, announce, isNew: !isKnown })
+    return this.#createSignIn(identity, {
       id: createUserId(identity.userId, AUTHORITY_MICROSOFT),
       authority: AUTHORITY_MICROSOFT,
     })
   }
 
-  async refresh(
-    user: Readonly<UserProfile>,
-    signal: AbortSignal,
-    { silent = true, force, validate }: RefreshUserOptions,
-    announce: Announce,
-  ): Promise<UserProfile> {
+  async refresh(user: Readonly<UserProfile>, signal: AbortSignal, { force, validate }: RefreshUserOptions): Promise<SignIn> {
     const isOver = user.invalidated || !user.expiredAt || user.expiredAt < Date.now()
-    if (!force && !isOver && !(validate && (await this.#isRejected(user, signal)))) return user
-    const signIn = (slientOnly: boolean) => this.loginMicrosoft(user.username, { signal, announce, slientOnly }).catch(throwReason)
+    if (!force && !isOver && !(validate && (await this.#isRejected(user, signal)))) return { user }
     try {
-      const identity = await signIn(true).catch((error) => (silent || !(error instanceof SignInEndedError) ? Promise.reject(error) : signIn(false)))
-      if (Object.keys(user.profiles).length && !user.profiles[identity.profile.id]) {
-        throw new OtherAccountError(user.username)
-      }
-      return await this.#take(identity, user)
+      return await this.#signInAs(user, { signal, announce: () => {}, slientOnly: true })
     } catch (error) {
       signal.throwIfAborted()
       if (error instanceof SignInEndedError) await this.tokens.put(user, '')
@@ -82,9 +72,11 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  async setSkin(account: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
-    // The launcher may have been open for days.
-    const user = await this.refresh(account, new AbortController().signal, {}, () => {})
+  signInAgain(user: Readonly<UserProfile>, signal: AbortSignal, announce: Announce): Promise<SignIn> {
+    return this.#signInAs(user, { signal, announce })
+  }
+
+  async setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
     const token = await this.tokens.get(user)
     if (!token) throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
     if (cape) {
@@ -142,7 +134,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
         return explain(describeMissingProfile(error), 'Failed to get Microsoft account game profile')(cause)
       })
     return {
-      username: microsoft.username,
+      microsoft,
       userId: game.username,
       accessToken: game.access_token,
       profile: toGameProfile(profile),
@@ -151,11 +143,19 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  /** Keeps the new token, and gives the account's new record. */
-  async #take(identity: GameIdentity, user: Pick<UserProfile, 'id' | 'authority' | 'avatar'>): Promise<UserProfile> {
-    const { username, expiredAt, profile, avatar = user.avatar, accessToken } = identity
-    await this.tokens.put(user, accessToken)
-    return { ...user, username, expiredAt, avatar, invalidated: false, profiles: { [profile.id]: profile }, selectedProfile: profile.id }
+  async #signInAs(user: Readonly<UserProfile>, options: AuthenticateOptions): Promise<SignIn> {
+    const identity = await this.loginMicrosoft(user.username, options).catch(throwReason)
+    if (Object.keys(user.profiles).length && !user.profiles[identity.profile.id]) throw new OtherAccountError(user.username)
+    return this.#createSignIn(identity, user)
+  }
+
+  #createSignIn(identity: GameIdentity, user: Pick<UserProfile, 'id' | 'authority' | 'avatar'>): SignIn {
+    const { microsoft, expiredAt, profile, avatar = user.avatar, accessToken } = identity
+    const players = { profiles: { [profile.id]: profile }, selectedProfile: profile.id }
+    return {
+      user: { ...user, username: microsoft.username, expiredAt, avatar, invalidated: false, ...players },
+      keep: () => Promise.all([this.tokens.put(user, accessToken), this.oauth.keep(microsoft)]),
+    }
   }
 
   /** Whether servers would turn the player away. */

@@ -15,11 +15,13 @@ export interface AuthenticateOptions {
   useDeviceCode?: boolean
   /** Whether to leave the player alone. */
   slientOnly?: boolean
+  /** Whether the player has to sign in, whatever is kept under the name. */
+  isNew?: boolean
   signal: AbortSignal
   announce: Announce
 }
 
-interface MicrosoftTokens extends OpenIdTokens {
+export interface MicrosoftTokens extends OpenIdTokens {
   /** The account's own name, which may be written differently from what the player typed. */
   username: string
 }
@@ -59,8 +61,8 @@ export class MicrosoftOAuthClient {
       const message = 'This build of the launcher has no Microsoft client id, so it cannot sign in with Microsoft accounts.'
       throw new UserException({ type: 'loginServiceNotSupported', authority: AUTHORITY_MICROSOFT }, message)
     }
-    const { signal, slientOnly, code } = options
-    if (username && !code) {
+    const { signal, slientOnly, code, isNew } = options
+    if (username && !code && !isNew) {
       const renewed = await this.openId.renew(provider, username, signal).catch((error) => {
         if (slientOnly || signal.aborted) throw error
         this.logger.warn('Fail to acquire microsoft token silently', error)
@@ -72,9 +74,12 @@ export class MicrosoftOAuthClient {
 
     const tokens = await this.#signIn(username, options)
     const name = tokens.claims?.preferred_username
-    const account = typeof name === 'string' && name ? name : username
-    await this.openId.keep(provider, account, tokens)
-    return { ...tokens, username: account }
+    return { ...tokens, username: typeof name === 'string' && name ? name : username }
+  }
+
+  /** Lets the sign-in be renewed from now on. */
+  keep(tokens: MicrosoftTokens): Promise<void> {
+    return this.openId.keep(provider.server.issuer, tokens.username, tokens)
   }
 
   forget(username: string): Promise<void> {

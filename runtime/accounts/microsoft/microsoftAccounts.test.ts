@@ -97,6 +97,39 @@ test('a player signs in with the browser, and still is signed in at the next sta
   }
 })
 
+test('nothing is kept of a sign-in that leads to no account, nor of one that has gone', async () => {
+  const started = await start()
+  const { service, users, openInBrowser } = started
+  world.disturb(/minecraft\/profile$/, { delay: 400 }, 1)
+  const cancelled = login(started)
+  await agree(started)
+  await vi.waitFor(() => expect(world.requests.at(-1)!.url.pathname).toBe('/minecraft/profile'))
+  await service.abortLogin()
+  await expect(cancelled).rejects.toMatchObject({ name: 'CancelledError' })
+  world.disturb(/minecraft\/profile$/, json({ error: 'NOT_FOUND' }, 404), 1)
+  openInBrowser.mockClear()
+  await expect(signIn(started)).rejects.toMatchObject({ name: 'UserException' })
+  expect([users, installation.secrets.size]).toEqual([{}, 0])
+
+  openInBrowser.mockClear()
+  const user = await signIn(started)
+  world.disturb(/\/token$/, { delay: 400 }, 1)
+  const renewal = service.refreshUser(user.id, { force: true })
+  world.requests.length = 0
+  await expect.poll(() => world.requests).toHaveLength(1)
+  // A crash may have left what earlier versions left, too.
+  const secrets = [...installation.secrets]
+  await service.removeUser(user)
+  await renewal
+  await started.quit()
+  expect([users, installation.secrets.size]).toEqual([{}, 0])
+
+  installation.secrets = new Map(secrets)
+  const next = await start()
+  await signIn(next)
+  expect(next.openInBrowser).toHaveBeenCalledOnce()
+})
+
 test('a player signs in with a code, though a request gets lost', async () => {
   const started = await start()
   world.disturb(/\/token$/, { cutAfter: 0 }, 1)

@@ -2,11 +2,13 @@ import type { Configuration, IDToken, ServerMetadata, TokenEndpointResponse, Tok
 import { AnyError } from '#shared/exceptions/AnyError'
 import { NetworkException } from '#shared/exceptions/Exception'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
 import type { Announce } from '../AccountSystem.ts'
 import type { BrowserSignIn } from '../BrowserSignIn.ts'
+import { unlessAborted } from '../unlessAborted.ts'
 import { RefreshTokens } from './RefreshTokens.ts'
 
 /** Where players sign in, and as what the launcher asks. */
@@ -16,11 +18,13 @@ export interface OpenIdProvider {
   scope: string
   /** Whether an error of the server ends the account's sign-in. Any other may pass. */
   isRefusal(error: { error: string; status: number }): boolean
+  /** The parameter by which the server's page takes the code that the player would have to type. */
+  codeParameter?: string
 }
 
 export interface OpenIdTokens {
   accessToken: string
-  /** Only a first sign-in is sure to have one. */
+  /** What is to be kept if the player stays signed in. A renewal has kept its own. */
   refreshToken?: string
   /** What the server says of the account. A renewal may leave it out. */
   claims?: IDToken
@@ -71,7 +75,8 @@ export class OpenIdClient {
     const library = await import('openid-client')
     const configuration = await this.#configure(provider, signal)
     const answer = await library.initiateDeviceAuthorization(configuration, { scope: provider.scope }).catch(reveal)
-    const { user_code: userCode, verification_uri: page, verification_uri_complete: verificationUri = page } = answer
+    const { user_code: userCode, verification_uri: page, verification_uri_complete: filledIn } = answer
+    const verificationUri = filledIn ?? fillIn(page, provider.codeParameter, userCode)
     signal?.throwIfAborted()
     announce('device-code', { userCode, verificationUri })
     // Whatever a server names could start a program.
@@ -117,8 +122,8 @@ export class OpenIdClient {
   }
 
   /** Lets a sign-in be renewed from now on, under the name. */
-  async keep({ server }: OpenIdProvider, username: string, { refreshToken, claims }: OpenIdTokens): Promise<void> {
-    await this.tokens.put(username, server.issuer, refreshToken ? { refreshToken, subject: claims?.sub } : undefined)
+  async keep(issuer: string, username: string, { refreshToken, claims }: OpenIdTokens): Promise<void> {
+    if (refreshToken) await this.tokens.put(username, issuer, { refreshToken, subject: claims?.sub })
   }
 
   async #renew(provider: OpenIdProvider, username: string, subject?: string): Promise<OpenIdTokens | undefined> {
@@ -128,12 +133,12 @@ export class OpenIdClient {
     const library = await import('openid-client')
     try {
       const answer = await library.refreshTokenGrant(await this.#configure(provider), stored.refreshToken, { scope: provider.scope })
-      const tokens = readTokens(answer)
-      if (tokens.refreshToken) await this.tokens.put(username, issuer, { ...stored, refreshToken: tokens.refreshToken })
+      const { refreshToken, ...tokens } = readTokens(answer)
+      if (refreshToken) await this.tokens.replace(username, issuer, stored, { ...stored, refreshToken })
       return tokens
     } catch (error) {
       if (!(error instanceof library.ResponseBodyError && provider.isRefusal(error))) return reveal(error)
-      await this.tokens.put(username, issuer)
+      await this.tokens.replace(username, issuer, stored)
       return undefined
     }
   }
@@ -167,11 +172,10 @@ function reveal(error: any): never {
   throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }
 
-/** Fails at once when the signal does, whatever the work is at. */
-async function unlessAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
-  let giveUp = () => {}
-  const aborted = new Promise<never>((_resolve, reject) => (giveUp = () => reject(signal?.reason)))
-  signal?.addEventListener('abort', giveUp)
-  if (signal?.aborted) giveUp()
-  return Promise.race([work, aborted]).finally(() => signal?.removeEventListener('abort', giveUp))
+/** The page with the code in it, if it takes one. */
+function fillIn(page: string, parameter: string | undefined, code: string): string {
+  const url = tryParseUrl(page)
+  if (!parameter || !url) return page
+  url.searchParams.set(parameter, code)
+  return url.href
 }

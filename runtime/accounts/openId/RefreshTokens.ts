@@ -35,6 +35,25 @@ export class RefreshTokens {
     await (this.#written = this.#written.then(() => this.#write(name, !signIn)))
   }
 
+  /** Puts a sign-in in the place of the one that it renews, or nothing. Whoever has signed out or in meanwhile stays so. */
+  async replace(name: string, issuer: string, old: StoredSignIn, signIn?: StoredSignIn): Promise<void> {
+    const changes = this.#changes.get(name) ?? {}
+    const isCurrent = !(issuer in changes) || changes[issuer]?.refreshToken === old.refreshToken
+    if (isCurrent) await this.put(name, issuer, signIn)
+  }
+
+  /** Removes what signs the account with this id in again, at whatever issuer. */
+  async forget(name: string, subject: string): Promise<void> {
+    const stored = await this.#read(name).catch(async () => {
+      // It cannot be told whose it is, and this player wants to be signed out.
+      await this.secrets.put(SERVICE, name, '')
+      return {}
+    })
+    const entry: Entry = { ...stored, ...this.#changes.get(name) }
+    const issuers = Object.keys(entry).filter((issuer) => entry[issuer]?.subject === subject)
+    await Promise.all(issuers.map((issuer) => this.put(name, issuer)))
+  }
+
   async #write(name: string, isRemoval: boolean) {
     try {
       const entry = { ...(await this.#read(name)), ...this.#changes.get(name) }

@@ -6,7 +6,7 @@ import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOpt
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
-import type { AccountSystem, Announce } from '../AccountSystem.ts'
+import type { AccountSystem, Announce, SignIn } from '../AccountSystem.ts'
 import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
 import type { OpenIdTokens } from '../openId/OpenIdClient.ts'
@@ -47,7 +47,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }))
   }
 
-  async login({ username, password = '', authority, properties }: LoginOptions, signal: AbortSignal, announce: Announce): Promise<UserProfile> {
+  async login({ username, password = '', authority, properties }: LoginOptions, signal: AbortSignal, announce: Announce): Promise<SignIn> {
     const server = this.#findOpenIdServer(authority)
     if (server && properties?.mode === 'device') return this.#signInByDevice(server, { authority, username }, signal, announce)
     const client = this.getClient(authority)
@@ -65,32 +65,34 @@ export class YggdrasilAccountSystem implements AccountSystem {
         profiles: Object.fromEntries(availableProfiles.map((profile) => [profile.id, normalizeGameProfile(profile)])),
         selectedProfile: selectedProfile?.id ?? '',
       }
-      await this.tokens.put(user, await this.#tieToken(client, answer, selectedProfile, signal))
-      return { ...user, profiles: await this.#loadTextures(client, user, signal) }
+      const accessToken = await this.#tieToken(client, answer, selectedProfile, signal)
+      const profiles = await this.#loadTextures(client, user, signal)
+      return { user: { ...user, profiles }, keep: () => this.tokens.put(user, accessToken) }
     } catch (error) {
       throw createLoginException(error)
     }
   }
 
-  async refresh(
-    user: Readonly<UserProfile>,
-    signal: AbortSignal,
-    { force, silent = true }: RefreshUserOptions,
-    announce: Announce,
-  ): Promise<UserProfile> {
+  async refresh(user: Readonly<UserProfile>, signal: AbortSignal, { force }: RefreshUserOptions): Promise<SignIn> {
     const server = this.#findOpenIdServer(user.authority)
     if (server && user.homeAccountId) {
-      if (!force && !user.invalidated && user.expiredAt > Date.now()) return user
-      return this.#renewByOpenId(server, user, signal, announce, silent)
+      if (!force && !user.invalidated && user.expiredAt > Date.now()) return { user }
+      return this.#signInByOpenId(server, user, signal, () => {}, true)
     }
     const client = this.getClient(user.authority)
     const token = await this.#getToken(user)
     const isValid = await client.validate(token, this.clientToken, signal)
     this.logger.log(`Validate ${user.authority} user access token: ${isValid ? 'valid' : 'invalid'}`)
-    if (force || !isValid) await this.#renewToken(client, user, token, signal)
+    if (force || !isValid) await this.#renewToken(client, user, token)
 
     const profiles = await this.#loadTextures(client, user, signal)
-    return { ...user, profiles, invalidated: false, expiredAt: Date.now() + TOKEN_LIFETIME }
+    return { user: { ...user, profiles, invalidated: false, expiredAt: Date.now() + TOKEN_LIFETIME } }
+  }
+
+  async signInAgain(user: Readonly<UserProfile>, signal: AbortSignal, announce: Announce): Promise<SignIn> {
+    const server = this.#findOpenIdServer(user.authority)
+    if (server && user.homeAccountId) return this.#signInByOpenId(server, user, signal, announce, false)
+    throw new SignInEndedError('PasswordNeededError', `${user.authority} wants the password of ${user.username}`)
   }
 
   async setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, { skin, cape }: UploadSkinOptions): Promise<UserProfile> {
@@ -124,9 +126,8 @@ export class YggdrasilAccountSystem implements AccountSystem {
     throw new SignInEndedError('PlayerTiedError', `${user.authority} lets another player play only after another sign-in`)
   }
 
-  async forget({ username, authority }: Readonly<UserProfile>): Promise<void> {
-    const server = this.#findOpenIdServer(authority)
-    if (server) await this.openId.forget(username, server)
+  async forget({ username, homeAccountId }: Readonly<UserProfile>): Promise<void> {
+    if (homeAccountId) await this.openId.forget(username, homeAccountId)
   }
 
   getClient(authority: string): YggdrasilThirdPartyClient {
@@ -148,25 +149,29 @@ export class YggdrasilAccountSystem implements AccountSystem {
       throw new UserException({ type: 'fetchMinecraftProfileFailed', ...details }, message)
     }
     const homeAccountId = tokens.claims!.sub
-    return this.#takeTokens(tokens, { id: createUserId(homeAccountId, authority), username, authority, homeAccountId }, profile)
+    return this.#createSignIn(server, tokens, { id: createUserId(homeAccountId, authority), username, authority, homeAccountId }, profile)
   }
 
-  async #renewByOpenId(server: OpenIdConfiguration, user: UserProfile, signal: AbortSignal, announce: Announce, slientOnly: boolean) {
+  async #signInByOpenId(server: OpenIdConfiguration, user: UserProfile, signal: AbortSignal, announce: Announce, slientOnly: boolean) {
     const { username, homeAccountId, authority, profiles, selectedProfile } = user
     const request = { server, clientId: this.#getClientId(server, authority), username, homeAccountId, slientOnly }
     const tokens = await this.openId.authenticate(request, signal, announce)
     if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError(username)
     // Renewals may say nothing of the player.
-    return this.#takeTokens(tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
+    return this.#createSignIn(server, tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
   }
 
-  async #takeTokens(
-    { accessToken, expiredAt = Date.now() + TOKEN_LIFETIME }: OpenIdTokens,
+  #createSignIn(
+    server: OpenIdConfiguration,
+    tokens: OpenIdTokens,
     user: Pick<UserProfile, 'id' | 'username' | 'authority' | 'homeAccountId'>,
     profile: GameProfileAndTexture,
-  ): Promise<UserProfile> {
-    await this.tokens.put(user, accessToken)
-    return { ...user, expiredAt, invalidated: false, profiles: { [profile.id]: profile }, selectedProfile: profile.id }
+  ): SignIn {
+    const { accessToken, expiredAt = Date.now() + TOKEN_LIFETIME } = tokens
+    return {
+      user: { ...user, expiredAt, invalidated: false, profiles: { [profile.id]: profile }, selectedProfile: profile.id },
+      keep: () => Promise.all([this.tokens.put(user, accessToken), this.openId.keep(user.username, server, tokens)]),
+    }
   }
 
   #getClientId({ issuer }: OpenIdConfiguration, authority: string): string {
@@ -203,11 +208,11 @@ export class YggdrasilAccountSystem implements AccountSystem {
     throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
   }
 
-  /** Takes a new token for the old one. */
-  async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string, signal: AbortSignal) {
+  /** Takes a new token for the old one, which ends. So nobody can give it up on the way. */
+  async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string) {
     try {
-      const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true }, signal)
-      await this.tokens.put(user, renewed.accessToken)
+      const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true })
+      await this.tokens.replace(user, accessToken, renewed.accessToken)
       this.logger.log(`Refreshed user access token for user: ${user.id}`)
     } catch (error) {
       if (!(error instanceof YggdrasilError && error.isRefusal)) throw error

@@ -27,13 +27,17 @@ export class YggdrasilOCIDAuthClient {
     const renewed = homeAccountId && (await this.openId.renew(provider, username, signal, homeAccountId))
     if (renewed) return renewed
     if (request.slientOnly) throw new SignInEndedError('YggdrasilOCIDAuthClientSlientFailed', `${username} has to sign in again.`)
-    const tokens = await this.openId.signInByDevice(provider, announce, signal)
-    await this.openId.keep(provider, username, tokens)
-    return tokens
+    return this.openId.signInByDevice(provider, announce, signal)
   }
 
-  forget(username: string, { issuer }: OpenIdConfiguration): Promise<void> {
-    return this.openId.tokens.put(username, issuer)
+  /** Lets the sign-in be renewed from now on. */
+  keep(username: string, { issuer }: OpenIdConfiguration, tokens: OpenIdTokens): Promise<void> {
+    return this.openId.keep(issuer, username, tokens)
+  }
+
+  /** The server may not be in the list any more. */
+  forget(username: string, homeAccountId: string): Promise<void> {
+    return this.openId.tokens.forget(username, homeAccountId)
   }
 }
 
@@ -54,6 +58,7 @@ const createProvider = ({ server, clientId }: OpenIdRequest): OpenIdProvider => 
   clientId,
   scope: 'Yggdrasil.Server.Join Yggdrasil.PlayerProfiles.Select openid offline_access',
   isRefusal: ({ status }) => isRefusal(status, true),
+  codeParameter: 'user_code',
 })
 
 /** Some servers name the page for the code in a place of their own, or not at all. */

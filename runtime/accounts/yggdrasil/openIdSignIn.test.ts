@@ -44,6 +44,17 @@ test('a player signs in at a server with a code, though it wants to be asked les
   world.disturb(/\/token$/, json({ error: 'invalid_grant' }, 400))
   await expect(second.service.refreshUser(user.id, { force: true })).rejects.toMatchObject({ exception: { type: 'userAccessTokenExpired' } })
   expect(second.openInBrowser).not.toHaveBeenCalled()
+
+  world.calm()
+  const again = second.service.refreshUser(user.id, { silent: false })
+  await vi.waitFor(() => expect(second.openInBrowser).toHaveBeenCalled())
+  await server.enterCode(new URL(second.openInBrowser.mock.lastCall![0]).searchParams.get('user_code')!)
+  await again
+  expect(second.users[user.id]).toMatchObject({ invalidated: false })
+  // Nothing of the account stays, though its server is not in the list any more.
+  await second.service.removeYggdrasilService(server.authority)
+  await second.service.removeUser(user)
+  expect(installation.secrets.size).toBe(0)
   await second.quit()
   server.close()
   await world.close()

@@ -50,7 +50,7 @@ beforeEach(async () => {
     .register(kGameDataPath, (...parts) => join(root, ...parts))
     .register(ServiceStateManager, new ServiceStateManager(test.app))
     .register(kTaskExecutor, (task) => task.startAndWait())
-    .register(kUserTokenStorage, { get: async () => TOKEN, put: async () => {} })
+    .register(kUserTokenStorage, { get: async () => TOKEN, put: async () => {}, replace: async () => {} })
     .register(kEncodingWorker, {
       decode: async (...args) => decode(...args),
       guessEncodingByBuffer: async (bytes) => guessEncodingByBuffer(bytes),
