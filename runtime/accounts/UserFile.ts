@@ -40,10 +40,14 @@ export class UserFile {
       await unlink(this.path)
       return {}
     }
-    // Only today's form can be validated.
     const users = await preprocessUserData(stored, tokens)
-    const { users: valid } = this.#serializer.deserialize(Buffer.from(JSON.stringify({ users })))
-    return Object.fromEntries(Object.entries(valid).map(([id, user]) => [id, rekeyProfiles(user)]))
+    return Object.fromEntries(Object.entries(users).flatMap(([id, user]) => this.#repair(id, user)))
+  }
+
+  /** Each account by itself: what cannot be repaired in one must not keep the others from it. Only today's form can be validated. */
+  #repair(id: string, user: object): [string, UserProfile][] {
+    const { users } = this.#serializer.deserialize(Buffer.from(JSON.stringify({ users: { [id]: user } })))
+    return Object.values(users).map((valid) => [id, rekeyProfiles(valid)])
   }
 
   /** Writes the file once nothing has changed for a second. */

@@ -254,6 +254,8 @@ test('accounts of all times are found, and their tokens kept elsewhere', async (
       unknown: { ...record, id: 'unknown', authService: 'somebody' },
       nameless: { ...record, id: 'nameless', authority: 'x://dev', username: '' },
       broken: null,
+      odd: { ...record, id: 'odd', authority: 'x://dev', profiles: { 3: { ...profile('3', 'Kim')[3], uploadable: ['hat'] } } },
+      incomplete: { ...record, id: 'incomplete', authority: 'x://dev', profiles: 'none' },
     },
   })
   const { service, users, quit } = await start()
@@ -267,6 +269,7 @@ test('accounts of all times are found, and their tokens kept elsewhere', async (
       profiles: { ...profile(steve!, 'Steve'), ...profile(alex!, 'Alex') },
       selectedProfile: alex,
     },
+    'x://odd@dev': expect.objectContaining({ id: 'x://odd@dev' }),
     'x://moved@microsoft': { ...record, id: 'x://moved@microsoft', authority: 'x://microsoft', expiredAt: -1 },
   })
   expect([...secrets]).toEqual([['tarq/microsoft x://moved@microsoft', 'a.b.c']])
@@ -274,7 +277,7 @@ test('accounts of all times are found, and their tokens kept elsewhere', async (
   // Nobody can renew them, not even the one of Microsoft in a build without a client id. Their shortcuts must go on working.
   const before = structuredClone(users)
   const refreshes = Object.keys(users).map((id) => service.refreshUser(id, { force: true }))
-  expect((await Promise.allSettled(refreshes)).map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])
+  expect((await Promise.allSettled(refreshes)).map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
   expect(users).toEqual(before)
   await quit()
   expect(readUsers()).toEqual(before)

@@ -51,6 +51,7 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
     const changes: Record<string, object | undefined> = {
       // How often it may be asked about a code, in seconds: tests have less time than players. Many a server leaves the rest out.
       '/device/auth': { interval: 0.2, verification_uri_complete: undefined },
+      '/.well-known/openid-configuration': { userinfo_endpoint: undefined },
     }
     const change = changes[url.pathname]
     const content = change ? JSON.stringify({ ...JSON.parse(text), ...change }) : text

@@ -31,7 +31,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   /** Called once, before anything else. */
   async load(): Promise<void> {
     const { yggdrasilServices } = await this.#file.read()
-    this.#servers = yggdrasilServices
+    this.#servers = yggdrasilServices.filter((server) => URL.canParse(server?.url))
     // The sites of these servers have links to drag into launchers.
     this.app.protocol.registerHandler('authlib-injector', ({ request }) => {
       this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
@@ -40,7 +40,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
 
   /** As what the launcher is registered at an OpenID issuer; nothing where nobody can sign in that way. */
   getClientId(issuer: string): string | undefined {
-    const { host } = new URL(issuer)
+    const host = tryParseUrl(issuer)?.host ?? ''
     const known = this.#flights.yggdrasilClients?.[host]
     return typeof known === 'string' ? known : CLIENT_IDS.get(host)
   }

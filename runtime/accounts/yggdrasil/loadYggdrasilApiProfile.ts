@@ -1,8 +1,19 @@
 import { Parser } from 'htmlparser2'
 import type { AuthlibInjectorApiProfile, OpenIdConfiguration, YggdrasilApi } from '#shared/accounts/YggdrasilApi'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { findDeviceEndpoint } from './YggdrasilOCIDAuthClient.ts'
 
 /** Where a web page's server tells the address by which launchers reach its authentication server. */
 const LOCATION_HEADER = 'x-authlib-injector-api-location'
+
+/** Not every server tells these, and the file of the servers keeps no description without them. */
+const UNUSED_BY_SIGN_INS = {
+  jwks_uri: '',
+  userinfo_endpoint: '',
+  subject_types_supported: [],
+  id_token_signing_alg_values_supported: [],
+  scopes_supported: [],
+}
 
 /**
  * What an authentication server says of itself.
@@ -31,7 +42,7 @@ async function loadDescription(address: string, send: typeof fetch): Promise<Par
     const answer = await response.json()
     const { 'feature.openid_configuration_url': openIdUrl, ...meta } = answer.meta
     found.authlibInjector = readDescription(answer, meta)
-    if (openIdUrl) found.ocidConfig = (await (await send(openIdUrl)).json()) as OpenIdConfiguration
+    if (openIdUrl) found.ocidConfig = await readOpenIdConfiguration(await send(openIdUrl))
   } catch {
     // There are servers that say nothing of themselves, and players can still sign in there.
   }
@@ -52,6 +63,13 @@ function readDescription({ skinDomains, signaturePublickey }: any, meta: any): A
     skinDomains: Array.isArray(skinDomains) ? skinDomains.filter((domain) => typeof domain === 'string') : [],
     signaturePublickey: toText(signaturePublickey),
   }
+}
+
+/** Gives nothing when players cannot sign in by what the answer says. */
+async function readOpenIdConfiguration(response: Response): Promise<OpenIdConfiguration | undefined> {
+  const answer = await response.json()
+  const isUsable = response.ok && [answer.issuer, answer.token_endpoint].every(isHttpUrl)
+  return isUsable ? { ...UNUSED_BY_SIGN_INS, ...answer, device_authorization_endpoint: findDeviceEndpoint(answer) } : undefined
 }
 
 const toText = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { startUserService } from '#tests/support/startUserService'
@@ -59,6 +61,31 @@ test('a player signs in at a server with a code, though it wants to be asked les
   server.close()
   await world.close()
 }, 60_000)
+
+test('a server that describes its sign-in badly costs nobody theirs', async () => {
+  const world = await World.start()
+  const installation = { appDataPath: createTestFolder(), secrets: new Map<string, string>(), dispatcher: world.dispatcher }
+  const good = { issuer: 'https://openid.example', token_endpoint: 'https://openid.example/token' }
+  const answers = [json({ ...good, issuer: 'openid.example' }), json({ error: 'not found' }, 404), json(good, 500), json(null), json(good)]
+  const { service } = await startUserService(installation)
+  for (const [index, answer] of answers.entries()) {
+    const host = `server${index}.example`
+    const meta = { 'feature.openid_configuration_url': `https://${host}/openid` }
+    world.on(host, ({ url }) => (url.pathname === '/openid' ? answer : json({ meta })))
+    await service.addYggdrasilService(`https://${host}/`)
+  }
+  const file = join(installation.appDataPath, 'yggdrasil.json')
+  const { yggdrasilServices } = JSON.parse(readFileSync(file, 'utf8'))
+  // As earlier versions took it over.
+  yggdrasilServices[0].ocidConfig = { ...yggdrasilServices[4].ocidConfig, issuer: 'openid.example' }
+  writeFileSync(file, JSON.stringify({ yggdrasilServices: [...Array(7).fill(null), ...yggdrasilServices] }))
+  const next = await startUserService(installation)
+  for (const each of [service, next.service]) {
+    const flows = (await each.getSupportedAuthorityMetadata()).map(({ flow }) => flow.includes('device-code'))
+    expect(flows).toEqual([true, false, false, false, false, true])
+  }
+  await world.close()
+})
 
 test.each([
   [{ device_authorization_endpoint: 'https://a/device', authorization_endpoint: 'https://a/device_code' }, 'https://a/device'],
