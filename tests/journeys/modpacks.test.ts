@@ -57,14 +57,21 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     writeFileSync(join(path, 'options.txt'), 'fov:1.0')
     writeFileSync(join(path, 'config/islands.txt'), 'my own')
     writeFileSync(join(path, 'mods/mine.jar'), await createFabricMod('mine'))
-    await page.locator('nav [aria-label="Sky-1.0"]').click({ button: 'right' })
-    await page.locator('.v-menu ::-p-text(Upgrade)').click()
+    const choose = async (item: string) => {
+      await page.locator('nav [aria-label="Sky-1.0"]').click({ button: 'right' })
+      await page.locator(`.v-menu ::-p-text(${item})`).click()
+    }
+    // The copy is of the same modpack, and selected.
+    await choose('Duplicate Game')
+    await page.waitForSelector('nav [aria-label="Sky-1.01"][aria-current]')
+    await choose('Upgrade')
     await page.locator('.header button ::-p-text(Install)').click()
     await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').click()
     await page.locator('.v-dialog button ::-p-text(Upgrade)').click()
 
     // What the new version leaves as it was stays the player's. They keep the white clouds too.
     await launcher.see('Replace (Backup)')
+    expect(await page.$eval('.v-dialog .v-card-subtitle', (name) => name.textContent)).toBe('Sky-1.0')
     expect(await page.$eval('.v-dialog input[aria-label="options.txt"]', (box) => (box as HTMLInputElement).checked)).toBe(false)
     await page.locator('.v-dialog input[aria-label="config/clouds.txt"]').click()
     // The host is there, but no longer has the mod.

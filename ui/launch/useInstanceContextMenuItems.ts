@@ -67,7 +67,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     if (!instance.value) return []
     const { name, path, upstream } = instance.value
     const storePage = upstream && getStorePage(upstream)
-    /** These dialogs are about the selected instance. */
+    /** What these open is about the selected instance. */
     const selectAnd = (show: () => void) => () => {
       select(path)
       show()
@@ -79,7 +79,9 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       // macOS has no such files.
       ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
-      ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void router.push(storePage) }] : []),
+      ...(storePage
+        ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: selectAnd(() => void router.push({ path: storePage, query: { game: path } })) }]
+        : []),
       { text: t('modpack.export'), icon: 'archive', onClick: selectAnd(showExport) },
       { text: t('server.export'), icon: 'dns', onClick: selectAnd(showServerExport) },
       isServing(path)

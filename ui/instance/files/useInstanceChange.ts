@@ -5,7 +5,7 @@ import { InstanceInstallServiceKey, ModpackServiceKey } from '#shared/services/k
 import type { InstallInstanceFilesOptions, InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { injection } from '../../shell/models/injection.ts'
-import { kInstance } from '../../shell/models/useInstance.ts'
+import { kInstances } from '../../shell/models/useInstances.ts'
 import { kJavaContext } from '../../shell/models/useJavaContext.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { getFTBInstanceConfig } from './getFTBInstanceConfig.ts'
@@ -17,15 +17,15 @@ export interface PreparedChange {
   updates: InstanceFileUpdate[]
 }
 
-/** Finds out what a change of the selected instance comes to, and makes it as far as the user wants. */
+/** Finds out what a change of an instance comes to, and makes it as far as the user wants. */
 export function useInstanceChange() {
-  const { path: selectedPath, runtime } = injection(kInstance)
+  const { instances } = injection(kInstances)
   const { all: javas } = injection(kJavaContext)
   const { openModpack } = useService(ModpackServiceKey)
   const { previewInstanceFiles, installInstanceFiles } = useService(InstanceInstallServiceKey)
 
   async function prepare(change: InstanceChange): Promise<PreparedChange> {
-    const path = selectedPath.value
+    const { instancePath: path } = change
     if (change.type === 'updates') {
       const { id, files, oldFiles } = change
       return preview({ kind: 'market', path, id, files, oldFiles })
@@ -33,19 +33,20 @@ export function useInstanceChange() {
     const { upstream } = change
     if (change.type === 'ftb') {
       const [{ runtime }, files] = getFTBInstanceConfig(change.newManifest, javas.value)
-      return preview({ kind: 'update', path, files, upstream, edit: toEdit(runtime, change.newManifest.name) })
+      return preview({ kind: 'update', path, files, upstream, edit: toEdit(path, runtime, change.newManifest.name) })
     }
     const modpack = await openModpack(change.modpack)
     const { runtime, modpackVersion } = modpack.config!
     const files = await waitModpackFiles(modpack)
-    return preview({ kind: 'update', path: change.instancePath, files, upstream, edit: toEdit(runtime!, modpackVersion) })
+    return preview({ kind: 'update', path, files, upstream, edit: toEdit(path, runtime!, modpackVersion) })
   }
   const preview = async (installation: Installation): Promise<PreparedChange> => ({ installation, updates: await previewInstanceFiles(installation) })
 
   /** A modpack names all loaders that it needs: those that it leaves out go. */
-  function toEdit(versions: Partial<RuntimeVersions>, modpackVersion?: string): ModpackEdit {
+  function toEdit(path: string, versions: Partial<RuntimeVersions>, modpackVersion?: string): ModpackEdit {
+    const present = instances.value.find((instance) => instance.path === path)?.runtime.minecraft ?? ''
     const { minecraft, forge = '', fabricLoader = '', quiltLoader = '', neoForged = '' } = versions
-    return { modpackVersion, runtime: { minecraft: minecraft || runtime.value.minecraft, forge, fabricLoader, quiltLoader, neoForged } }
+    return { modpackVersion, runtime: { minecraft: minecraft || present, forge, fabricLoader, quiltLoader, neoForged } }
   }
 
   /** @param wanted the paths of the files that may change */

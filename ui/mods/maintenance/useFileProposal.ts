@@ -31,7 +31,7 @@ export function useFileProposal(instancePath: Ref<string>, onInstalled: () => vo
   function propose(oldFiles: InstanceFile[], files: InstanceFile[]) {
     id.value = createId()
     error.value = undefined
-    show({ type: 'updates', oldFiles, files, id: id.value })
+    show({ type: 'updates', instancePath: instancePath.value, oldFiles, files, id: id.value })
   }
 
   return { propose, error, installing: computed(() => state.value === TaskState.Running || state.value === TaskState.Paused) }

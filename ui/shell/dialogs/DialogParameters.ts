@@ -11,11 +11,12 @@ export type InstanceSource =
   | { format: 'peer'; connection: string }
 
 /** A change of an instance's files: of some mods, or all that another version of its modpack brings. */
-export type InstanceChange =
+export type InstanceChange = { instancePath: string } & (
   | { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
   | { type: 'ftb'; newManifest: CachedFTBModpackVersion; upstream: InstanceUpstream }
   /** `modpack` is the path of the modpack file. */
-  | { type: 'upstream'; instancePath: string; modpack: string; upstream: InstanceUpstream }
+  | { type: 'upstream'; modpack: string; upstream: InstanceUpstream }
+)
 
 /**
  * Every dialog that is shown by its name, with what it takes to show it. Parameters travel to other windows as JSON.

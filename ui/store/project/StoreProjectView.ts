@@ -1,4 +1,5 @@
 import type { StoreCategory } from '../StoreItem.ts'
+import type { StoreGame } from './useGameChoice.ts'
 
 /** A modpack on its page, whichever market has it. */
 export interface StoreProjectView {
@@ -26,6 +27,11 @@ export interface StoreProjectVersion {
   version_type: string
   game_versions: string[]
   loaders: string[]
+}
+
+/** A game that can be brought to a version. `text` says whether that is a newer one. */
+export interface StoreGameUpdate extends StoreGame {
+  text: string
 }
 
 /** What a version needs, or is made of. */

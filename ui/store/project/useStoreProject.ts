@@ -1,6 +1,6 @@
 import { computed, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { useRouter } from 'vue-router'
+import { useRoute, useRouter } from 'vue-router'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { TaskState } from '#shared/tasks/TaskState'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
@@ -12,7 +12,7 @@ import { kInstances } from '../../shell/models/useInstances.ts'
 import type { TaskRecord } from '../../shell/tasks/createTaskRecords.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
 import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
-import type { StoreProjectVersion } from './StoreProjectView.ts'
+import type { StoreGameUpdate, StoreProjectVersion } from './StoreProjectView.ts'
 
 /**
  * What the pages of all markets do alike with a modpack and the games that were made of it.
@@ -26,21 +26,24 @@ export function useStoreProject(
   isDownload: (task: TaskRecord) => boolean = () => false,
 ) {
   const { t } = useI18n()
+  const route = useRoute()
   const router = useRouter()
   const { instances, selectedInstance } = injection(kInstances)
-  const installed = computed(() => {
-    const games = instances.value.filter(({ upstream }) => upstream && getVersion(upstream))
-    return games.find(({ path }) => path === selectedInstance.value) ?? games[0]
+  /** The game that the user has come for, or all that were made of the modpack. */
+  const games = computed(() => {
+    const all = instances.value.filter(({ upstream }) => upstream && getVersion(upstream))
+    const named = all.filter(({ path }) => path === route.query.game)
+    return named.length ? named : all
   })
   const { instanceInstallStatus } = injection(kInstanceFiles)
-  const isUnfinished = computed(() => {
+  const isUnfinished = (path: string) => {
     const { instance, pendingFileCount = 0 } = instanceInstallStatus.value ?? {}
-    return instance === installed.value?.path && pendingFileCount > 0
-  })
+    return instance === path && pendingFileCount > 0
+  }
   const tasks = useTasks(
     (task) =>
       task.state === TaskState.Running &&
-      (isDownload(task) || (task.path === 'installInstance' && !!installed.value && task.param.instance === installed.value.path)),
+      (isDownload(task) || (task.path === 'installInstance' && games.value.some(({ path }) => path === task.param.instance))),
   )
 
   const { show: showChange } = useDialog('instance-install')
@@ -48,43 +51,36 @@ export function useStoreProject(
   const watchFailure = useFailureNotice()
   const install = (name: string, run: () => Promise<unknown>) => runOne(() => watchFailure(name, run()))
 
-  async function open() {
-    if (!installed.value) return
-    selectedInstance.value = installed.value.path
+  async function open(path: string) {
+    selectedInstance.value = path
     await router.push('/')
   }
 
-  /** Nothing for the version that the game has, unless it is on its way to another: whoever cannot finish that can go back. */
-  function getUpdateText({ id }: StoreProjectVersion): string | undefined {
-    const current = installed.value && String(getVersion(installed.value.upstream!))
-    if (current === id) return isUnfinished.value ? t('upstream.downgrade') : undefined
-    if (!current) return undefined
+  /** The games that can be brought to a version. One that has it can only if it is on its way to another: whoever cannot finish that can go back. */
+  function getUpdates({ id }: StoreProjectVersion): StoreGameUpdate[] {
     const findPosition = (wanted: string) => versions.value?.findIndex((version) => version.id === wanted) ?? -1
-    const isOlder = findPosition(current) !== -1 && findPosition(id) > findPosition(current)
-    return isOlder ? t('upstream.downgrade') : t('upstream.update')
-  }
-
-  /**
-   * Brings the game to another version, once the user has seen what that changes.
-   * @param fetchVersion gets the path of the game
-   */
-  async function update(name: string, fetchVersion: (instancePath: string) => Promise<InstanceChange>) {
-    const path = installed.value?.path
-    if (!path) return
-    await install(name, async () => {
-      const change = await fetchVersion(path)
-      selectedInstance.value = path
-      await router.push('/')
-      showChange(change)
+    return games.value.flatMap(({ path, name, upstream }) => {
+      const current = String(getVersion(upstream!))
+      if (current === id && !isUnfinished(path)) return []
+      const isOlder = current === id || (findPosition(current) !== -1 && findPosition(id) > findPosition(current))
+      return [{ path, name, text: t(isOlder ? 'upstream.downgrade' : 'upstream.update') }]
     })
   }
 
+  /** Brings a game to another version, once the user has seen what that changes. */
+  const update = (name: string, fetchVersion: () => Promise<InstanceChange>) =>
+    install(name, async () => {
+      const change = await fetchVersion()
+      await open(change.instancePath)
+      showChange(change)
+    })
+
   return {
-    installed: computed(() => !!installed.value),
+    games,
     installing: computed(() => isInstalling.value || tasks.value.length > 0),
     install,
     open,
-    getUpdateText,
+    getUpdates,
     update,
   }
 }

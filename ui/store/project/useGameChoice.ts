@@ -1,0 +1,22 @@
+import { useContextMenu } from '../../shell/menus/useContextMenu.ts'
+
+/** A game that something can be done to. */
+export interface StoreGame {
+  path: string
+  name: string
+}
+
+/** Does something to a game. Where there are several, the user chooses one of them in a menu at the button. */
+export function useGameChoice<Game extends StoreGame>(describe: (game: Game) => string = ({ name }) => name) {
+  const { open } = useContextMenu()
+
+  return function choose({ currentTarget }: MouseEvent, games: Game[], act: (path: string) => void) {
+    if (games.length === 1) return act(games[0].path)
+    const { left, bottom } = (currentTarget as Element).getBoundingClientRect()
+    const isAlone = ({ name }: Game) => games.filter((game) => game.name === name).length === 1
+    open(left, bottom, games.map((game) => ({
+      text: isAlone(game) ? describe(game) : `${describe(game)} ${game.path}`,
+      onClick: () => act(game.path),
+    })))
+  }
+}
