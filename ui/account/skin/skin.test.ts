@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { nextTick, ref } from 'vue'
+import { nextTick, ref, toRaw } from 'vue'
 import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
 import { toWebAddress } from './toWebAddress.ts'
 import { useUserSkin } from './useUserSkin.ts'
@@ -18,6 +18,9 @@ test('only what a player has changed is uploaded, and never the picture that sta
   await nextTick()
   expect([edit.cape, edit.slim, modified.value]).toEqual(['https://a/cape', false, false])
   edit.slim = true
+  // The account was refreshed, and nothing has changed.
+  profile.value = structuredClone(toRaw(profile.value))
+  await nextTick()
   await save()
   expect(uploadSkin).toHaveBeenLastCalledWith({
     userId: 'user',

@@ -24,7 +24,8 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     return { skin: SKIN.url || STEVE_SKIN, slim: SKIN.metadata?.model === 'slim', cape: findCape(profile.value) }
   })
   const reset = () => void Object.assign(edit, worn.value, { inferModelType: false })
-  watch(worn, reset, { immediate: true })
+  // Not for every new record: each refresh of the account brings one, also while the player tries something on.
+  watch([() => worn.value.skin, () => worn.value.slim, () => worn.value.cape], reset, { immediate: true })
 
   /** The launcher's own picture stands in for a missing skin, and is nobody's to wear. */
   const hasSkin = computed(() => edit.skin !== STEVE_SKIN)
@@ -49,6 +50,8 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
         skin: isSkinChanged.value ? { url, slim } : undefined,
         cape: isCapeChanged.value ? cape : undefined,
       })
+      // Some servers have each skin of a player at the same address.
+      reset()
     },
   }
 }
