@@ -2,6 +2,8 @@ import { effectScope, nextTick, ref, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { createTemplate, type Instance } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
+import { JavaPathState } from '#shared/services/JavaService'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { serveToPage } from '#tests/support/serveToPage'
 import { useInstanceJava } from './useInstanceJava.ts'
 import { useInstanceJavaDiagnose } from './useInstanceJavaDiagnose.ts'
@@ -22,14 +24,15 @@ async function setUp({ java, known }: { java?: string; known: JavaRecord[] }) {
   })
   const installJava = vi.fn(({ majorVersion }) => createJava(majorVersion))
   const editInstance = vi.fn((change: object) => void (instance.value = { ...instance.value, ...change }))
-  serveToPage({ JavaService: { resolveJava, installJava }, InstanceService: { editInstance } })
+  const validateJavaPath = vi.fn(() => JavaPathState.Valid)
+  serveToPage({ JavaService: { resolveJava, installJava, validateJavaPath }, InstanceService: { editInstance } })
   const version = shallowRef({ instance: '/one', id: '1.20.1', javaVersion: { component: 'gamma', majorVersion: 17 } } as InstanceResolvedVersion)
   const models = effectScope().run(() => {
     const model = useInstanceJava(instance, version, { all: javas, isValidating: ref(false) } as never)
     return { ...model, ...useInstanceJavaDiagnose(model.status) }
   })!
   await settle()
-  return { ...models, instance, version, resolveJava, installJava, editInstance }
+  return { ...models, instance, version, resolveJava, installJava, editInstance, validateJavaPath }
 }
 
 test.each([
@@ -66,4 +69,17 @@ test('changes to a Java that fits, and installs it when there is none', async ()
   expect(await without.switchToFittingJava()).toBe('/java17')
   expect(without.installJava).toHaveBeenCalledWith({ component: 'gamma', majorVersion: 17 })
   expect(without.editInstance).toHaveBeenCalledWith({ instancePath: '/one', java: '/java17' })
+})
+
+test('provides the Java for a version, unless the user chose one', async () => {
+  const older = { id: '1.12.2', javaVersion: { component: 'legacy', majorVersion: 8 } } as ResolvedVersion
+  const { provideJava, installJava, validateJavaPath, instance } = await setUp({ known: [createJava(8), createJava(17)] })
+  expect(await provideJava(older)).toBe('/java8')
+  expect(installJava).not.toHaveBeenCalled()
+  // Its folder was deleted a moment ago.
+  validateJavaPath.mockReturnValue(JavaPathState.Missing)
+  await provideJava(older)
+  expect(installJava).toHaveBeenCalledWith(older.javaVersion)
+  instance.value = { ...instance.value, java: '/chosen' }
+  expect(await provideJava(older)).toBe('/chosen')
 })

@@ -7,7 +7,7 @@ const SECRETS: [secret: RegExp, mask: string][] = [
   // Most of an e-mail address. Other names tell nothing that needs hiding.
   [/(?<!\S)([^\s@]{0,2})[^\s@]*(?=@[\w-])/g, '$1***'],
   // Addresses of players and servers, as numbers or as the game names them.
-  [/\b\d{1,3}(\.\d{1,3}){3}\b/g, MASK],
+  [/(?<![\w.-])([\w.-]+\/)?\d{1,3}(\.\d{1,3}){3}\b/g, MASK],
   [/(?<![\w:])(?=[\da-f:]*::|([\da-f]+:){7})[\da-f:]+(?!\w)/gi, MASK],
   [/(?<=Connecting to )\S+(?=, \d)/g, MASK],
 ]
