@@ -73,6 +73,11 @@ test('the list follows the folder through bursts and unfinished files', async ()
 
   rmSync(join(root, 'versions/1.20.1/1.20.1.json'))
   await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']))
+
+  rmSync(join(root, 'versions'), { recursive: true })
+  await vi.waitFor(() => expect(getIds()).toEqual([]))
+  writeVersion('after all')
+  await vi.waitFor(() => expect(getIds()).toEqual(['after all']))
 })
 
 test('what arrives or changes while versions are read is not forgotten', async () => {

@@ -7,14 +7,16 @@ import { watch, type FSWatcher } from 'chokidar'
  */
 export function watchVersions(root: string, onChange: (id: string, file: string) => void): FSWatcher {
   const report = (path: string) => onChange(basename(dirname(path)), basename(path))
-  return watch(root, {
-    depth: 1,
+  // From above, because the folder itself may be deleted and made anew.
+  const parent = dirname(root)
+  return watch(parent, {
+    depth: 2,
     ignoreInitial: true,
     ignorePermissionErrors: true,
     awaitWriteFinish: { stabilityThreshold: 300, pollInterval: 100 },
     ignored(path) {
-      const [folder = '', file] = relative(root, path).split(sep)
-      return folder.startsWith('.') || (!!file && !file.endsWith('.json'))
+      const [top, folder = '', file] = relative(parent, path).split(sep)
+      return (!!top && top !== basename(root)) || folder.startsWith('.') || (!!file && !file.endsWith('.json'))
     },
   })
     .on('add', report)
