@@ -10,12 +10,13 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { symlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { pack, type Header } from 'tar-stream'
 import { fetch as send } from 'undici'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import { JavaPathState } from '#shared/services/JavaService'
 import { Settings } from '#shared/state/Settings'
@@ -34,6 +35,11 @@ import { GFW, kGFW } from '../../network/GFW.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import { installJavaRuntimeWithJsonTask } from './installOfficialJava.ts'
 import { JavaService } from './JavaService.ts'
+
+vi.mock(import('node:fs/promises'), async (load) => {
+  const real = await load()
+  return { ...real, symlink: vi.fn(real.symlink) }
+})
 
 const GAMMA = { component: 'java-runtime-gamma', majorVersion: 17 }
 const JAVA = isWindows ? 'bin/java.exe' : 'bin/java'
@@ -210,6 +216,10 @@ test.runIf(hasShell)('nothing of an archive gets out of the folder of its runtim
   const folder = join(root, 'games/jre/jre-legacy-zulu/lib')
   const kept = readdirSync(folder).map((name) => [name, readlinkSync(join(folder, name))])
   expect(kept).toEqual([['link', '../bin/java'], ['through', 'secret'], ['top', '..']])
+
+  vi.mocked(symlink).mockRejectedValue(Object.assign(new Error('This disk has no links'), { code: 'EPERM' }))
+  await service.installJava().finally(() => vi.mocked(symlink).mockRestore())
+  expect(readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isFile()])).toEqual([['link', true]])
 })
 
 test.each([
@@ -253,6 +263,10 @@ test.runIf(hasShell)('known runtimes are checked again at each start', async () 
   await second.refreshLocalJava()
   expect(second.state.all).toContainEqual(expect.objectContaining({ path: own, majorVersion: 8, valid: false }))
   expect(second.state.all).not.toContainEqual(expect.objectContaining({ path: found!.path }))
+
+  rmSync(installed)
+  await second.refreshLocalJava(true)
+  expect(second.state.all).toContainEqual(expect.objectContaining({ path: installed, valid: false }))
 })
 
 test.runIf(hasShell)('a path that the user picks is looked at without harm', async () => {

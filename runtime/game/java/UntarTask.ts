@@ -5,6 +5,8 @@ import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { extract, type Extract } from 'tar-stream'
 import { StreamTask } from '../../core/tasks/StreamTask.ts'
+import { copyPassively } from '../../files/copyPassively.ts'
+import { isWithoutLinks } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
@@ -32,7 +34,7 @@ export class UntarTask extends StreamTask {
       pipeline(createReadStream(this.archive), this.createMeter(), createGunzip(), entries, { signal }),
     ])
     // The folders of all paths are there by now. So no link can lie behind another one, and lead elsewhere than it seems to.
-    for (const [path, target] of links) await symlink(relative(dirname(path), target), path)
+    for (const [path, target] of links) await linkOrCopy(target, path)
   }
 
   /** @returns the paths of the links and what they lead to */
@@ -58,5 +60,15 @@ export class UntarTask extends StreamTask {
   protected override async cancelTask(): Promise<void> {
     this.#stop.abort()
     await this.ended
+  }
+}
+
+async function linkOrCopy(target: string, path: string) {
+  try {
+    await symlink(relative(dirname(path), target), path)
+  } catch (error) {
+    if (!isWithoutLinks(error)) throw error
+    // A copy of a folder into itself would never end.
+    if (!isInside(target, path)) await copyPassively(target, path)
   }
 }
