@@ -56,18 +56,9 @@ function replaceByLwjgl(classifier, getVersion) {
   return rows
 }
 
-const lwjgl2 = 'org/dursk/hmcl/lwjgl2-natives/2.9.3-rc1/lwjgl2-natives-2.9.3-rc1-osx-arm64.jar'
 const onArm = (version) => (version === '3.3.3' ? version : '3.3.2')
 const natives = {
-  'osx-arm64': {
-    ...replaceByPublished('macos'),
-    'org.lwjgl.lwjgl:lwjgl-platform:2.9.1:natives': {
-      name: 'org.dursk.hmcl:lwjgl2-natives:2.9.3-rc1',
-      downloads: { classifiers: { 'osx-arm64': { path: lwjgl2, url: CENTRAL + lwjgl2, sha1: '', size: -1 } } },
-      natives: { osx: 'osx-arm64' },
-      extract: { exclude: ['META-INF/'] },
-    },
-  },
+  'osx-arm64': replaceByPublished('macos'),
   'windows-arm64': replaceByPublished('windows'),
   // What has no replacement is known all the same.
   'linux-arm64': { ...replaceByLwjgl('natives-linux-arm64', onArm), 'net.java.jinput:jinput-platform:2.0.5:natives': null },

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { JavaRecord } from './JavaRecord.ts'
 import { getAutoOrManuallJava, getAutoSelectedJava } from './javaChoice.ts'
 
-const java = (majorVersion: number, path = `/java${majorVersion}`, valid = true) => ({
+const java = (majorVersion: number, path = `/java${majorVersion}`, valid = true): JavaRecord => ({
   path,
   version: String(majorVersion),
   majorVersion,
@@ -29,11 +30,18 @@ test.each([
   expect(auto.noJava).toBeUndefined()
 })
 
-test('broken runtimes are passed over, OpenJ9 is the last choice', () => {
-  const choose = (...javas: ReturnType<typeof java>[]) => getAutoSelectedJava(javas, '1.12.2', '', undefined).java?.path
+test('broken runtimes are passed over, OpenJ9 and then 32 bits are the last choice', () => {
+  const choose = (...javas: JavaRecord[]) => getAutoSelectedJava(javas, '1.12.2', '', undefined).java?.path
   expect(choose(java(8, '/broken', false), java(8, '/openj9'), java(8, '/hotspot'))).toBe('/hotspot')
-  expect(choose(java(8, '/openj9'))).toBe('/openj9')
+  expect(choose({ ...java(8, '/small'), arch: 'x86' }, java(8, '/openj9'))).toBe('/openj9')
   expect(choose(java(8, '/broken', false))).toBeUndefined()
+})
+
+test('a version gets a Java for the processor of its native libraries', () => {
+  const javas = ['arm64', 'x64'].map((arch) => ({ ...java(8, `/${arch}`), arch }))
+  const choose = (known: JavaRecord[], arch: string) =>
+    getAutoSelectedJava(known, '1.12.2', '', { javaVersion: { component: 'jre-legacy', majorVersion: 8, arch } }).java?.path
+  expect([choose(javas, 'x64'), choose(javas, 'arm64'), choose(javas.slice(0, 1), 'x64')]).toEqual(['/x64', '/arm64', undefined])
 })
 
 test('a path that the user set is graded', async () => {

@@ -9,7 +9,7 @@ export enum JavaCompatibility {
   VeryLikelyIncompatible = 2,
 }
 
-type JavaTest = (java: Pick<JavaRecord, 'majorVersion'>) => boolean
+type JavaTest = (java: Pick<JavaRecord, 'majorVersion' | 'arch'>) => boolean
 
 interface JavaPreference {
   /** What fits best. */
@@ -47,12 +47,12 @@ function getVersionPreference(
   const byNumber = getPreferenceByNumber(minecraft)
   const javaVersion = version?.javaVersion
   if (!javaVersion) return byNumber
-  const { majorVersion } = javaVersion
+  const { majorVersion, arch } = javaVersion
   return {
     javaVersion,
     versionPref: {
       ...byNumber.versionPref,
-      match: (java) => java.majorVersion === majorVersion,
+      match: (java) => java.majorVersion === majorVersion && (!arch || !java.arch || java.arch === arch),
       requirement: `=${majorVersion}`,
     },
   }
@@ -88,17 +88,17 @@ function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; v
   }
 }
 
+/** A 32-bit Java has no memory for more than a few mods. OpenJ9 runs the game too, but not as well. */
+const countDrawbacks = ({ arch, path }: JavaRecord) => (arch === 'x86' ? 2 : 0) + (path.includes('openj9') ? 1 : 0)
+
 /** The best of the runtimes that work, and how well it fits. */
 function selectJavaByPreference(
   javas: readonly JavaRecord[],
   preference: Pick<JavaPreference, 'match' | 'okay'>,
 ): [java: JavaRecord | undefined, quality: JavaCompatibility] {
   const valid = javas.filter((java) => java.valid)
-  const matched = valid.filter(preference.match)
-  if (matched.length > 0) {
-    // OpenJ9 runs the game too, but not as well.
-    return [matched.find(({ path }) => !path.includes('openj9')) ?? matched[0], JavaCompatibility.Matched]
-  }
+  const [matched] = valid.filter(preference.match).sort((one, other) => countDrawbacks(one) - countDrawbacks(other))
+  if (matched) return [matched, JavaCompatibility.Matched]
   const fine = valid.find(preference.okay)
   return fine ? [fine, JavaCompatibility.MayIncompatible] : [valid[0], JavaCompatibility.VeryLikelyIncompatible]
 }

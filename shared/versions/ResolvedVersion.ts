@@ -46,8 +46,6 @@ export interface ResolvedLibrary extends LibraryCoordinate {
   clientreq?: boolean
   /** Beginnings of entry names that unpacking leaves out. */
   extractExclude?: string[]
-  /** The game's own library, which takes this one's place when nobody has this one. */
-  substitute?: ResolvedLibrary
 }
 
 /** The official Java runtime that a version asks for. */
@@ -55,6 +53,8 @@ export interface JavaVersion {
   /** Such as "java-runtime-gamma". */
   component: string
   majorVersion: number
+  /** The processor of the version's native libraries, such as "x64", where the machine runs programs for several. */
+  arch?: string
 }
 
 export interface AssetIndexRecord extends DownloadRecord {

@@ -1,8 +1,6 @@
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
-import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { DownloadMultipleTask } from '../../network/download/DownloadMultipleTask.ts'
 import { getDownloadBaseOptions, type DownloadFileOptions } from '../../network/download/DownloadOptions.ts'
-import { isGone } from '../../network/download/isGone.ts'
 import { joinUrl } from '../../network/download/urls.ts'
 import { ZipValidator } from '../../network/download/validators.ts'
 import { MAVEN_CENTRAL } from '../../network/services.ts'
@@ -11,40 +9,9 @@ import type { InstallerOptions } from './InstallerOptions.ts'
 
 /** Fetches the libraries that are missing or damaged. */
 export class InstallLibraryTask extends DownloadMultipleTask {
-  readonly #libraries: ResolvedLibrary[]
-  /** The positions of those that nobody has, and whose substitutes are still to be fetched. */
-  readonly #gone = new Set<number>()
-
-  constructor(
-    libraries: ResolvedLibrary[],
-    folder: MinecraftFolder,
-    private readonly installerOptions: InstallerOptions = {},
-  ) {
-    super(libraries.map((library) => describeDownload(library, folder.getLibraryByPath(library.download.path), installerOptions)))
-    this.#libraries = [...libraries]
+  constructor(libraries: ResolvedLibrary[], folder: MinecraftFolder, options: InstallerOptions = {}) {
+    super(libraries.map((library) => describeDownload(library, folder.getLibraryByPath(library.download.path), options)))
     this.setName('library', { count: libraries.length })
-  }
-
-  override canLack(index: number, error: unknown): boolean {
-    const { substitute, download } = this.#libraries[index]!
-    // Mirrors may only be in trouble. Its own address knows best.
-    const isMissing = (failure: unknown) => (failure as { url?: string }).url === download.url && isGone(failure)
-    const canLack = !!substitute && flattenErrors([error]).some(isMissing)
-    if (canLack) this.#gone.add(index)
-    return canLack
-  }
-
-  protected override async process(): Promise<void> {
-    await super.process()
-    if (this.#gone.size === 0) return
-    for (const index of this.#gone) {
-      const substitute = this.#libraries[index]!.substitute!
-      this.#libraries[index] = substitute
-      // The start of the game finds it under the name of the file that it stands in for.
-      this.options[index] = describeDownload(substitute, this.options[index]!.destination, this.installerOptions)
-    }
-    this.#gone.clear()
-    await super.process()
   }
 }
 

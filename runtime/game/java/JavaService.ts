@@ -29,6 +29,7 @@ import { kDownloadOptions } from '../../network/keys.ts'
 import { getOfficialJavaManifest, installJavaRuntimeWithJsonTask, isWholeRuntime } from './installOfficialJava.ts'
 import { installZuluJavaTask } from './installZuluJava.ts'
 import { getCommonJavaLocations, getJavaExeFilePath } from './javaLocations.ts'
+import { getJavaPlatform } from './javaPlatform.ts'
 import {
   ensureClass,
   getFileId,
@@ -100,7 +101,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     await this.#refresh(force)
   }
 
-  @Singleton(({ component } = JAVA_8, forceZulu = false) => [component, forceZulu])
+  @Singleton(({ component, arch } = JAVA_8, forceZulu = false) => [component, arch, forceZulu])
   @Lock(({ component } = JAVA_8) => `jre/${component}`)
   async installJava(target = JAVA_8, forceZulu = false) {
     await this.initialize()
@@ -208,7 +209,9 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
       if (files[index] && files.indexOf(files[index]) !== index) continue
       // One after the other: while a program is started, the windows get no answers.
       const found = await this.#run(java.path)
-      results.push(found ? await this.#describe(found, java.arch) : { ...java, valid: false })
+      // Earlier launchers took every Java of 64 bits for one for the usual processors.
+      const arch = process.arch === 'arm64' ? undefined : java.arch
+      results.push(found ? await this.#describe(found, arch) : { ...java, valid: false })
     }
     const invalid = results.filter(({ valid }) => !valid)
     if (invalid.length > 0) this.log(`Invalidate ${invalid.length} java!`)
@@ -218,21 +221,25 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
   }
 
   /** @returns the folder of the runtime */
-  async #install({ component, majorVersion }: JavaVersion, forceZulu: boolean): Promise<string> {
+  async #install({ component, majorVersion, arch }: JavaVersion, forceZulu: boolean): Promise<string> {
     const { forceZuluJre } = this.flights
     if (forceZuluJre) this.log('Force install zulu jre by flight')
     const hasMirrors = shouldOverrideApiSet(this.settings, this.network.inside)
     const mirrors = hasMirrors ? getApiSets(this.settings).map(({ url }) => url) : []
-    const official = forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(this.app.fetch, component, mirrors)
+    const own = getJavaPlatform()
+    const platform = { ...own, arch: arch ?? own.arch }
+    const official =
+      forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(this.app.fetch, component, mirrors, platform)
+    const name = platform.arch === own.arch ? component : `${component}-${platform.arch}`
     // The name comes from a version's file or from a page.
-    const folder = resolveInside(this.getPath('jre'), official ? component : `${component}-zulu`)
+    const folder = resolveInside(this.getPath('jre'), official ? name : `${name}-zulu`)
     if (official) {
       this.log(`Install official jre runtime ${component} ${majorVersion} ${official.version.name}`)
       const install = installJavaRuntimeWithJsonTask(official, folder, mirrors, this.downloadOptions)
       await this.submit(install.setName('installJre', { version: majorVersion }))
     } else {
       this.log(`Install zulu jre runtime ${component} ${majorVersion}`)
-      const build = await getZuluJRE(this.app, component)
+      const build = await getZuluJRE(this.app, component, platform)
       await this.submit(installZuluJavaTask(build, folder, majorVersion, this.downloadOptions))
     }
     return folder

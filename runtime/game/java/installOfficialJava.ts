@@ -12,7 +12,7 @@ import { getDownloadBaseOptions, type DownloadOptions } from '../../network/down
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { replaceHost } from '../../network/download/urls.ts'
 import { JAVA_RUNTIMES } from '../../network/services.ts'
-import { getJavaPlatform } from './javaPlatform.ts'
+import { getJavaPlatform, type JavaPlatform } from './javaPlatform.ts'
 
 /** One release of a runtime, as the list of all runtimes has it. */
 interface JavaRuntimeEntry {
@@ -47,11 +47,12 @@ export async function getOfficialJavaManifest(
   send: typeof fetch,
   component: string,
   mirrors: string[],
+  platform = getJavaPlatform(),
 ): Promise<JavaRuntimeEntry | undefined> {
   for (const url of normalizeUrls(JAVA_RUNTIMES, mirrors)) {
     try {
       const response = await send(url)
-      if (response.ok) return resolveTargetPlatform(await response.json())?.[component]?.[0]
+      if (response.ok) return resolveTargetPlatform(await response.json(), platform)?.[component]?.[0]
     } catch {
       // The next address may answer.
     }
@@ -59,7 +60,7 @@ export async function getOfficialJavaManifest(
 }
 
 /** The runtimes for one system, out of the list for all. */
-export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>, platform = getJavaPlatform()) {
+export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>, platform: JavaPlatform) {
   const { os, arch, isMusl } = platform
   if (os === 'win32') return index[{ ia32: 'windows-x86', arm64: 'windows-arm64' }[arch] ?? 'windows-x64']
   if (os === 'darwin') return index[arch === 'arm64' ? 'mac-os-arm64' : 'mac-os']

@@ -1,5 +1,5 @@
 /** A system as the makers of Java tell their builds apart. */
-interface JavaPlatform {
+export interface JavaPlatform {
   os: string
   arch: string
   /** Whether this is a Linux, such as Alpine, whose C library cannot run the builds for others. */
@@ -10,6 +10,9 @@ interface JavaPlatform {
 export function getJavaPlatform(): JavaPlatform {
   return { os: process.platform, arch: process.arch, isMusl: process.platform === 'linux' && !hasGlibc() }
 }
+
+/** Whether a machine with an ARM processor runs programs for the usual ones, too. */
+export const canRunX64 = ({ os, arch }: Pick<JavaPlatform, 'os' | 'arch'>) => arch === 'arm64' && os !== 'linux'
 
 function hasGlibc(): boolean {
   // Otherwise the report looks up the names of all open connections, and everything waits for it.

@@ -85,6 +85,7 @@ export async function getJavaArch(app: DataFolder, path: string): Promise<string
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
   // Named, because the environment may lead Java to look for classes elsewhere.
   const { stdout } = await run(path, ['-cp', '.', 'JavaProxy', '-jvm_info'], app.appDataPath)
-  const { java_arch: bits } = JSON.parse(stdout)
+  const { java_arch: bits, os_arch: processor } = JSON.parse(stdout)
+  if (processor === 'aarch64') return 'arm64'
   return { 32: 'x86', 64: 'x64' }[bits as string] ?? bits
 }

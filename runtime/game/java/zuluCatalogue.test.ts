@@ -15,6 +15,8 @@ test.each([
   ['java-runtime-delta', createPlatform('linux', 'x64', true), 'zulu21.34.19-ca-jre21.0.3-linux_musl_x64.tar.gz'],
   ['jre-legacy', createPlatform('darwin', 'arm64'), 'zulu8.86.0.25-ca-fx-jre8.0.452-macosx_aarch64.tar.gz'],
   ['java-runtime-delta', createPlatform('win32', 'x64'), 'zulu21.34.19-ca-jre21.0.3-win_x64.zip'],
+  // It runs there, too.
+  ['jre-legacy', createPlatform('win32', 'arm64'), 'zulu8.86.0.25-ca-jre8.0.452-win_x64.zip'],
   ['jre-legacy', createPlatform('win32', 'ia32'), 'zulu8.86.0.25-ca-jre8.0.452-win_i686.zip'],
 ])('%s for %o', async (component, platform, name) => {
   const { url } = await getZuluJRE(createApp(), component, platform)
@@ -33,10 +35,10 @@ test('a newer list is taken over, but only if it can be trusted', async () => {
     send.mockResolvedValue(Response.json({ modified, 'java-runtime-beta': [{ ...build, ...change }] }))
     return setupZuluCache(app, 'https://maker.example/zulu.json')
   }
-  await expect(find()).rejects.toThrow('No zulu jre found for win32 arm64')
+  const builtin = await find()
   await expect(refresh({ url: 'https://cdn.azul.com.evil.example/zulu/bin/java.zip' })).rejects.toThrow('no list of Zulu builds')
   await expect(refresh({ sha256: undefined })).rejects.toThrow('no list of Zulu builds')
-  await expect(find()).rejects.toThrow()
+  expect(await find()).toEqual(builtin)
   await refresh({})
   expect(await find()).toEqual(build)
 
@@ -46,4 +48,5 @@ test('a newer list is taken over, but only if it can be trusted', async () => {
   expect(await find()).toEqual(build)
   writeFileSync(join(app.appDataPath, 'zulu.json'), '{"modified"')
   expect(await getZuluJRE(app, 'jre-legacy', createPlatform('linux', 'x64'))).toBeDefined()
+  await expect(getZuluJRE(app, 'jre-legacy', createPlatform('linux', 'riscv64'))).rejects.toThrow('No zulu jre found for linux riscv64')
 })

@@ -4,7 +4,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { ZULU_BUILDS, ZULU_CATALOGUE } from '../../network/services.ts'
-import { getJavaPlatform } from './javaPlatform.ts'
+import { canRunX64, getJavaPlatform } from './javaPlatform.ts'
 import builtinCatalogue from './zuluBuilds.json' with { type: 'json' }
 
 /** A runtime in one archive. */
@@ -41,9 +41,10 @@ export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE)
 export async function getZuluJRE(app: LauncherApp, component: string, platform = getJavaPlatform()): Promise<ZuluBuild> {
   const builds = (await readCatalogue(app))[component]
   const { os, arch, isMusl } = platform
-  const fitting = (Array.isArray(builds) ? builds : []).filter(
-    (build) => build.os === os && build.architecture === arch && build.features.includes('musl') === isMusl,
-  )
+  const usable = (Array.isArray(builds) ? builds : []).filter((build) => build.os === os && build.features.includes('musl') === isMusl)
+  const findFor = (processor: string) => usable.filter(({ architecture }) => architecture === processor)
+  const own = findFor(arch)
+  const fitting = own.length === 0 && canRunX64({ os, arch }) ? findFor('x64') : own
   // It does all that the plain build does, and JavaFX as well.
   const build = fitting.find(({ features }) => features.includes('javafx')) ?? fitting[0]
   if (!build) throw new AnyError('ZuluNotFoundError', `No zulu jre found for ${os} ${arch}`)

@@ -1,11 +1,10 @@
 import { basename, delimiter } from 'node:path'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
 import { createInstallService } from '#tests/support/createInstallService'
 import { offerLibrary } from '#tests/world/libraries'
 import { World } from '#tests/world/World'
-import { checksum } from '../../files/checksum.ts'
 import { generateArguments } from '../launch/generateArguments.ts'
 import { LibraryInfo, resolveLibrary } from '../versions/libraries.ts'
 import { pluginNativeReplacer } from './pluginNativeReplacer.ts'
@@ -85,27 +84,22 @@ test('an install for another processor fetches what its start names', async () =
   expect(classPath).toContain('lwjgl-3.3.2-natives-linux-arm64.jar')
 })
 
-test("a replacement that nobody has leaves its place to the game's own library", async () => {
+test.each([
+  // What there is no ARM build of, the game's own libraries or Java, is taken for the usual processors, as is the rest.
+  ['1.12.2', 'osx', 'jre-legacy', 'x64', 'natives-macos'],
+  ['1.16.5', 'osx', 'jre-legacy', 'arm64', 'natives-macos-arm64'],
+  ['1.16.5', 'windows', 'jre-legacy', 'x64', 'natives-windows'],
+  ['1.19.2', 'windows', 'java-runtime-gamma', undefined, 'natives-windows'],
+] as const)('on ARM, %s for %s has libraries and a Java for one processor', async (id, os, component, arch, classifier) => {
   const world = await World.start()
   onTestFinished(() => world.close())
-  const { app, service, versions, diagnosis, folder } = await createInstallService(world)
-  Object.assign(app, { platform: { os: 'osx', arch: 'arm64', osRelease: '' } })
+  const { app, versions, folder } = await createInstallService(world)
+  Object.assign(app, { appDataPath: folder.root, platform: { os, arch: 'arm64', osRelease: '' } })
   await pluginNativeReplacer(app)
-  await offerLibrary(world, 'another:library:1', 'https://repo1.maven.org/maven2/')
-  const artifact = await offerLibrary(world, 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1:natives-linux')
-  const library = { name: 'org.lwjgl.lwjgl:lwjgl-platform:2.9.1', natives: { linux: 'natives-linux', windows: 'natives-linux' }, downloads: { classifiers: { 'natives-linux': artifact } } }
-  mkdirSync(folder.getVersionRoot('1.7.10'), { recursive: true })
-  writeFileSync(folder.getVersionJson('1.7.10'), JSON.stringify({ id: '1.7.10', mainClass: 'Main', libraries: [library] }))
-  const version = await versions.resolveLocalVersion('1.7.10')
-  const { path } = version.libraries[0]!.download
-  expect(path).toContain('lwjgl2-natives')
-
-  // Whoever has trouble may have it later.
-  world.disturb(/lwjgl2-natives/, { status: 503 })
-  await expect(service.installDependencies('1.7.10')).rejects.toThrow()
-  expect(existsSync(folder.getLibraryByPath(path))).toBe(false)
-  world.calm()
-  await service.installDependencies('1.7.10')
-  expect(await checksum(folder.getLibraryByPath(path), 'sha1')).toBe(artifact.sha1)
-  expect(await diagnosis.diagnoseLibraries(version)).toEqual([])
+  const natives = Object.fromEntries(['linux', 'osx', 'windows'].map((system) => [system, classifier.replace('-arm64', '')]))
+  const libraries = [{ name: 'org.lwjgl:lwjgl:3.2.1', natives, downloads: { classifiers: { [natives.linux!]: {} } } }]
+  mkdirSync(folder.getVersionRoot(id), { recursive: true })
+  writeFileSync(folder.getVersionJson(id), JSON.stringify({ id, mainClass: 'Main', libraries, javaVersion: { component, majorVersion: 8 } }))
+  const version = await versions.resolveLocalVersion(id)
+  expect([version.javaVersion.arch, version.libraries[0]!.classifier]).toEqual([arch, classifier])
 })

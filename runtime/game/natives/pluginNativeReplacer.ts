@@ -1,8 +1,9 @@
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
+import { getZuluJRE } from '../java/zuluCatalogue.ts'
 import type { Platform } from '../versions/platform.ts'
 import { VersionService } from '../versions/VersionService.ts'
-import { chooseNativesTable, replaceLibs, type NativesTable } from './replaceLibs.ts'
+import { chooseNativesTable, hasReplacement, lacksArmNatives, replaceLibs, type NativesTable } from './replaceLibs.ts'
 
 /** Lets the game run on processors for which it has no native libraries. */
 export async function pluginNativeReplacer(app: LauncherApp) {
@@ -14,11 +15,28 @@ export async function pluginNativeReplacer(app: LauncherApp) {
 
   versions.registerResolver(async (resolved) => {
     const { replaceNatives } = settings
+    const { minecraftVersion, javaVersion } = resolved
+    if (lacksArmNatives(minecraftVersion, platform)) {
+      const canReplace = !!replaceNatives && hasReplacement(minecraftVersion) && (await hasOwnJava(app, javaVersion.component))
+      // Java loads only libraries for its own processor, and these systems run programs for both.
+      resolved.javaVersion = { ...javaVersion, arch: canReplace ? arch : 'x64' }
+      if (!canReplace) return
+    }
     if (!replaceNatives) return logger.log('Skip native replacement because it is disabled.')
-    const key = chooseNativesTable(resolved.minecraftVersion, platform, replaceNatives)
+    const key = chooseNativesTable(minecraftVersion, platform, replaceNatives)
     if (!key) return
     // Few machines need it, and it is large.
     const { default: tables } = await import('./natives.json', { with: { type: 'json' } })
     replaceLibs(resolved, (tables as Record<string, NativesTable>)[key]!, platform)
   })
+}
+
+/** Whether a runtime of the game is to be had for this machine's own processor. */
+async function hasOwnJava(app: LauncherApp, component: string): Promise<boolean> {
+  const { os, arch } = app.platform
+  const platform = { os: os === 'osx' ? 'darwin' : 'win32', arch, isMusl: false }
+  return getZuluJRE(app, component, platform).then(
+    (build) => build.architecture === arch,
+    () => false,
+  )
 }

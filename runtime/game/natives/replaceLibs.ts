@@ -10,25 +10,30 @@ export type NativesTable = Record<string, LibraryEntry | null>
 /** For Linux of other processors than the usual ones, no version of the game brings fitting libraries. */
 const LINUX_TABLES: Record<string, string> = { arm64: 'linux-arm64', arm: 'linux-arm32', riscv64: 'linux-riscv64' }
 
+/** The second number of a version; ids without one are those of newer versions. */
+const getMinor = (minecraftVersion: string) => Number(/^1\.(\d+)/.exec(minecraftVersion)?.[1] ?? Infinity)
+
+/** Whether a version brings libraries for the usual processors alone, on an ARM machine that runs programs for these, too. */
+export const lacksArmNatives = (minecraftVersion: string, { name, arch }: Platform) =>
+  arch === 'arm64' && (name === 'osx' || name === 'windows') && getMinor(minecraftVersion) < 19
+
+/** Of what the versions before 1.13 need, there are no builds for ARM whose origin is certain. */
+export const hasReplacement = (minecraftVersion: string) => getMinor(minecraftVersion) >= 13
+
 /**
  * The table in natives.json that a version needs on this machine, if it needs any.
  * @param preference "all" to replace the libraries of versions that bring their own for ARM, too
  */
 export function chooseNativesTable(minecraftVersion: string, { name, arch }: Platform, preference: ReplaceNatives): string | undefined {
   if (name === 'linux') return LINUX_TABLES[arch]
-  const minor = Number(/^1\.(\d+)/.exec(minecraftVersion)?.[1] ?? Infinity)
-  const isLegacy = minor < 19 || preference === 'all'
+  const isLegacy = getMinor(minecraftVersion) < 19 || preference === 'all'
   return isLegacy && arch === 'arm64' && name !== 'unknown' ? `${name}-arm64` : undefined
 }
 
 export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: NativesTable, platform: Platform) {
   const libraries = version.libraries.map((library) => {
     const entry = table[getKey(library)]
-    const replacement = entry && resolveLibrary(entry, platform)
-    if (!replacement) return library
-    // Other systems than Linux also run programs for the usual processors. With a published digest, a file is surely to be had.
-    const canSubstitute = platform.name !== 'linux' && !replacement.download.sha1
-    return canSubstitute ? { ...replacement, substitute: library } : replacement
+    return (entry && resolveLibrary(entry, platform)) ?? library
   })
   // One jar may take the place of a library and of its natives. Some loaders refuse a class path that names it twice.
   version.libraries = libraries.filter((library, index) => libraries.findIndex((other) => isSame(other, library)) === index)
