@@ -1,7 +1,9 @@
-import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { createInstanceApp } from '#tests/support/createInstanceApp'
+import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions } from './gameOptions.ts'
 import { InstanceOptionsService } from './InstanceOptionsService.ts'
 import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
@@ -34,9 +36,25 @@ test('a new instance starts in the language of the system, unless a mod brings o
   expect(readFileSync(join(path, 'options.txt'), 'utf8')).toBe('lang:pt_BR\n')
   expect(await service.getGameOptions(path)).toEqual({ lang: 'pt_BR' })
 
-  const modded = await createInstance({ 'config/yosbr/options.txt': '' })
-  expect(await modded.service.getGameOptions(modded.path)).toEqual({})
-  expect(() => readFileSync(join(modded.path, 'options.txt'))).toThrow()
+  const modded = await createInstance({ 'config/yosbr/options.txt': 'key_key.jump:key.keyboard.j\n' })
+  expect(await modded.service.getGameOptions(modded.path)).toEqual({ 'key_key.jump': 'key.keyboard.j' })
+  expect(existsSync(join(modded.path, 'options.txt'))).toBe(false)
+  // The mod would then leave them out.
+  await modded.service.editGameSetting({ instancePath: modded.path, resourcePacks: ['file/a.zip'] })
+  expect(modded.read('options.txt')).toBe('key_key.jump:key.keyboard.j\nresourcePacks:["file/a.zip"]\n')
+})
+
+test('nothing is written into a game whose files still arrive', async () => {
+  const { path, service, app, read } = await createInstance()
+  const release = await app.mutex.of(LockKey.instance(path)).acquire()
+  await service.watch(path)
+  const edit = service.editGameSetting({ instancePath: path, resourcePacks: ['file/a.zip'] })
+  await sleep(50)
+  expect(existsSync(join(path, 'options.txt'))).toBe(false)
+  writeFileSync(join(path, 'options.txt'), 'fov:0.5\n')
+  release()
+  await edit
+  expect(read('options.txt')).toBe('fov:0.5\nresourcePacks:["file/a.zip"]\n')
 })
 
 test('resource packs are always a list', async () => {
@@ -119,7 +137,9 @@ test('pages follow the options, whoever writes them, until the instance is delet
   await service.editGameSetting({ instancePath: path, resourcePacks: ['vanilla'] })
   await vi.waitFor(() => expect(state).toMatchObject({ resourcePacks: ['vanilla'], eula: true }))
   rmSync(join(path, 'options.txt'))
-  await vi.waitFor(() => expect(state.lang).toBe('pt_BR'))
+  mkdirSync(join(path, 'config/yosbr'), { recursive: true })
+  writeFileSync(join(path, 'config/yosbr/options.txt'), 'lang:fr_fr')
+  await vi.waitFor(() => expect(state.lang).toBe('fr_fr'))
 
   await instances.deleteInstance(path)
   expect(instances.state.instances).toEqual([])

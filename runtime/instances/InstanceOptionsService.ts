@@ -16,9 +16,10 @@ import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { hardLinkFiles, isHardLinked, unHardLinkFiles } from '../files/links.ts'
 import { requireFolder } from '../files/makeFolder.ts'
-import { ENOENT_ERROR, exists, handleOnlyExists, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
+import { exists, handleOnlyExists, handleOnlyNotFound } from '../files/presence.ts'
 import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
+import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions, setGameOptions } from './gameOptions.ts'
 import { InstanceService } from './InstanceService.ts'
 import { setOptionLines } from './optionLines.ts'
@@ -26,6 +27,8 @@ import { parseProperties, setProperties } from './properties.ts'
 import { watchFiles } from './watchFiles.ts'
 
 const OPTIONS = 'options.txt'
+/** Some modpacks bring options that a mod puts in place at the first start, unless there are any by then. */
+const DEFAULT_OPTIONS = ['yosby', 'yosbr', 'defaultoptions'].map((mod) => `config/${mod}/${OPTIONS}`)
 const SHADER_OPTIONS = 'optionsshaders.txt'
 const IRIS_OPTIONS = 'config/iris.properties'
 const OCULUS_OPTIONS = 'config/oculus.properties'
@@ -47,28 +50,23 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     super(app)
   }
 
+  /** Asked right before the game starts. A game without any options would start in English, so it gets the language then. */
   async getGameOptions(instancePath: string): Promise<GameOptions> {
     requireString(instancePath)
-    const path = join(instancePath, OPTIONS)
-    try {
-      const options = parseGameOptions(await readFile(path, 'utf8'))
-      if ('resourcePacks' in options) options.resourcePacks = this.#toPackList(options.resourcePacks)
-      return options
-    } catch (error) {
-      const isNew = isSystemError(error, ENOENT_ERROR) && !(await hasDefaultOptions(instancePath))
-      // The game would start in English.
-      if (isNew) await writeFile(path, `lang:${this.#getLanguage()}\n`, { flag: 'wx' }).catch(handleOnlyExists)
-      return {}
-    }
+    const text = await readOptions(instancePath).catch(() => '')
+    if (text !== undefined) return this.#parse(text)
+    await writeFile(join(instancePath, OPTIONS), `lang:${this.#getLanguage()}\n`, { flag: 'wx' }).catch(handleOnlyExists)
+    return {}
   }
 
   @Lock(getOptionsLock)
   async editGameSetting({ instancePath, ...options }: GameOptions & { instancePath: string }) {
     requireString(instancePath)
     const path = join(instancePath, OPTIONS)
-    const current = await readFile(path, 'utf8').catch(handleOnlyNotFound)
-    const isNew = current === undefined && !(await hasDefaultOptions(instancePath))
-    const { text, changes } = setGameOptions(current ?? '', isNew ? { lang: this.#getLanguage(), ...options } : options)
+    // What a modpack brings comes first: it would find options in its place, or replace these.
+    if (!(await exists(path))) await this.mutex.of(LockKey.instance(instancePath)).waitForUnlock()
+    const current = await readOptions(instancePath)
+    const { text, changes } = setGameOptions(current ?? '', current === undefined ? { lang: this.#getLanguage(), ...options } : options)
     if (Object.keys(changes).length === 0) return
     this.log(`Edit gamesetting: ${JSON.stringify(changes, undefined, 2)} to ${path}`)
     await replaceContent(path, text)
@@ -146,8 +144,13 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     requireString(instancePath)
     return this.states.registerOrGet<GameOptionsState>(getInstanceGameOptionKey(instancePath), async ({ doAsyncOperation }) => {
       const state = new GameOptionsState()
+      // Pages look at a game while its files still arrive. So nothing is written here.
+      const readOptionsAgain = async () => {
+        const text = await readOptions(instancePath).catch(() => '')
+        state.gameOptionsSet(getShownOptions(this.#parse(text ?? '')))
+      }
       const readers: Record<string, () => Promise<void>> = {
-        [OPTIONS]: async () => state.gameOptionsSet(getShownOptions(await this.getGameOptions(instancePath))),
+        ...Object.fromEntries([OPTIONS, ...DEFAULT_OPTIONS].map((file) => [file, readOptionsAgain])),
         [SHADER_OPTIONS]: async () => state.shaderPackSet((await this.getShaderOptions(instancePath)).shaderPack),
         [EULA]: async () => state.eulaSet(await this.getEULA(instancePath)),
       }
@@ -184,6 +187,12 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     else await this.app.shell.openDirectory(instancePath)
   }
 
+  #parse(text: string): GameOptions {
+    const options = parseGameOptions(text)
+    if ('resourcePacks' in options) options.resourcePacks = this.#toPackList(options.resourcePacks)
+    return options
+  }
+
   #toPackList(value: unknown): string[] {
     try {
       const packs = typeof value === 'string' ? JSON.parse(value) : value
@@ -200,10 +209,13 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   }
 }
 
-/** Some modpacks bring options that a mod puts in place at the first start, unless there are any. */
-async function hasDefaultOptions(instancePath: string): Promise<boolean> {
-  const files = ['yosby', 'yosbr'].map((mod) => join(instancePath, 'config', mod, 'options.txt'))
-  return (await Promise.all(files.map(exists))).includes(true)
+/** The game's options, or those that it will start with; nothing when there are none of either. */
+async function readOptions(instancePath: string): Promise<string | undefined> {
+  for (const file of [OPTIONS, ...DEFAULT_OPTIONS]) {
+    const text = await readFile(join(instancePath, file), 'utf8').catch(handleOnlyNotFound)
+    if (text !== undefined) return text
+  }
+  return undefined
 }
 
 async function readIfPresent(instancePath: string, file: string): Promise<string> {

@@ -104,7 +104,7 @@ journey('a modpack that lacks a mod for now keeps the others, and no shortcut st
       const { url, sha1, size } = world.offer(`https://mods.example/${index}.jar`, `mod ${index}`)
       return { path: `mods/${index}.jar`, hashes: { sha1 }, downloads: [url], fileSize: size }
     })
-    writeFileSync(home.path('Sky.mrpack'), await createPack('1.0', { 'sky.txt': 'blue' }, mods))
+    writeFileSync(home.path('Sky.mrpack'), await createPack('1.0', { 'sky.txt': 'blue', 'config/yosbr/options.txt': 'fov:0.5' }, mods))
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
     const user = { id: 'me', username: 'Alex', authority: 'x://dev', invalidated: false, expiredAt: -1, profiles: {}, selectedProfile: '' }
     writeFileSync(join(home.data, 'user.json'), JSON.stringify({ users: { me: user } }))
@@ -129,6 +129,8 @@ journey('a modpack that lacks a mod for now keeps the others, and no shortcut st
     await second.see('mods/7.jar')
     await expect.poll(() => existsSync(join(path, 'sky.txt')) && readdirSync(join(path, 'mods')).length).toBe(29)
     expect(world.requests.filter(({ url }) => url.host === 'mods.example').map(({ url }) => url.pathname)).toEqual(['/7.jar'])
+    // A mod puts the pack's own options in place, unless there are any.
+    expect(existsSync(join(path, 'options.txt'))).toBe(false)
   } finally {
     await world.close()
   }
