@@ -15,11 +15,17 @@ export interface InstanceFile {
   size?: number
 }
 
+/** A file of a modpack, or what the player has taken from a market in its place. */
+export interface InstalledFile extends InstanceFile {
+  /** What the modpack had put there. */
+  original?: InstanceFile
+}
+
 /** `instance-lock.json`: the files that the last completed install put into the instance folder. */
 export interface InstanceLock {
   version: number
   upstream: InstanceUpstream
-  files: InstanceFile[]
+  files: InstalledFile[]
   /** When that install completed. */
   mtime: number
 }

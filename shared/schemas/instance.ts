@@ -76,17 +76,17 @@ export const InstancesSchema = file({
   instances: list(text(), []),
 })
 
-const instanceFile = record(
-  { path: text(), hashes: mapOf(text()) },
-  {
-    downloads: list(text()),
-    curseforge: record({ projectId: number(), fileId: number() }),
-    modrinth: record({ projectId: text(), versionId: text() }),
-    size: number(),
-  },
-)
+const fileFields = { path: text(), hashes: mapOf(text()) }
+const fileSources = {
+  downloads: list(text()),
+  curseforge: record({ projectId: number(), fileId: number() }),
+  modrinth: record({ projectId: text(), versionId: text() }),
+  size: number(),
+}
+const instanceFile = record(fileFields, fileSources)
+const installedFile = record(fileFields, { ...fileSources, original: instanceFile })
 
-const lock = { version: number(1), upstream, files: list(instanceFile), mtime: number() }
+const lock = { version: number(1), upstream, files: list(installedFile), mtime: number() }
 
 /** `instance-lock.json`: the files of the last completed install. */
 export const InstanceLockSchema = file(lock)

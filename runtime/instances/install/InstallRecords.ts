@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import type { InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
+import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '../../files/fileNames.ts'
@@ -9,6 +9,7 @@ import { rename } from '../../files/rename.js'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { getWorkspacePrefix } from '../InstanceFolders.ts'
+import { isSameProject, withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
 
@@ -134,6 +135,26 @@ export class InstallRecords {
     if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
     else if (kind === 'update') await rm(join(this.instancePath, UNRESOLVED_FILES), { force: true })
     await this.discard(profile)
+  }
+
+  /**
+   * Notes what the player has taken from a market in place of the modpack's files, so that its next version replaces that.
+   * @param identify adds what else is known of the projects that files belong to
+   */
+  async followMarket({ files, oldFiles = [] }: InstanceInstallLock, identify: (files: InstalledFile[]) => Promise<InstalledFile[]>) {
+    const path = join(this.instancePath, LOCK)
+    const lock = await getLockFile().readIfExists(path)
+    if (!lock) return
+    const replaced = new Map(oldFiles.map((file) => [file.path, file]))
+    const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(file.path)))
+    const places = files.map((file) => installed.findIndex((old) => old.path === file.path || isSameProject(old, file)))
+    if (places.every((place) => place === -1)) return
+    for (const [index, place] of places.entries()) {
+      if (place === -1) continue
+      const { original, ...old } = installed[place]!
+      installed[place] = { ...files[index]!, original: original ?? old }
+    }
+    await getLockFile().write(path, { ...lock, files: installed })
   }
 
   async discard(profile: InstanceInstallLock): Promise<void> {

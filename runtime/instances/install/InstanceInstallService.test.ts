@@ -181,6 +181,26 @@ test('an update leaves alone what the player wants to keep, and the next one sti
   expect(Object.fromEntries(updates.map(({ file, operation }) => [file.path, operation]))).toEqual(expected)
 })
 
+test('the next version of a modpack replaces what a market has put in the place of its files', async () => {
+  const { path, service, resources, read, getLock } = await start()
+  const mod = (name: string, number: number, projectId?: string): InstanceFile => ({
+    ...offer(`mods/${name}-${number}.jar`, `${name} ${number}`),
+    ...(projectId && { modrinth: { projectId, versionId: `${number}` } }),
+  })
+  const files = ['a', 'b', 'c'].map((name) => mod(name, 1))
+  await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
+  // The page has asked the market for them.
+  await resources.updateMetadata(['a', 'b'].map((name) => ({ hash: digest(`${name} 1`), metadata: { modrinth: { projectId: name, versionId: '1' } } })))
+
+  // One way removes the old file together with the new one's arrival, the other after it.
+  await service.installInstanceFiles({ kind: 'market', path, files: [mod('a', 2, 'a')], oldFiles: [{ ...mod('a', 1, 'a') }] })
+  await service.installInstanceFiles({ kind: 'market', path, files: [mod('b', 2, 'b'), mod('d', 1, 'd')] })
+  rmSync(join(path, 'mods/b-1.jar'))
+  expect(getLock().files.map((file: InstanceFile) => file.path)).toEqual(['mods/a-2.jar', 'mods/b-2.jar', 'mods/c-1.jar'])
+  await service.installInstanceFiles({ kind: 'update', path, files: [mod('a', 3), mod('b', 3), mod('c', 1)], upstream: pack('2') })
+  expect(Object.keys(read()).toSorted()).toEqual(['mods/a-3.jar', 'mods/b-3.jar', 'mods/c-1.jar', 'mods/d-1.jar'])
+})
+
 test('what never arrived is not taken for something that the player has deleted', async () => {
   const { path, service, resources, instances, getLock } = await start()
   const [a, b, c] = ['a', 'b', 'c'].map((name) => offer(`mods/${name}.jar`, name)) as [InstanceFile, InstanceFile, InstanceFile]
@@ -265,12 +285,15 @@ test('a file that has gone is named, and keeps nothing else from being installed
 test.each([
   ['that the proxy does not find', 'http://nobody.test'],
   ['that takes no connection', 'http://127.0.0.1:2'],
+  ['that those before it do not reach', 'http://away.test'],
 ])('a server %s costs its file at the second try, unless nobody answers', async (_name, origin) => {
   const { app, path, service, read } = await start()
   const good = offer('mods/a.jar', 'a')
   const wrong = { ...good, hashes: { sha1: digest('wrong') } }
   const lost = { path: 'mods/b.jar', hashes: {}, downloads: ['http://files.test/gone', `${origin}/b.jar`] }
-  const failure = { files: [good.path, lost.path], reason: expect.arrayContaining([expect.objectContaining({ unreachable: origin })]) }
+  world.on('away.test', () => ({ status: 522 }))
+  const reason = expect.objectContaining(origin.includes('away') ? { statusCode: 522 } : { unreachable: origin })
+  const failure = { files: [good.path, lost.path], reason: expect.arrayContaining([reason]) }
   world.offer(GAME_LIBRARIES, '')
 
   await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [wrong, lost] })).rejects.toMatchObject(failure)

@@ -30,6 +30,7 @@ import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
+import { findProjects } from './findProjects.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
@@ -210,7 +211,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const { edit, upstream } = profile
     // Only these: the folder may be a stranger's.
     if (edit) await this.instances.editInstance({ instancePath: path, runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
-    await new InstallRecords(path).complete(profile)
+    const records = new InstallRecords(path)
+    if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
+    await records.complete(profile)
   }
 
   /** What the player takes from a friend replaces what the friend no longer gives: that would wait for ever. */

@@ -55,6 +55,36 @@ test('what the player has changed or removed is theirs, as long as the new versi
   ])
 })
 
+test('what the player has set up in the game stays, whatever the new version has for it', async () => {
+  const root = createTestFolder()
+  const names = ['options.txt', 'servers.dat', 'config/a.txt']
+  writeFiles(root, Object.fromEntries(names.map((name) => [name, 'mine'])))
+  const [before, now] = ['old', 'new'].map((sha1) => names.map((path): InstanceFile => ({ path, hashes: { sha1 } })))
+  for (const [files, operation] of [[now!, 'backup-add'], [[], 'backup-remove']] as const) {
+    const updates = await computeFileUpdates(root, before!, [...files], async () => 'mine')
+    expect(updates.map((update) => [update.operation, update.isPlayersChoice])).toEqual([[operation, true], [operation, true], [operation, undefined]])
+  }
+  const untouched = await computeFileUpdates(root, before!, [], async () => 'old')
+  expect(untouched.map((update) => [update.operation, update.isPlayersChoice])).toEqual(names.map(() => ['remove', undefined]))
+})
+
+test('what the player has taken in place of a file of the modpack goes with it, and stays as long as the modpack has the same', async () => {
+  const root = createTestFolder()
+  writeFiles(root, { 'mods/a-2.jar': '2' })
+  const [first, second, third] = ['1', '2', '3'].map((sha1): InstanceFile => ({ path: `mods/a-${sha1}.jar`, hashes: { sha1 } })) as [InstanceFile, InstanceFile, InstanceFile]
+  const installed = [{ ...second, original: first }]
+  const update = (file: InstanceFile) => computeFileUpdates(root, installed, [file], async () => '2')
+  expect(await update(third)).toEqual([{ file: installed[0], operation: 'remove' }, { file: third, operation: 'add' }])
+  expect(await update(second)).toEqual([{ file: second, operation: 'keep' }])
+  expect(await update(first)).toEqual([
+    { file: installed[0], operation: 'remove', isPlayersChoice: true },
+    { file: first, operation: 'add', isPlayersChoice: true },
+  ])
+  const renewed = { ...first, path: second.path }
+  const sameName = await computeFileUpdates(root, [{ ...second, original: renewed }], [renewed], async () => '2')
+  expect(sameName).toEqual([{ file: renewed, operation: 'add', isPlayersChoice: true }])
+})
+
 test('a world of the modpack is left to whoever has played in it, and as a whole', async () => {
   const root = createTestFolder()
   const list = (digest: string, ...names: string[]) => names.map((name) => ({ path: `saves/${name}`, hashes: { sha1: digest } }))

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
-import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
@@ -12,6 +12,9 @@ export type GetDigest = (file: ResourceFile, algorithm: string) => Promise<strin
 
 /** The first is the one that the index also uses, the second the one that archives have. */
 const ALGORITHMS = ['sha1', 'crc32', 'sha512', 'sha256', 'md5']
+
+/** What the player has set up in the game lies there, and nowhere else: keys, servers, saved hotbars. */
+const SETTINGS = ['options.txt', 'optionsof.txt', 'optionsshaders.txt', 'servers.dat', 'hotbar.nbt']
 
 /** Most of them only wait for a digest. */
 const FILES_AT_ONCE = 64
@@ -24,20 +27,26 @@ const FILES_AT_ONCE = 64
  */
 export async function computeFileUpdates(
   instancePath: string,
-  oldFiles: InstanceFile[],
+  oldFiles: InstalledFile[],
   newFiles: InstanceFile[],
   getDigest: GetDigest,
 ): Promise<InstanceFileUpdate[]> {
   const oldByPath = new Map(oldFiles.map((file) => [file.path, file]))
   const newByPath = new Map(newFiles.map((file) => [file.path, file]))
+  const given = new Map(oldFiles.map(({ original, ...file }) => [(original ?? file).path, original ?? file]))
+  /** Whether the new version of a modpack leaves there what the last one had. */
+  const isAsGiven = (path: string) => {
+    const [before, now] = [given.get(path), newByPath.get(path)]
+    return !!before && !!now && isSameFile(before, now)
+  }
   const newPaths = new Map(newFiles.map(({ path }) => [path.toLowerCase(), path]))
   const limit = pLimit(FILES_AT_ONCE)
   const updates = [...new Set([...oldByPath.keys(), ...newByPath.keys()])].map((path) =>
     limit(async (): Promise<InstanceFileUpdate[]> => {
       const [oldFile, newFile] = [oldByPath.get(path), newByPath.get(path)]
       const current = await getFile(join(instancePath, path))
-      const isPlayersChoice = oldFile && newFile && isSameFile(oldFile, newFile) ? { isPlayersChoice: true } : {}
-      if (!current) return newFile ? [{ file: newFile, operation: 'add', ...isPlayersChoice }] : []
+      const isLeft = isAsGiven(oldFile?.original?.path ?? path)
+      if (!current) return newFile ? [{ file: newFile, operation: 'add', ...(isLeft && { isPlayersChoice: true }) }] : []
       if (current.isDirectory) return []
       // Where the disk ignores the case, a file that only got another spelling is still the same.
       const respelled = newFile ? undefined : newPaths.get(path.toLowerCase())
@@ -46,8 +55,9 @@ export async function computeFileUpdates(
       const hasContentOf = compareWith(current, getDigest)
       if (newFile && ((await hasContentOf(newFile)) ?? newFile.size === current.size)) return [{ file: newFile, operation: 'keep' }]
       const isPlayers = !oldFile || !(await hasContentOf(oldFile))
-      if (!newFile) return [{ file: oldFile!, operation: isPlayers ? 'backup-remove' : 'remove' }]
-      return [isPlayers ? { file: newFile, operation: 'backup-add', ...isPlayersChoice } : { file: newFile, operation: 'add' }]
+      const isPlayersChoice = (isPlayers || !!oldFile?.original) && (isLeft || SETTINGS.includes(path))
+      const operation = newFile ? 'add' : 'remove'
+      return [{ file: newFile ?? oldFile!, operation: isPlayers ? `backup-${operation}` : operation, ...(isPlayersChoice && { isPlayersChoice }) }]
     }),
   )
   return keepWorldsWhole((await Promise.all(updates)).flat())

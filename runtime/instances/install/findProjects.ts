@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
+import { getDomainedPath } from '../../resources/files.ts'
+import type { ResourceManager } from '../../resources/ResourceManager.ts'
+import { isContentFile } from '../content/isContentFile.ts'
+
+/** Adds to files of an instance which projects of the markets they belong to, as far as the index knows. Modpacks hardly tell. */
+export async function findProjects(instancePath: string, files: InstalledFile[], resources: ResourceManager): Promise<InstalledFile[]> {
+  const getName = ({ path }: InstanceFile) => getDomainedPath(join(instancePath, path), resources.context.root)
+  const content = files.filter(({ path }) => isContentFile(path))
+  const snapshots = new Map((await resources.getSnapshotsByDomainedPath(content.map(getName))).map((each) => [each.domainedPath, each.sha1]))
+  const hashes = new Map(content.map((file) => [file, file.hashes.sha1 ?? snapshots.get(getName(file)) ?? '']))
+  const known = new Map((await resources.getMetadataByHashes([...hashes.values()])).map((metadata) => [metadata.sha1, metadata]))
+  return files.map((file) => withProject(file, known.get(hashes.get(file) ?? '')))
+}
+
+export const withProject = (file: InstalledFile, known?: Pick<InstanceFile, 'modrinth' | 'curseforge'>): InstalledFile => ({
+  ...file,
+  modrinth: file.modrinth ?? known?.modrinth,
+  curseforge: file.curseforge ?? known?.curseforge,
+})
+
+export const isSameProject = (one: InstanceFile, other: InstanceFile) =>
+  (!!one.modrinth && one.modrinth.projectId === other.modrinth?.projectId) ||
+  (!!one.curseforge && one.curseforge.projectId === other.curseforge?.projectId)
