@@ -1,4 +1,5 @@
 import { GAME_LIBRARIES, MODRINTH_API } from './services.ts'
+import { isAway } from './unreachable.ts'
 
 /** In milliseconds. */
 const PATIENCE = 10_000
@@ -11,8 +12,10 @@ const MANY = 8
  * @param known addresses at other servers that may be asked
  */
 export async function areServersGone(send: typeof fetch, origins: string[], known: string[], stop: AbortSignal): Promise<boolean> {
-  const ask = (origin: string) =>
-    send(origin, { method: 'HEAD', redirect: 'manual', signal: AbortSignal.any([stop, AbortSignal.timeout(PATIENCE)]) })
+  const ask = async (origin: string) => {
+    const { status } = await send(origin, { method: 'HEAD', redirect: 'manual', signal: AbortSignal.any([stop, AbortSignal.timeout(PATIENCE)]) })
+    if (isAway(status)) throw new Error(`${origin} is away`)
+  }
   const doesAnyAnswer = (servers: string[]) =>
     Promise.any(servers.map(ask)).then(
       () => true,

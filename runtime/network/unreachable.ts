@@ -13,5 +13,13 @@ export function markUnreachable(error: Error, origin: string): void {
   }
 }
 
+/** Many servers stand behind another one, which answers so when it does not reach them. That may last for ever. */
+const AWAY = [521, 522, 523, 530]
+
+export const isAway = (status: number | undefined) => AWAY.includes(status ?? 0)
+
 /** The origin of the server that could not be reached, if that is the failure. After a redirect it is another than was asked. */
-export const getUnreachable = (error: unknown) => (error as { unreachable?: string }).unreachable
+export function getUnreachable(error: unknown): string | undefined {
+  const { unreachable, statusCode, url = '' } = error as { unreachable?: string; statusCode?: number; url?: string }
+  return unreachable ?? (isAway(statusCode) && URL.canParse(url) ? new URL(url).origin : undefined)
+}

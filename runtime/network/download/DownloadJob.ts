@@ -5,7 +5,7 @@ import { getWithRange, type Transfer } from './getWithRange.ts'
 /** One attempt to download a whole file from one address, in several parts at once when the server allows it. */
 export class DownloadJob {
   /** The first part, which is open until the server has told the size of the file, and then the others. */
-  private readonly ranges: Range[] = [{ start: 0, end: -1 }]
+  private ranges: Range[] = []
   private contentLength = 0
 
   /** @param onProgress called with the address after redirects; the total is 0 while it is not known */
@@ -18,6 +18,19 @@ export class DownloadJob {
 
   /** Fails with what went wrong in all of its requests. */
   async run(): Promise<void> {
+    const [first, ...others] = await this.request(true)
+    const failures = [first, ...others].filter((error) => error !== undefined)
+    if (failures.length === 0) return
+    if (first || this.transfer.abortSignal?.aborted) throw joinErrors(failures)
+    // The server gives the file, but no parts of it. Some filters on the way leave that promise in its answers.
+    await this.transfer.file.clear()
+    const [failure] = await this.request(false)
+    if (failure) throw failure
+  }
+
+  /** Answers with what went wrong in each request: in the one that asks for the file, and in those for its other parts. */
+  private async request(inParts: boolean): Promise<(Error | undefined)[]> {
+    this.ranges = [{ start: 0, end: -1 }]
     const others: Promise<Error | undefined>[] = []
     const first = await getWithRange(
       this.url,
@@ -26,7 +39,7 @@ export class DownloadJob {
       ({ url, contentLength, acceptsRanges }) => {
         this.url = url
         this.contentLength = contentLength
-        const parts = acceptsRanges ? this.rangePolicy.computeRanges(contentLength) : [{ start: 0, end: contentLength - 1 }]
+        const parts = inParts && acceptsRanges ? this.rangePolicy.computeRanges(contentLength) : [{ start: 0, end: contentLength - 1 }]
         this.ranges[0]!.end = parts[0]!.end
         for (const part of parts.slice(1)) {
           this.ranges.push(part)
@@ -35,8 +48,7 @@ export class DownloadJob {
       },
       this.report,
     )
-    const failures = [first, ...(await Promise.all(others))].filter((error) => error !== undefined)
-    if (failures.length > 0) throw joinErrors(failures)
+    return [first, ...(await Promise.all(others))]
   }
 
   private readonly report = (chunkSize: number) => {

@@ -4,6 +4,7 @@ import { errors } from '../undici.ts'
 import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
 import { isAbortedError } from './DownloadTask.ts'
+import { takeTurns } from './takeTurns.ts'
 
 /** How many files may be open at once. */
 const FILES_AT_ONCE = 64
@@ -59,7 +60,9 @@ export class DownloadMultipleTask extends AbortableTask<void> {
       },
     }
     const threads = list[0]?.threads
-    await (threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener))
+    await takeTurns([...places.keys()], signal, () =>
+      threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener),
+    )
     if (failures.size === 0) return
     this.throwIfAborted()
     throw new AggregateError(flattenErrors([...failures]), 'Some files could not be downloaded')

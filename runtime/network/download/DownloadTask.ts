@@ -1,6 +1,7 @@
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { takeTurns } from './takeTurns.ts'
 
 /** Downloads one file. A resumed download begins again, unless the file is already whole. */
 export class DownloadTask extends AbortableTask<void> {
@@ -13,17 +14,18 @@ export class DownloadTask extends AbortableTask<void> {
   }
 
   protected override process(): Promise<void> {
-    this.controller = new AbortController()
-    return download({
+    const { signal } = (this.controller = new AbortController())
+    const options: DownloadFileOptions = {
       ...this.options,
-      abortSignal: this.controller.signal,
+      abortSignal: signal,
       progressController: (url, chunkSize, progress, total) => {
         this.from = url.href
         this.progress = progress
         this.total = total
         this.update(chunkSize)
       },
-    })
+    }
+    return takeTurns([options.destination], signal, () => download(options))
   }
 
   protected override abort() {

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -122,9 +122,11 @@ describe('servers that know no parts', () => {
   })
 
   test('cannot spoil a file by sending it whole when a part was asked for', async () => {
-    world.on('liar.test', ({ headers }) => ({ status: headers.range ? 201 : 200, body: randomBytes(5 * MiB) }))
-    await expect(get({ url: 'http://liar.test/' })).rejects.toThrow('Range mismatch. 2097152 !== the whole file')
-    expect(existsSync(destination)).toBe(false)
+    const content = randomBytes(5 * MiB)
+    world.on('liar.test', ({ headers }) => ({ status: headers.range ? 201 : 200, body: content }))
+    await get({ url: 'http://liar.test/' })
+    expect(readFileSync(destination).equals(content)).toBe(true)
+    expect(asked()).toEqual(['/ whole', '/ bytes=2097152-5242879', '/ whole'])
   })
 })
 

@@ -51,6 +51,22 @@ test('a download is paused in the middle, and begins again when it is resumed', 
   expect(readFileSync(task.to!)).toHaveLength(file.size)
 })
 
+test('two downloads of one file take turns, and one that waits can be cancelled', async () => {
+  const file = offer('shared', randomBytes(3_000_000))
+  world.disturb(/shared/, { delay: 300 }, 1)
+  const first = new DownloadTask(optionsOf(file))
+  first.start()
+  await vi.waitFor(() => expect(world.requests).toHaveLength(1))
+  const impatient = new DownloadTask(optionsOf(file))
+  impatient.start()
+  await impatient.cancel()
+  const second = new DownloadMultipleTask([optionsOf(file)])
+  await second.startAndWait()
+  expect(first.isDone).toBe(true)
+  expect(world.requests.filter(({ headers }) => !headers.range)).toHaveLength(1)
+  expect(readFileSync(first.to!)).toHaveLength(file.size)
+})
+
 test('a proxy that refuses fails a download instead of keeping it busy for ever', async () => {
   const file = offer('file')
   await expect(new DownloadTask({ ...optionsOf(file), url: 'http://missing.test/' }).startAndWait()).rejects.toThrow('Proxy response !== 200')
