@@ -2,8 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
+import iconv from 'iconv-lite'
 import { expect, test } from 'vitest'
 import { TaskState } from '#shared/tasks/TaskState'
+import { createArchive } from '#tests/support/createArchive'
 import { createTestFolder } from '#tests/support/folders'
 import { UnzipTask } from '../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../core/tasks/ZipTask.ts'
@@ -62,6 +64,30 @@ test('entries are found by name and by test in one walk, which may end early', a
     break
   }
   expect(other.isOpen).toBe(true)
+})
+
+/** An archive as Windows writes it in other languages: it doesn't say how its names are to be read. */
+async function createForeignArchive(names: string[], encoding: string): Promise<Buffer> {
+  const bytes = names.map((name) => iconv.encode(name, encoding).toString('latin1'))
+  const stand = (name: string, index: number) => `${index}`.padEnd(name.length, '~')
+  let text = (await createArchive(Object.fromEntries(bytes.map((name, index) => [stand(name, index), ''])))).toString('latin1')
+  for (const [index, name] of bytes.entries()) text = text.replaceAll(stand(name, index), name)
+  const archive = Buffer.from(text, 'latin1')
+  for (let at = archive.indexOf('PK\x01\x02'); at !== -1; at = archive.indexOf('PK\x01\x02', at + 1)) archive.writeUInt16LE(0, at + 8)
+  return archive
+}
+
+test.each([
+  ['gb18030', ['overrides/config/设置.txt', 'overrides/mods/[机械动力]create.jar']],
+  ['big5', ['說明.txt']],
+  ['cp932', ['saves/新しい世界/level.dat']],
+  ['cp949', ['saves/새로운 세계/level.dat']],
+  ['cp866', ['Настройки.txt']],
+  ['cp437', ['config/Größe.txt']],
+  ['utf8', ['说明.txt', 'Größe.txt']],
+])('names in %s are read without being told', async (encoding, names) => {
+  const zip = await open(await createForeignArchive(names, encoding))
+  expect((await readAllEntries(zip)).map((entry) => entry.fileName)).toEqual(names)
 })
 
 test('an entry that is longer or shorter than it says is not read', async () => {

@@ -1,4 +1,3 @@
-import { isUtf8 } from 'node:buffer'
 import { open as openFile } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
@@ -6,7 +5,6 @@ import { promisify } from 'node:util'
 import { inflateRaw, inflateRawSync, type ZlibOptions } from 'node:zlib'
 import {
   fromRandomAccessReaderPromise,
-  getFileNameLowLevel,
   type Entry,
   type Options,
   type ZipFile,
@@ -14,6 +12,7 @@ import {
 } from 'yauzl'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ArchiveReader, MemoryReader } from './ArchiveReader.ts'
+import { decodeNames, getName } from './entryNames.ts'
 
 export type { Entry, ZipFile }
 
@@ -53,14 +52,6 @@ export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry,
   }
 }
 
-const SAYS_UTF8 = 0x800
-
-/** Many programs write names in UTF-8 without saying so. What is valid UTF-8 by chance is hardly ever a word. */
-function getName({ generalPurposeBitFlag, fileNameRaw, extraFields }: Entry): string {
-  const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | SAYS_UTF8 : generalPurposeBitFlag
-  return getFileNameLowLevel(flags, fileNameRaw, extraFields, false)
-}
-
 /** The entry for each query, found in one walk; the last one where several match. */
 export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promise<(Entry | undefined)[]> {
   const found: (Entry | undefined)[] = queries.map(() => undefined)
@@ -95,7 +86,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
       // Most answers come before the question has returned. Only after those that had to wait for the disk, it goes on here.
       if (!isAsking) readOn()
     })
-    zip.on('end', () => resolve(entries))
+    zip.on('end', () => decodeNames(entries).then(() => resolve(entries), reject))
     zip.on('error', reject)
     readOn()
   })
