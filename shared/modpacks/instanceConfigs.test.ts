@@ -13,6 +13,9 @@ test('each modpack format names the game and its loaders in its own way', () => 
     runtime: { minecraft: '1.20.1', fabricLoader: '0.14.21' },
   })
 
+  // The version alone is no name: the file has a better one.
+  expect(getInstanceConfigFromModrinthModpack({ ...modrinth, name: undefined } as never).name).toBe('')
+
   const modLoaders = [{ id: 'neoforge-20.4.80' }, { id: 'neoforge-20.4.81' }]
   const curseforge = { name: 'Pack', version: '2', author: 'me', minecraft: { version: '1.20.4', modLoaders } }
   expect(getInstanceConfigFromCurseforgeModpack(curseforge as never)).toEqual({

@@ -9,7 +9,8 @@ import type {
 /** What a modpack says of the instance to make of it. */
 export type ModpackInstanceConfig = Partial<InstanceData> & Pick<InstanceData, 'name' | 'runtime'>
 
-const nameWithVersion = (name: string, version: string | undefined) => (version ? `${name}-${version}` : name)
+/** Without a name, the instance gets that of the modpack's file. */
+const nameWithVersion = (name: string | undefined, version: string | undefined) => (name?.trim() && version ? `${name}-${version}` : (name ?? ''))
 
 export function getInstanceConfigFromModrinthModpack(manifest: ModrinthModpackManifest): ModpackInstanceConfig {
   const { dependencies } = manifest

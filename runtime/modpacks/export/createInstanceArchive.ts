@@ -4,6 +4,7 @@ import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { exists } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
+import { getAssetIndex } from '../../game/versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
 
 /** An archive with an instance and all that the game needs to run elsewhere. */
@@ -16,7 +17,7 @@ export async function createInstanceArchive(
   task.setName('modpack.export')
 
   if (includeAssets) {
-    const index = folder.getAssetsIndex(version.assets)
+    const index = getAssetIndex(folder, version)
     const { objects }: { objects: Record<string, { hash: string }> } = JSON.parse(await readFile(index, 'utf8'))
     task.addFile(index, `assets/indexes/${version.assets}.json`)
     // Several sounds may share one file.

@@ -5,12 +5,12 @@ import type { ArchiveEntries } from '../ModpackHandler.ts'
 /** The largest manifests of real modpacks have some hundred kilobytes. One that unpacks to gigabytes would end the launcher. */
 const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
 
-/** The text of a manifest. */
+/** The text of a manifest. Editors on Windows begin theirs with a mark. */
 export async function readManifestText(zip: ZipFile, entry: Entry): Promise<string> {
   if (entry.uncompressedSize > MAX_MANIFEST_SIZE) {
     throw new AnyError('ModpackManifestTooLargeError', `${entry.fileName} has ${entry.uncompressedSize} bytes: too many for a manifest.`)
   }
-  return (await readEntry(zip, entry)).toString('utf8')
+  return (await readEntry(zip, entry)).toString('utf8').replace(/^\ufeff/, '')
 }
 
 /** Reads the manifest of that name at the root of the archive. */

@@ -32,8 +32,9 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
   const loadSharedManifest = useSharedManifest()
 
   function fromFile(file: Resource): InstanceTemplate[] {
-    const instance = getInstanceConfigFromMetadata(file)
-    if (!instance) return []
+    const config = getInstanceConfigFromMetadata(file)
+    if (!config) return []
+    const instance = { ...config, name: config.name || file.fileName.replace(/\.[^.]+$/, '') }
     let files: Promise<InstanceFile[]> | undefined
     async function open() {
       try {
