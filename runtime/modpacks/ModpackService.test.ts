@@ -146,8 +146,9 @@ const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '
 test('packs as others make them are read', async () => {
   const { service, importPack, getFiles, curseforge, root, instances } = await start()
   const listed = { hashes: {}, downloads: ['https://cdn.modrinth.com/a'] }
+  // Editors on Windows begin texts with a mark.
   await importPack({
-    'modrinth.index.json': index([{ path: 'mods\\a.jar', ...listed }, { path: './mods//a.jar', ...listed }]),
+    'modrinth.index.json': `\ufeff${JSON.stringify(index([{ path: 'mods\\a.jar', ...listed }, { path: './mods//a.jar', ...listed }]))}`,
     'client-overrides/options.txt': 'client',
     'overrides/options.txt': 'all players',
     'server-overrides/server.properties': '',
@@ -195,6 +196,10 @@ test('a modpack is told from other archives by what is in it', async () => {
   writeFileSync(join(root, 'damaged.zip'), 'PK')
   const found = await service.findModpacks([...Object.keys(archives), 'damaged.zip', 'gone.zip'].map((name) => join(root, name)))
   expect(found).toEqual(['curseforge.zip', 'mcbbs.ZIP', 'multimc.zip', 'modrinth.zip'].map((name) => join(root, name)))
+
+  const game = join(root, 'game.zip')
+  writeFileSync(game, await createArchive({ 'versions/1.20.1/1.20.1.json': {}, 'mods/a.jar': '' }))
+  expect(await service.findWholeGames([game, ...Object.keys(archives).map((name) => join(root, name)), join(root, 'damaged.zip')])).toEqual([game])
 })
 
 test('a hostile pack costs nobody but itself', async () => {
@@ -220,10 +225,17 @@ test('a hostile pack costs nobody but itself', async () => {
 })
 
 test('a modpack that was opened before is known at once, wherever its file lies now', async () => {
-  const { service, root, modrinth } = await start()
+  const { service, resources, root, modrinth } = await start()
   const content = await createArchive({ 'modrinth.index.json': index(), 'overrides/a': 'a' })
-  writeFiles(root, { 'old.mrpack': content, 'new/moved.mrpack': content })
+  writeFiles(root, { 'early.mrpack': content, 'old.mrpack': content, 'new/moved.mrpack': content })
   modrinth.getProjectVersionsByHash.mockResolvedValue({ [digest(content)]: { project_id: 'p', id: 'v', files: [] } })
+
+  // A market that is away is asked again.
+  modrinth.getProjectVersionsByHash.mockRejectedValueOnce(new Error('away'))
+  const early = await service.openModpack(join(root, 'early.mrpack'))
+  await vi.waitFor(() => expect(early.ready).toBe(true))
+  expect(early.config!.upstream).toBeUndefined()
+  await vi.waitFor(async () => expect((await resources.getMetadataByHash(digest(content)))?.instance).toBeDefined())
 
   const first = await service.openModpack(join(root, 'old.mrpack'))
   await vi.waitFor(() => expect(first.ready).toBe(true))

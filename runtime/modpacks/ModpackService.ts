@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ModpackException } from '#shared/exceptions/Exception'
 import type { Instance } from '#shared/instances/Instance'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { makeUniqueName } from '#shared/instances/makeUniqueName'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
@@ -80,9 +81,10 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const sha1 = await this.#hash(path)
       const known = await this.resources.getMetadataByHash(sha1)
       const state = Object.assign(new ModpackState(), { modpackPath: path })
-      if (known?.instance) {
+      if (known?.instance && !known.instance.files.some(isGarbled)) {
         this.log(`Use cached modpack profile ${path}`)
-        const config = { ...known.instance.instance, upstream: getModpackUpstream(known, sha1) }
+        const identity = getModpackUpstream(known, sha1) ? known : await this.#identify(path, sha1)
+        const config = { ...known.instance.instance, upstream: identity && getModpackUpstream(identity, sha1) }
         return [Object.assign(state, { config, files: moveArchiveFiles(known.instance.files, path, sha1), ready: true }), () => {}]
       }
 
@@ -113,6 +115,15 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       if (/\.mrpack$/i.test(path) || (/\.zip$/i.test(path) && (await this.#hasManifest(path)))) modpacks.push(path)
     }
     return modpacks
+  }
+
+  async findWholeGames(paths: string[]) {
+    const games: string[] = []
+    for (const path of paths) {
+      requireString(path)
+      if (/\.zip$/i.test(path) && (await this.#hasVersion(path))) games.push(path)
+    }
+    return games
   }
 
   async importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack> {
@@ -204,6 +215,12 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
+  async #hasVersion(path: string): Promise<boolean> {
+    const zip = await this.zips.open(path).catch(() => undefined)
+    zip?.dispose()
+    return [...(zip?.entries.keys() ?? [])].some((name) => /^versions\/([^/]+)\/\1\.json$/.test(name))
+  }
+
   async #read(path: string, sha1: string, { file, entries }: SharedZip): Promise<ReadModpack> {
     const [manifest, handler, errors] = await findModpackHandler(this.#handlers.values(), file, entries)
     for (const error of errors) this.error(error)
@@ -231,6 +248,16 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     try {
       const [manifest, handler] = await findModpackHandler(this.#handlers.values(), zip.file, zip.entries)
       if (handler) await this.#storeManifest(sha1, handler, manifest as object)
+    } finally {
+      zip.dispose()
+    }
+  }
+
+  /** Its market may have been away when the modpack was opened first. */
+  async #identify(path: string, sha1: string): Promise<ModpackIdentity | undefined> {
+    const zip = await this.zips.open(path)
+    try {
+      return await this.#askMarket(await this.#read(path, sha1, zip))
     } finally {
       zip.dispose()
     }
@@ -271,6 +298,9 @@ function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceCo
     throw new ModpackException({ type: 'invalidModpack', path }, `${basename(path)} does not say which version of the game it needs.`, { cause })
   }
 }
+
+/** Earlier versions took the letters of some languages for frames and shades. The archive has no files of such names. */
+const isGarbled = ({ path }: InstanceFile) => /[\u2500-\u259f]/.test(path)
 
 const withHash = (upstream: InstanceUpstream, sha1: string): InstanceUpstream =>
   upstream.type === 'modrinth-modpack' || upstream.type === 'curseforge-modpack' ? { ...upstream, sha1 } : upstream

@@ -128,6 +128,9 @@ type ExceptionClass<Payload extends { type: string }> = {
   new (exception: Payload): Exception<Payload>
 }
 
+/** Whether the user has stopped the operation. Nobody has to tell them of it. */
+export const isCancelled = (error: unknown) => isExceptionOf(CancelledException, error)
+
 /** What is left of an exception after it crossed a process or thread border. */
 interface SerializedException<Payload extends { type: string }> {
   name: string

@@ -46,6 +46,8 @@ export interface ModpackServiceMethods {
   openModpack(path: string): Promise<SharedState<ModpackState>>
   /** Those of the files that are modpacks. Many are archives like any other, and only what is in them tells. */
   findModpacks(paths: string[]): Promise<string[]>
+  /** Those of the files that hold a game with all it needs to run elsewhere. The launcher exports such archives. */
+  findWholeGames(paths: string[]): Promise<string[]>
   /** Makes an instance of a modpack file. Its files are installed afterwards, which shows as a task. */
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
   exportModpack(options: ExportModpackOptions): Promise<void>

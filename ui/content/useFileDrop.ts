@@ -1,7 +1,10 @@
+import { useI18n } from 'vue-i18n'
 import { ModpackServiceKey } from '#shared/services/keys'
 import { useDropHandler } from '../shell/drop/dropHandlers.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { useService } from '../shell/services/useService.ts'
+import { basename } from '../shell/util/basename.ts'
 import { useFailureNotice } from './useFailureNotice.ts'
 
 /**
@@ -12,7 +15,9 @@ import { useFailureNotice } from './useFailureNotice.ts'
  */
 export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
   const watchAction = useFailureNotice()
-  const { findModpacks } = useService(ModpackServiceKey)
+  const { t } = useI18n()
+  const { notify } = useNotifier()
+  const { findModpacks, findWholeGames } = useService(ModpackServiceKey)
   const { show: askAboutModpack } = useDialog('HomeDropModpackDialog')
   return useDropHandler({
     onDrop(data) {
@@ -23,7 +28,9 @@ export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
         // What was dragged out of another page lies nowhere.
         const present = paths.filter(Boolean)
         const modpacks = await findModpacks(present)
-        const others = present.filter((path) => !modpacks.includes(path))
+        const games = await findWholeGames(present.filter((path) => !modpacks.includes(path)))
+        const others = present.filter((path) => !modpacks.includes(path) && !games.includes(path))
+        if (games.length) notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body: t('wholeGameDrop') })
         if (modpacks[0]) askAboutModpack(modpacks[0])
         if (others.length) await take(others)
       }

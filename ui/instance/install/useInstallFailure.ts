@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { CancelledException, isExceptionOf } from '#shared/exceptions/Exception'
+import { isCancelled } from '#shared/exceptions/Exception'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { composeVersionId } from '#shared/versions/composeVersionId'
 import { useLocaleError } from '../../shell/notifications/useLocaleError.ts'
@@ -16,7 +16,7 @@ export function useInstallFailure() {
 
   return (error: unknown, runtime: RuntimeVersions) => {
     console.error(error)
-    if (isExceptionOf(CancelledException, error)) return
+    if (isCancelled(error)) return
     if ((error as { code?: string }).code === 'EPERM') {
       notify({
         level: 'error',

@@ -1,4 +1,4 @@
-import { isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
+import { isCancelled, isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { ExplainedFailure } from './ExplainedFailure.ts'
@@ -18,9 +18,9 @@ const SILENCE = /^(Failed to fetch|fetch failed|signal timed out|The operation w
 /** So many reasons are enough to understand. */
 const MANY = 3
 
-/** Says what went wrong, in the user's language where there is a message for it. */
+/** Says what went wrong, in the user's language where there is a message for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, translate: Translate): string {
-  if (!error) return ''
+  if (!error || isCancelled(error)) return ''
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
   const { files, reason, unreachable = '' } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string }
@@ -35,6 +35,5 @@ export function describeError(error: unknown, translate: Translate): string {
   if (typeof error === 'object' && 'message' in error && error.message) {
     return SILENCE.test(`${error.message}`) ? translate('errors.NoNetwork') : `${error.message}`
   }
-  const text = JSON.stringify(error, null, 4)
-  return text === '{}' ? String(error) : text
+  return typeof error === 'string' ? error : translate('errors.Unexplained')
 }

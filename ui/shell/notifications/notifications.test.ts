@@ -26,7 +26,9 @@ test.each([
   [new Error('The disk is gone'), 'The disk is gone'],
   [[{ message: 'Failed', statusCode: 403, url: 'http://a.org/b' }, new Error('Late'), new Error('Late')], 'ServerRefusal a.org 403\nLate'],
   [{ files: ['a', 'b', 'c', 'd'], reason: http(503) }, 'a\nb\nc\n…\nServerTrouble a.org 503'],
-  [{ reason: 7 }, '{\n    "reason": 7\n}'],
+  ['Gone', 'Gone'],
+  [{ name: 'Exception', message: '', exception: { type: 'sqlite3Exception' } }, 'Unexplained'],
+  [{ name: 'CancelledException', message: '', exception: { type: 'cancelled' } }, ''],
 ])('%j reads as %j', (error, text) => {
   expect(describeError(error, (key, values = {}) => [key.replace('errors.', ''), ...Object.values(values)].join(' '))).toBe(text)
 })

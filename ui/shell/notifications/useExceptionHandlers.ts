@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, type InjectionKey } from 'vue'
-import { isExceptionOf, type Exception } from '#shared/exceptions/Exception'
+import { isCancelled, isExceptionOf, type Exception } from '#shared/exceptions/Exception'
 import { injection } from '../models/injection.ts'
 
 type ExceptionClass<Payload extends { type: string }> = {
@@ -35,6 +35,7 @@ export function useExceptionHandlers(): ExceptionHandlers {
 
 /** Answers whether somebody took care of the failure. */
 export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionHandlers, reason: any): boolean {
+  if (isCancelled(reason)) return true
   const entry = exceptionHandlers.get(reason?.name)
   if (entry?.handlers.length && isExceptionOf(entry.kind, reason)) {
     console.log(`Found exception handler for exception ${reason.name}`)

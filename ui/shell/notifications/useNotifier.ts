@@ -1,4 +1,5 @@
 import { inject, shallowReactive, type InjectionKey } from 'vue'
+import { isCancelled } from '#shared/exceptions/Exception'
 
 export interface Notification {
   level?: 'success' | 'info' | 'warning' | 'error'
@@ -36,7 +37,7 @@ export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   function subscribeTask(promise: Promise<unknown>, title: string, more?: () => void) {
     promise.then(
       () => notify({ level: 'success', title, more }),
-      () => notify({ level: 'error', title, more }),
+      (error) => isCancelled(error) || notify({ level: 'error', title, more }),
     )
   }
 

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { isCancelled } from '#shared/exceptions/Exception'
 
 /**
  * Follows an action that takes its time: `refreshing` shows that it runs, `error` why the last run failed.
@@ -14,7 +15,7 @@ export function useRefreshable<Args extends unknown[]>(action: (...args: Args) =
     try {
       await action(...args)
     } catch (failure) {
-      error.value = failure
+      if (!isCancelled(failure)) error.value = failure
     } finally {
       running.value--
     }
