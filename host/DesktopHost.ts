@@ -47,6 +47,8 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
 
   /** Whether this is the only running launcher; if not, the running one has received this start's arguments. */
   requestSingleInstanceLock(): Promise<boolean>
+  /** From now on, another start waits until this process has ended, and takes its place. */
+  refuseOtherStarts(): void
   isDefaultProtocolClient(scheme: string): Promise<boolean>
   setAsDefaultProtocolClient(scheme: string): Promise<boolean>
 

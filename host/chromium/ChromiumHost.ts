@@ -74,6 +74,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private starting?: Promise<Engine>
   private engine?: Engine
   private hasShownWindows = false
+  private refusesOtherStarts = false
 
   constructor(private readonly options: ChromiumHostOptions) {
     super()
@@ -106,10 +107,17 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
 
   async requestSingleInstanceLock(): Promise<boolean> {
     await this.leaveOthersData()
-    const isOnlyOne = await requestSingleInstance(this.getDataFolder(), process.argv.slice(2), (args) => this.emit('second-instance', args))
+    const isOnlyOne = await requestSingleInstance(this.getDataFolder(), process.argv.slice(2), (args) => {
+      if (!this.refusesOtherStarts) this.emit('second-instance', args)
+      return !this.refusesOtherStarts
+    })
     // Starting the browser takes longest: it starts while the launcher does everything else.
     if (isOnlyOne) void this.getEngine()
     return isOnlyOne
+  }
+
+  refuseOtherStarts() {
+    this.refusesOtherStarts = true
   }
 
   isDefaultProtocolClient(scheme: string) {

@@ -10,7 +10,7 @@ import { getAddress, requestSingleInstance } from './singleInstance.ts'
 
 test('a second start hands its arguments to the first', async () => {
   const folder = join(createTestFolder(), 'data')
-  const onSecondStart = vi.fn()
+  const onSecondStart = vi.fn(() => true)
   expect(await requestSingleInstance(folder, [], onSecondStart)).toBe(true)
   expect(await requestSingleInstance(folder, ['--flag', 'tarq://launcher/é'], vi.fn())).toBe(false)
   expect(onSecondStart.mock.calls).toEqual([[['--flag', 'tarq://launcher/é']]])
@@ -19,6 +19,7 @@ test('a second start hands its arguments to the first', async () => {
 test.each<[string, (socket: Socket, server: Server) => void, boolean]>([
   ['is of an older build', (socket) => socket.on('end', () => socket.end('received')), false],
   ['is too busy to answer', () => {}, false],
+  ['says that it ends', (socket, server) => socket.on('data', () => (server.close(), socket.end('ending'))), true],
   ['is just ending', (socket, server) => socket.on('data', () => (server.close(), socket.destroy())).on('end', () => socket.end()), true],
 ])('a launcher that %s is told once, and never gets a second one beside it', async (_name, behave, takesItsPlace) => {
   const folder = createTestFolder()
@@ -43,7 +44,7 @@ test.skipIf(isWindows)('of several starts at once after a crash, exactly one tak
     expect(() => execFileSync(process.execPath, ['-e', script, join(folder, 'instance.sock')])).toThrow()
     expect(existsSync(join(folder, 'instance.sock'))).toBe(true)
 
-    const onSecondStart = vi.fn()
+    const onSecondStart = vi.fn(() => true)
     const results = await Promise.all([1, 2, 3, 4].map((start) => requestSingleInstance(folder, [`${start}`], onSecondStart)))
     expect(results.filter((isOnlyOne) => isOnlyOne)).toHaveLength(1)
     expect(onSecondStart).toHaveBeenCalledTimes(3)

@@ -7,20 +7,26 @@ import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 const RECEIVED = 'received'
+const ENDING = 'ending'
 
 /** How long the running program may take to answer, and how long it may take to make room once it ends. */
 const ANSWER_TIMEOUT = 3000
 const ATTEMPTS = 20
 
+/** A program that says that it ends has still to save what is open, and gives up itself when that takes too long. */
+const END_TIMEOUT = 30_000
+
 /**
  * Makes this process the only one that uses a folder, or hands its arguments to the process that already does.
+ * @param onSecondStart answers whether it takes the arguments of another start, which otherwise waits for the end of this process
  * @returns whether this process is the only one
  */
-export async function requestSingleInstance(folder: string, args: string[], onSecondStart: (args: string[]) => void): Promise<boolean> {
+export async function requestSingleInstance(folder: string, args: string[], onSecondStart: (args: string[]) => boolean): Promise<boolean> {
   await mkdir(folder, { recursive: true })
   const address = await getAddress(folder)
   // A launcher that is too busy to answer still reads it later, and would start a game for each time that it was told.
   let hasTold = false
+  const deadline = Date.now() + END_TIMEOUT
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (await tryToListen(address, onSecondStart)) return true
     const socket = await reach(address)
@@ -28,9 +34,11 @@ export async function requestSingleInstance(folder: string, args: string[], onSe
       await removeAbandoned(address)
       continue
     }
-    if (!hasTold && (await handOver(socket, args))) return false
-    hasTold = true
+    const answer = hasTold ? '' : await handOver(socket, args)
     socket.destroy()
+    if (answer === RECEIVED) return false
+    if (answer === ENDING && Date.now() < deadline) attempt = 0
+    else hasTold = true
     // The other process may be just ending: after a relaunch this one is to take its place.
     await sleep(100)
   }
@@ -44,14 +52,11 @@ export async function getAddress(folder: string): Promise<string> {
   return `\\\\.\\pipe\\${createHash('sha1').update(folder.toLowerCase()).digest('hex')}`
 }
 
-async function tryToListen(address: string, onSecondStart: (args: string[]) => void): Promise<boolean> {
+async function tryToListen(address: string, onSecondStart: (args: string[]) => boolean): Promise<boolean> {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     // Up to the end of a line, as the pipes of Windows cannot be half closed. Older builds end with their half instead.
     const lines = createInterface(socket).on('error', () => {})
-    lines.once('line', (message) => {
-      socket.end(RECEIVED)
-      onSecondStart(JSON.parse(message))
-    })
+    lines.once('line', (message) => socket.end(onSecondStart(JSON.parse(message)) ? RECEIVED : ENDING))
     // Another start may only want to see whether somebody listens.
     lines.once('close', () => socket.end())
     socket.on('error', () => socket.destroy())
@@ -75,13 +80,13 @@ function reach(address: string): Promise<Socket | undefined> {
   return once(socket, 'connect').then(() => socket, () => undefined)
 }
 
-/** @returns whether the other process has answered */
-async function handOver(socket: Socket, args: string[]): Promise<boolean> {
+/** @returns what the other process has answered, if anything */
+async function handOver(socket: Socket, args: string[]): Promise<string> {
   socket.setTimeout(ANSWER_TIMEOUT, () => socket.destroy())
   socket.write(`${JSON.stringify(args)}\n`)
   // An older build, which runs on after it has installed an update, waits for this. On Windows it would cut off the answer.
   if (process.platform !== 'win32') socket.end()
-  return (await text(socket).catch(() => '')) === RECEIVED
+  return text(socket).catch(() => '')
 }
 
 /**

@@ -32,6 +32,7 @@ function build(...plugins: LauncherAppPlugin[]) {
     quit: vi.fn(),
     exit: vi.fn(),
     relaunch: vi.fn(),
+    refuseOtherStarts: vi.fn(),
   })
   const handlers = new Map<string, (...args: unknown[]) => unknown>()
   const controller = {
@@ -88,6 +89,7 @@ test('the program ends once everything is saved, however often and by whomever i
   })
   app.registryDisposer(saver)
   const ends = [app.quit(), app.relaunch(['--migrate', '/games']), app.quit()]
+  expect(host.refuseOtherStarts).toHaveBeenCalled()
   await new Promise((resolve) => setImmediate(resolve))
   // What a page says when it closes is to be saved, too.
   expect(app.disposed).toBe(false)

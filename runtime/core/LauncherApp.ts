@@ -160,6 +160,8 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   private async quitGently() {
     this.logger.log('Try to gently close the app')
+    // Nothing here would come of it any more.
+    this.host.refuseOtherStarts()
     const limit = new Promise((resolve) => setTimeout(resolve, QUIT_TIMEOUT))
     // Pages say their last when they close, such as what the user has changed just then.
     const closed = Promise.allSettled(this.host.getWindows().map((window) => window.close()))
