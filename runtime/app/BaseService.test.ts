@@ -80,9 +80,9 @@ test('the game data moves only to a free folder, while no game runs, by a new st
   games.push({ pid: 1 })
   await expect(service.migrate({ destination: join(root, 'new') })).rejects.toMatchObject({ exception: { code: 'gameRuns' } })
   games.pop()
-  process.argv = [...argv.slice(0, 2), '--migrate', '/earlier', '--flag']
+  process.argv = [...argv.slice(0, 2), 'launch', 'me', '/games/one']
   await service.migrate({ destination: join(root, 'new') })
-  expect(vi.mocked(app.relaunch).mock.calls).toEqual([[['--flag', '--migrate', join(root, 'new')]]])
+  expect(vi.mocked(app.relaunch).mock.calls).toEqual([[['--migrate', join(root, 'new')]]])
 })
 
 test('a report holds all logs and what is known of the machine', async () => {

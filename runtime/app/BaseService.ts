@@ -111,10 +111,8 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     const code = (await this.validateDataDictionary(destination)) ?? ((await isOccupied()) ? 'exists' : undefined)
     if (code) throw new MigrationException({ type: 'migrationInvalidDestiantion', code, destination })
 
-    const args = process.argv.slice(2)
-    const earlier = args.indexOf('--migrate')
-    if (earlier >= 0) args.splice(earlier, 2)
-    await this.app.relaunch([...args, '--migrate', destination])
+    // Not with the arguments of this start, which may ask for a game.
+    await this.app.relaunch(['--migrate', destination])
   }
 
   async getNetworkStatus() {

@@ -13,7 +13,7 @@ import { validateDirectory } from '../files/validateDirectory.ts'
 import { LauncherAppManager } from '../windows/apps/LauncherAppManager.ts'
 import type { LauncherAppController } from '../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './setup/findGameDataFolder.ts'
-import { leadLinksHere, rememberGames } from './setup/knownGames.ts'
+import { leadPathsHere, rememberGames } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
 /** What the launcher is built from. */
@@ -75,7 +75,7 @@ export class DesktopLauncherApp extends LauncherApp {
     this.logger.log(`Boot from ${this.appDataPath}`)
     await makeFolder(this.appDataPath)
     const gamePath = await findGameDataFolder(this, this.controller, this.isFirstStart)
-    await leadLinksHere(this, gamePath).catch((error) => this.logger.warn('Fail to repair the links', error))
+    await leadPathsHere(this, gamePath).catch((error) => this.logger.warn('Fail to repair the links', error))
     try {
       await this.registerGamePath(gamePath)
       rememberGames(this, gamePath).catch(this.logger.error)

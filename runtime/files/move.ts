@@ -1,17 +1,21 @@
-import { copyFile, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { copyFile, link, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import pLimit from 'p-limit'
 import { linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
+import { getMovedPath } from './movedGames.ts'
 import { exists, isDirectory, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
-import { isInside } from './resolveInside.ts'
+
+/** The copies of files that have several names, such as options that games share: the other names are to lead to the same copy. */
+type Copies = Map<string, Promise<string>>
 
 /**
  * Moves a file or folder to where nothing is yet. On another disk it becomes a copy, and the source stays as it is.
+ * @param copies what was copied before of the same folder
  * @returns a function that undoes it
  */
-export async function move(from: string, to: string): Promise<() => Promise<void>> {
+export async function move(from: string, to: string, copies: Copies = new Map()): Promise<() => Promise<void>> {
   try {
     await rename(from, to)
     return () => rename(to, from)
@@ -22,8 +26,9 @@ export async function move(from: string, to: string): Promise<() => Promise<void
   const unfinished = join(dirname(to), `.moving-${basename(to)}`)
   await remove(unfinished)
   try {
-    await copy(from, unfinished)
+    await copy(from, unfinished, copies)
     await rename(unfinished, to)
+    for (const [file, copied] of copies) copies.set(file, copied.then((path) => getMovedPath(path, unfinished, to) ?? path))
   } catch (error) {
     await remove(unfinished)
     throw error
@@ -37,20 +42,25 @@ export const remove = (path: string) => rm(path, { recursive: true, force: true 
 const limit = pLimit(8)
 
 /** Copies a file or a folder with all it holds. After a failure nothing is being copied any more. */
-async function copy(from: string, to: string, stop = new AbortController()): Promise<void> {
+async function copy(from: string, to: string, copies: Copies, stop = new AbortController()): Promise<void> {
   try {
-    const stats = await lstat(from)
+    const stats = await lstat(from, { bigint: true })
     if (stats.isSymbolicLink()) {
       await createLink(await readlink(from), to)
     } else if (stats.isDirectory()) {
       await makeFolder(to)
       const names = await readdir(from)
-      await Promise.allSettled(names.map((name) => copy(join(from, name), join(to, name), stop)))
+      await Promise.allSettled(names.map((name) => copy(join(from, name), join(to, name), copies, stop)))
       stop.signal.throwIfAborted()
     } else if (stats.isFile()) {
       await limit(async () => {
         stop.signal.throwIfAborted()
-        await copyFile(from, to)
+        const file = `${stats.dev}:${stats.ino}`
+        const earlier = copies.get(file)
+        if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
+        const copying = copyFile(from, to).then(() => to)
+        if (stats.nlink > 1) copies.set(file, copying)
+        await copying
         await utimes(to, stats.atime, stats.mtime)
       })
     }
@@ -88,7 +98,7 @@ export async function repointLinks(folder: string, oldRoot: string | undefined, 
 async function findNewTarget(link: string, oldRoot: string | undefined, newRoot: string): Promise<string | undefined> {
   const target = await readlink(link)
   if (!isAbsolute(target)) return undefined
-  if (oldRoot) return isInside(oldRoot, target) ? join(newRoot, relative(oldRoot, target)) : undefined
+  if (oldRoot) return getMovedPath(target, oldRoot, newRoot)
   if (await exists(link)) return undefined
   const names = resolve(target).split(sep)
   // The longest end first: the world of one game may have the name of one that all share.

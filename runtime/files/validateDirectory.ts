@@ -8,6 +8,9 @@ import { isInside } from './resolveInside.ts'
 
 const GAME_DATA_FOLDERS = ['versions', 'libraries', 'instances']
 
+/** The file by which the folder with the games is known. */
+export const GAMES_ID = 'games-id'
+
 export function isValidPathName(path: string): boolean {
   return /^[\w\s\-./\\:()[\]{}'"!@#$%^&+=;~`,]+$/.test(path)
 }
@@ -16,6 +19,12 @@ export function isValidPathName(path: string): boolean {
 async function isExistedTarqDir(path: string): Promise<boolean> {
   const names = await readdirIfPresent(path)
   return GAME_DATA_FOLDERS.every((name) => names.includes(name))
+}
+
+/** What the launcher has left in a folder from which the games have moved does not count. */
+async function isFree(path: string): Promise<boolean> {
+  const names = (await readdirIfPresent(path)).filter((name) => name !== GAMES_ID)
+  return names.every((name) => name === 'temp') && (await readdirIfPresent(join(path, 'temp'))).length === 0
 }
 
 /** What keeps a folder from holding the game data, or nothing. */
@@ -41,8 +50,7 @@ export async function validateDirectory(
     const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
     await writeFile(probe, '.')
     await unlink(probe)
-    if (await isExistedTarqDir(folder)) return
-    return (await readdirIfPresent(folder)).length > 0 ? 'exists' : undefined
+    return (await isExistedTarqDir(folder)) || (await isFree(folder)) ? undefined : 'exists'
   } catch (error) {
     return isSystemError(error, 'EACCES', 'EPERM') ? 'noperm' : 'bad'
   }

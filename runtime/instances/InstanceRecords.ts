@@ -3,6 +3,7 @@ import type { Instance } from '#shared/instances/Instance'
 import { InstanceSchema } from '#shared/schemas/instance'
 import type { Logger } from '../core/logs/Logger.ts'
 import { requireFolder } from '../files/makeFolder.ts'
+import { findMoved } from '../files/movedGames.ts'
 import { createSafeIO, type SafeIO } from '../files/safeFile.ts'
 import { createInstanceRecord } from './createInstanceRecord.ts'
 
@@ -22,7 +23,7 @@ export class InstanceRecords {
   /** Fails when the folder has no such file. What has lost its name goes by that of the folder. */
   async read(path: string): Promise<Instance> {
     const record = createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
-    return { ...record, name: record.name || basename(path) }
+    return { ...record, name: record.name || basename(path), java: record.java && (await findMoved(record.java)) }
   }
 
   /** Changes that come while the disk is busy go to it together. */

@@ -7,10 +7,11 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
-import { move, remove, repointLinks } from '../../files/move.ts'
+import { move, remove } from '../../files/move.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
+import { markMovedGames } from './knownGames.ts'
 import { forgetMove, readMove, writeMove, writeRoot } from './rootFile.ts'
 
 /** What a move of the game data takes along. The rest can be made again, or is not the launcher's. */
@@ -24,6 +25,7 @@ const migrationCandidates = [
   'mods',
   'resourcepacks',
   'saves',
+  'servers.dat',
   'shaderpacks',
   'versions',
   'authlib-injection.json',
@@ -73,6 +75,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
   app.controller.handle('migration-get-progress', () => ({ ...current }))
   const send = (event: string, payload: object) => app.controller.broadcast('migration-event', { event, payload })
 
+  const copies = new Map<string, Promise<string>>()
   const done: { from: string; to: string; undo: () => Promise<void> }[] = []
   try {
     if (!isBegun) await makeFolder(destination)
@@ -97,10 +100,11 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       Object.assign(current, { from, to })
       logger.log(`Move ${from} -> ${to}`)
       send('progress', { ...current })
-      done.push({ from, to, undo: await move(from, to) })
+      done.push({ from, to, undo: await move(from, to, copies) })
       current.progress++
       send('progress', { ...current })
     }
+    done.push({ from: source, to: destination, undo: await markMovedGames(app, source, destination) })
     await writeRoot(app, destination)
   } catch (error) {
     logger.warn(`Fail to move ${current.from} -> ${current.to}, rollback`, error)
@@ -118,7 +122,6 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
     if (isWhole) await forgetMove(app)
     return false
   }
-  await repointLinks(destination, source, destination).catch((error) => logger.warn('Fail to repair the links', error))
   await forgetMove(app)
   return true
 }

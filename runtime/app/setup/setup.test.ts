@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { mkdir, readdir, readFile, readlink, rename, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
+import { link, mkdir, readdir, readFile, readlink, rename, stat, statfs, symlink, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
@@ -11,14 +11,15 @@ import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
-import { getLinkTarget, linkDirectory } from '../../files/links.ts'
+import { getLinkTarget, isHardLinked, linkDirectory } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
+import { findMoved } from '../../files/movedGames.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
 import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskInfo.ts'
-import { leadLinksHere, rememberGames } from './knownGames.ts'
+import { leadPathsHere, rememberGames } from './knownGames.ts'
 import { findProblem } from './missingGames.ts'
 import { findFitDrives, getProposedPath } from './pluginSetup.ts'
 
@@ -43,6 +44,7 @@ async function makeGameData() {
   await writeFile(join(source, 'saves/world/level.dat'), 'level')
   await utimes(join(source, 'saves/world/level.dat'), 1000, 1000)
   await writeFile(join(source, 'options.txt'), 'options')
+  await link(join(source, 'options.txt'), join(source, 'instances/one/options.txt'))
   if (canLink) await symlink(join(source, 'saves/world'), join(source, 'instances/one/saves/world'))
   return source
 }
@@ -60,7 +62,11 @@ test.each(disks)('the game data moves to %s with its links and times', async (_d
   expect(await findGameDataFolder(app, app.controller as LauncherAppController, isFirstStart)).toBe(destination)
   expect([await isFirstStart, await readRoot()]).toEqual([false, destination])
 
-  expect((await readdir(destination)).sort()).toEqual(['instances', 'options.txt', 'saves', 'versions'])
+  expect((await readdir(destination)).sort()).toEqual(['games-id', 'instances', 'options.txt', 'saves', 'versions'])
+  expect(await isHardLinked(join(destination, 'options.txt'), join(destination, 'instances/one/options.txt'))).toBe(true)
+  await leadPathsHere(app, destination)
+  expect(await findMoved(join(source, 'instances/one'))).toBe(join(destination, 'instances/one'))
+  expect(await findMoved(join(source, 'gone'))).toBe(join(source, 'gone'))
   if (canLink) expect(await readlink(join(destination, 'instances/one/saves/world'))).toBe(join(destination, 'saves/world'))
   expect((await stat(join(destination, 'saves/world/level.dat'))).mtimeMs).toBe(1_000_000)
   expect((await readdir(source)).sort()).toEqual(isSame ? ['temp'] : ['instances', 'options.txt', 'saves', 'temp', 'versions'])
@@ -113,7 +119,7 @@ test.each(disks)('a move to %s that the end of the program has cut off goes on a
 
   const find = () => findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())
   expect([await find(), await readRoot()]).toEqual([destination, destination])
-  const all = ['instances', 'options.txt', 'saves', 'versions']
+  const all = ['games-id', 'instances', 'options.txt', 'saves', 'versions']
   expect((await readdir(destination)).filter((name) => !name.startsWith('.')).sort()).toEqual(all)
   expect(await readFile(join(destination, 'saves/world/level.dat'), 'utf8')).toBe('level')
   expect(await readdir(app.appDataPath)).toEqual(['root'])
@@ -232,7 +238,7 @@ test.runIf(canLinkFolders).each(['this', 'another'])('games that were moved by h
   await rememberGames(app, machine === 'this' ? old : createTestFolder())
   await rename(old, games)
 
-  await leadLinksHere(app, games)
+  await leadPathsHere(app, games)
   for (const [link, target] of Object.entries(links)) expect(await getLinkTarget(join(games, 'instances', link))).toBe(join(games, target))
   expect(await getLinkTarget(join(games, 'instances/one/mods'))).toBe(away)
 })
@@ -245,8 +251,11 @@ test('a folder can hold the game data when it is free, new, or was used before',
   await mkdir(join(root, 'other', 'thing'), { recursive: true })
   for (const name of ['versions', 'libraries', 'instances']) await mkdir(join(root, 'used', name), { recursive: true })
   await writeFile(join(root, 'file'), '')
+  // What is left where the games have been.
+  await mkdir(join(root, 'left', 'temp'), { recursive: true })
+  await writeFile(join(root, 'left', 'games-id'), '')
 
-  for (const path of ['empty', 'used', 'new/folder']) expect(await check(path)).toBeUndefined()
+  for (const path of ['empty', 'used', 'left', 'new/folder']) expect(await check(path)).toBeUndefined()
   expect(await readdir(join(root, 'new'))).toEqual([])
   expect(await check('other')).toBe('exists')
   expect(await check('file')).toBe('nondictionary')

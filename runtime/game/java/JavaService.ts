@@ -19,6 +19,7 @@ import { Singleton } from '../../core/services/Singleton.ts'
 import { StatefulService } from '../../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { findMoved } from '../../files/movedGames.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import { isInside, resolveInside } from '../../files/resolveInside.ts'
 import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
@@ -124,7 +125,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     ensureClass(this.app).catch(this.warn)
     const { all } = await this.#file.read()
     this.log(`Loaded ${all.length} java from cache.`)
-    this.state.javaUpdate(all)
+    this.state.javaUpdate(await Promise.all(all.map(async (java) => ({ ...java, path: await findMoved(java.path) }))))
     this.state.subscribeAll(() => (this.#written = this.#file.write({ all: this.state.all }).catch(this.error)))
     setupZuluCache(this.app).catch(this.warn)
     const refresh = () => this.#refresh().catch(this.error)

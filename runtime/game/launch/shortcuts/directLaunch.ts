@@ -19,6 +19,7 @@ import { findMatchedVersion } from '#shared/versions/loaderVersions'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
+import { findMoved } from '../../../files/movedGames.ts'
 
 /** @param reason names the texts with which a page explains it */
 class DirectLaunchError extends AnyError {
@@ -31,8 +32,11 @@ class DirectLaunchError extends AnyError {
   }
 }
 
-/** Starts an instance as the launch button does, without anybody touching a window. */
-export async function directLaunch(app: LauncherApp, userId: string, instancePath: string): Promise<void> {
+/**
+ * Starts an instance as the launch button does, without anybody touching a window.
+ * @param storedPath where the instance was when the shortcut was made
+ */
+export async function directLaunch(app: LauncherApp, userId: string, storedPath: string): Promise<void> {
   const findService = await app.registry.get(kFindService)
   const [
     userService,
@@ -67,6 +71,7 @@ export async function directLaunch(app: LauncherApp, userId: string, instancePat
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
 
+  const instancePath = await findMoved(storedPath)
   const instance = (await instanceService.getSharedInstancesState()).all[instancePath]
   if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')
 
