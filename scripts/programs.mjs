@@ -14,6 +14,8 @@ const virtualScreen = [
   { anyOf: ['Xvfb'], package: 'xvfb' },
   { anyOf: ['openbox'], package: 'openbox' },
 ]
+/** They show the file dialogs. */
+const dialogs = { anyOf: ['zenity', 'kdialog'], package: 'zenity' }
 const hasScreen = !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 /** What tests need, on whichever system the launcher runs. */
@@ -30,7 +32,7 @@ const testTools = [
 
 /** What must be on the search path, and the Debian package that brings it. */
 const needs = {
-  start: [browser, ...(hasScreen ? [] : virtualScreen)],
+  start: [browser, dialogs, ...(hasScreen ? [] : virtualScreen)],
   test: [
     ...testTools,
     { anyOf: ['xprop'], package: 'x11-utils' },

@@ -1,3 +1,4 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { DesktopDialogs, DesktopWindow } from '../DesktopHost.ts'
 import { getLinuxDialogs } from './linuxDialogs.ts'
 import { macDialogs } from './macDialogs.ts'
@@ -13,7 +14,7 @@ export function createDialogs(getNumber: (window: DesktopWindow) => number | und
 
   const getDialogs = (): SystemDialogs => {
     found ??= { win32: windowsDialogs, darwin: macDialogs }[process.platform as string] ?? getLinuxDialogs()
-    if (!found) throw new Error('The launcher shows dialogs with a program that it did not find: please install zenity or kdialog.')
+    if (!found) throw new AnyError('MissingDialogsError', 'The launcher shows dialogs with a program that it did not find: please install zenity or kdialog.')
     return found
   }
 

@@ -1,0 +1,13 @@
+import { useI18n } from 'vue-i18n'
+import { useErrorHandler } from './useExceptionHandlers.ts'
+import type { Notification } from './useNotifier.ts'
+
+/** Tells why no file dialog opens: on Linux it is a program of its own, which not every system has. */
+export function useMissingDialogsNotifier(notify: (notification: Notification) => void) {
+  const { t } = useI18n()
+  useErrorHandler(({ name }) => {
+    if (name !== 'MissingDialogsError') return false
+    notify({ level: 'error', title: t('missingDialogs.title'), body: t('missingDialogs.advice') })
+    return true
+  })
+}
