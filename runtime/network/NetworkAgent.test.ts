@@ -57,7 +57,7 @@ test('connections go through the proxy while there is one, with the password in 
   const tunnels: string[] = []
   proxy.server.on('connect', ({ url, headers }: IncomingMessage, socket: Socket) => {
     tunnels.push(`${url} ${headers['proxy-authorization']}`)
-    const isAllowed = headers['proxy-authorization'] === `Basic ${btoa('me:p@ss')}`
+    const isAllowed = headers['proxy-authorization'] === `Basic ${btoa('me:p@ss%')}`
     socket.write(`HTTP/1.1 ${isAllowed ? '200 OK' : '407 Proxy Authentication Required'}\r\n\r\n`)
     if (isAllowed) server.emit('connection', socket)
   })
@@ -66,7 +66,7 @@ test('connections go through the proxy while there is one, with the password in 
     await agent.pools.remove('http://game.test')
     agent.configure({ connectionLimit: 64, proxy: address })
   }
-  await use(proxy.origin.replace('//', '//me:p%40ss@'))
+  await use(proxy.origin.replace('//', '//me:p%40ss%@'))
   expect(await get(agent, 'http://game.test/')).toBe('answer')
   await use(proxy.origin)
   await expect(get(agent, 'http://game.test/')).rejects.toThrow('Proxy response !== 200 when HTTP Tunneling')
@@ -74,7 +74,7 @@ test('connections go through the proxy while there is one, with the password in 
   await expect(get(agent, 'http://game.test/', { noRetry: { value: true } })).rejects.toMatchObject({ code: 'ECONNREFUSED' })
   await use('')
   expect(await get(agent, origin)).toBe('answer')
-  expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss')}`, 'game.test:80 undefined'])
+  expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss%')}`, 'game.test:80 undefined'])
 })
 
 test('a request that sets out on a connection which the server no longer serves is sent again, but not a refused one', async () => {

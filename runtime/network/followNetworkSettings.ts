@@ -38,8 +38,9 @@ export async function followNetworkSettings(
     if (hasChanged) follow()
   }
 
-  follow()
+  // First of all: whatever is wrong with a setting, the user can mend it.
   settings.subscribe('maxSocketsSet', follow).subscribe('httpProxySet', follow).subscribe('httpProxyEnabledSet', follow)
+  follow()
   return () => {
     if (performance.now() - look.time > PROXY_LIFETIME) look = { time: performance.now(), end: lookAtSystem() }
     return look.end

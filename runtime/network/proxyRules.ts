@@ -1,3 +1,5 @@
+import { decodePercents } from '#shared/util/decodePercents'
+
 /** The hosts that an exception from a proxy names: the one of this name and all within it. A "*" stands for any text. */
 export function toHostPattern(exception: string): RegExp {
   // What Windows calls the hosts of the own network.
@@ -9,6 +11,6 @@ export function toHostPattern(exception: string): RegExp {
 /** The header that carries the name and the password in the address of a proxy. */
 export function getProxyAuthorization({ username, password }: URL): Record<string, string> {
   if (!username) return {}
-  const credentials = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`
+  const credentials = `${decodePercents(username)}:${decodePercents(password)}`
   return { 'proxy-authorization': `Basic ${Buffer.from(credentials).toString('base64')}` }
 }

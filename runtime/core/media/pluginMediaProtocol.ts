@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { decodePercents } from '#shared/util/decodePercents'
 import { getMimeType } from '../../files/getMimeType.ts'
 import { exists } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
@@ -18,10 +19,10 @@ export function pluginMediaProtocol(app: LauncherApp) {
     if (pathname.startsWith('/media')) {
       const path = normalise(searchParams.get('path') ?? '')
       // Some pages encode the path twice; but a "%" may as well belong to the file's name.
-      const file = (await exists(path)) ? path : decode(path)
+      const file = (await exists(path)) ? path : decodePercents(path)
       await answerWithMedia(context, file, /^(image|video|audio)\//)
     } else if (pathname.startsWith('/theme-media')) {
-      const file = join(themes, decode(normalise(pathname.slice('/theme-media'.length))))
+      const file = join(themes, decodePercents(normalise(pathname.slice('/theme-media'.length))))
       await answerWithMedia(context, isInside(themes, file) ? file : undefined, /^(image|video|audio|font)\//)
     }
   })
@@ -42,12 +43,4 @@ async function answerWithMedia(context: ProtocolContext, file: string | undefine
 /** Takes off the slash that addresses put in front of a drive letter, or in front of an absolute path. */
 function normalise(path: string): string {
   return process.platform === 'win32' ? path.replace(/^\//, '') : path.replace(/^\/\//, '/')
-}
-
-function decode(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
-  }
 }

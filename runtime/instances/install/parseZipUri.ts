@@ -1,3 +1,5 @@
+import { decodePercents } from '#shared/util/decodePercents'
+
 /** A file in an archive that is known by its path or by its digest. */
 export interface ZipPlace {
   path?: string
@@ -11,15 +13,7 @@ export interface ZipPlace {
  */
 export function parseZipUri(uri: string): ZipPlace | undefined {
   const byPath = /^zip:\/\/\/(.*)\?entry=([^?]*)$/.exec(uri)
-  if (byPath) return { path: decode(byPath[1]!), entry: decode(byPath[2]!) }
+  if (byPath) return { path: decodePercents(byPath[1]!), entry: decodePercents(byPath[2]!) }
   const byHash = /^zip:\/\/([^/]+)\/(.+)$/.exec(uri)
-  return byHash ? { sha1: byHash[1], entry: decode(byHash[2]!) } : undefined
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
+  return byHash ? { sha1: byHash[1], entry: decodePercents(byHash[2]!) } : undefined
 }

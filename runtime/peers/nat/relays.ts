@@ -1,4 +1,5 @@
 import type { IceServer } from 'node-datachannel'
+import { decodePercents } from '#shared/util/decodePercents'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 export interface RelayServer {
@@ -17,8 +18,8 @@ export function readRelays(setting: string): RelayServer[] {
     const server: IceServer = {
       hostname: url.hostname,
       port,
-      username: decodeURIComponent(url.username),
-      password: decodeURIComponent(url.password),
+      username: decodePercents(url.username),
+      password: decodePercents(url.password),
       relayType: 'TurnUdp',
     }
     return [{ id: `${url.hostname}:${port}`, region: url.searchParams.get('region') ?? url.hostname, server }]

@@ -1,4 +1,5 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
+import { decodePercents } from '#shared/util/decodePercents'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { curseforgeClient } from '../clients.ts'
 
@@ -24,16 +25,8 @@ function unwrapLinks(html: string): string {
     for (const element of body.querySelectorAll(`[${name}]`)) {
       const address = URL.parse(element.getAttribute(name)!, SITE)
       const target = address?.searchParams.get('remoteUrl')
-      if (address) element.setAttribute(name, target ? decode(target) : address.href)
+      if (address) element.setAttribute(name, target ? decodePercents(target) : address.href)
     }
   }
   return body.innerHTML
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
