@@ -5,6 +5,7 @@ import type { WindowOptions } from '#host/DesktopHost'
 import { WindowOperation } from '#shared/windows/WindowOperation'
 import { createTestApp } from '#tests/support/createTestApp'
 import type { LauncherApp } from '../core/LauncherApp.ts'
+import { kGameDataPath } from '../core/registry/keys.ts'
 import { kTasks } from '../core/tasks/keys.ts'
 import { controllerPlugins } from './controllerPlugins.ts'
 import { followGames } from './gameLaunch.ts'
@@ -122,6 +123,17 @@ test('a second start brings the main window forward, and opens one when there is
   await vi.waitFor(() => expect(host.getWindows()).not.toEqual([]))
   await settle()
   expect(host.getWindows()).toHaveLength(1)
+})
+
+test('every main window asks where the games are to live, until that is known', async () => {
+  const { app, controller, host } = createController()
+  await controller.activate(manifest, true)
+  await controller.mainWin!.close()
+  await controller.showMainWindow()
+  app.registry.register(kGameDataPath, (...parts) => parts.join('/'))
+  await controller.mainWin!.close()
+  await controller.showMainWindow()
+  expect(host.all.map(({ options }) => options.url.includes('bootstrap=true'))).toEqual([true, true, false])
 })
 
 test('windows make room for a game, and the main window comes back after it, even when it was closed', async () => {

@@ -4,6 +4,7 @@ import type { ConsoleMessage, DesktopWindow, Tray, WindowOpenRequest, WindowOpti
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp, PageMessageHandler, Windows } from '../core/LauncherApp.ts'
 import type { Logger } from '../core/logs/Logger.ts'
+import { kGameDataPath } from '../core/registry/keys.ts'
 import { createI18n } from './createI18n.ts'
 import { createWindowTracker, getLength } from './createWindowTracker.ts'
 import { getInternalPageUrl } from './internalPages.ts'
@@ -41,6 +42,8 @@ export class LauncherAppController implements Windows {
   private readonly mainWindowLock = new Mutex()
   /** Whether the user closed the main window while parking: it then counts as hidden. */
   private mainWinParked = false
+  /** Whether nobody has said yet where the games are to live: until then, every main window asks for it. */
+  private isFirstStart = false
   /** Whether a main window is to follow the one that closes, or that of a move. */
   private isBetweenWindows = false
   private monitorOpening?: Promise<void>
@@ -95,7 +98,9 @@ export class LauncherAppController implements Windows {
 
   /** Replaces the main window by one that shows the given launcher app. */
   activate(manifest: LauncherAppManifest, isBootstrap = false): Promise<void> {
-    return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest, isBootstrap))
+    this.isFirstStart = isBootstrap
+    if (isBootstrap) void this.app.registry.get(kGameDataPath).then(() => (this.isFirstStart = false))
+    return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest))
   }
 
   /** Brings the main window forward, from wherever it is; opens a new one when it was closed. */
@@ -124,7 +129,7 @@ export class LauncherAppController implements Windows {
     else void this.showMainWindow()
   }
 
-  private async replaceMainWindow(manifest: LauncherAppManifest, isBootstrap = false) {
+  private async replaceMainWindow(manifest: LauncherAppManifest) {
     this.logger.log(`Activate app ${manifest.name} ${manifest.url}`)
     this.isBetweenWindows = true
     try {
@@ -132,20 +137,20 @@ export class LauncherAppController implements Windows {
       this.mainWin = undefined
       await old?.close()
       this.activatedManifest = manifest
-      await this.createAppWindow(isBootstrap)
+      await this.createAppWindow()
     } finally {
       this.isBetweenWindows = false
     }
   }
 
-  private async createAppWindow(isBootstrap: boolean) {
+  private async createAppWindow() {
     const manifest = this.activatedManifest!
     const { minWidth = 800, minHeight = 600, defaultWidth = 800, defaultHeight = 600 } = manifest
     const tracker = createWindowTracker(this.app, 'app-manager', manifest)
     const geometry = await tracker.getConfig()
 
     const url = new URL(manifest.url)
-    if (isBootstrap) {
+    if (this.isFirstStart) {
       url.searchParams.append('bootstrap', 'true')
       // The language of the browser that shows the window may be another.
       url.searchParams.append('locale', this.app.host.getLocale())
@@ -167,7 +172,7 @@ export class LauncherAppController implements Windows {
       aspectRatio: manifest.ratio ? minWidth / minHeight : undefined,
       maximized: geometry.maximized,
       // A first start has to ask for a folder, also when it is to launch a game.
-      show: isBootstrap || !this.app.deferredWindowOpen,
+      show: this.isFirstStart || !this.app.deferredWindowOpen,
     })
     this.mainWin = window
     this.mainWinParked = false
