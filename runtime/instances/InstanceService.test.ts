@@ -80,6 +80,17 @@ test('every new instance gets a folder of its own, which any name can give', asy
   expect([...acquired, await service.acquireInstanceById('a:b')]).toEqual(Array(3).fill(managed('a!b')))
 })
 
+test('a name is free again once its instance has another, although the folder keeps it', async () => {
+  const service = await start()
+  const [first, second] = [await service.createInstance({ name: 'First' }), await service.createInstance({ name: 'Second' })]
+  const rename = async (instancePath: string, name: string) => {
+    await service.editInstance({ instancePath, name })
+    return service.state.all[instancePath]!.name
+  }
+  expect(await rename(second, 'First')).toBe('Second')
+  expect([await rename(first, 'Survival'), await rename(second, 'First')]).toEqual(['Survival', 'First'])
+})
+
 test('the start finds the instances of all folders, whatever state their files are in', async () => {
   const outside = join(root, '.minecraft')
   write(join(outside, 'instance.json'), { name: 'Outside' })

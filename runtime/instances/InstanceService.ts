@@ -1,4 +1,4 @@
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Instance } from '#shared/instances/Instance'
@@ -21,6 +21,7 @@ import { StatefulService } from '../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
+import { findMoved } from '../files/movedGames.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
@@ -161,8 +162,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       return this.error(new AnyError('InstanceNotFoundError', `Fail to find ${path}. Existed: ${known}.`))
     }
     const changes = getInstanceChanges(instance, options)
-    const namesake = changes.name && this.#findAt(join(dirname(path), changes.name))
-    if (namesake && namesake !== instance && this.#folders.isUnderManaged(path)) {
+    // The names, not the folders: those keep the first name of their instance.
+    if (changes.name && this.state.instances.some((each) => each !== instance && each.name === changes.name)) {
       this.error(new AnyError('InstanceNameDuplicatedError', `Another instance is named ${changes.name}`))
       delete changes.name
     }
@@ -200,7 +201,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   }
 
   async #start() {
-    this.#list = await this.#listFile.read()
+    const list = await this.#listFile.read()
+    this.#list = { ...list, instances: await Promise.all(list.instances.map(findMoved)) }
     const managed = await this.#folders.list()
     const external = this.#getListed().filter((path) => !managed.some((own) => isSamePath(own, path)))
     // Nobody waits for this.
