@@ -5,7 +5,8 @@ import { canLink, canLinkFolders, hasOtherDisk } from '#tests/support/conditions
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import { copyPassively } from './copyPassively.ts'
 import { isSameFile } from './isSameFile.ts'
-import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, unHardLinkFiles } from './links.ts'
+import { rename } from './rename.js'
+import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, restoreHardLink, unHardLinkFiles } from './links.ts'
 
 const root = createTestFolder()
 let count = 0
@@ -74,6 +75,14 @@ test('a shared file and the file of an instance become one, and part again', asy
   const [shared, own] = await makeFiles(undefined, undefined)
   await unHardLinkFiles(shared, own)
   expect(await readdir(join(shared, '..'))).toEqual([])
+})
+
+test('a file that a program has put in the place of a shared one becomes the shared one, for all who share it', async () => {
+  const [shared, mine, other, latest] = await makeFiles('a longer list', undefined, undefined, 'new list')
+  for (const path of [mine, other]) await hardLinkFiles(shared, path)
+  await rename(latest, mine)
+  await restoreHardLink(shared, mine)
+  expect([await read(other), await isHardLinked(shared, mine), await isHardLinked(shared, other)]).toEqual(['new list', true, true])
 })
 
 test('a tree is copied around what is already there', async () => {

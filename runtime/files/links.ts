@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { copyFile, link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { copyPassively } from './copyPassively.ts'
@@ -9,6 +9,7 @@ import { isSamePath } from './isSamePath.ts'
 import { makeFolder } from './makeFolder.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
+import { replaceContent } from './replaceContent.ts'
 
 const LINK_TIMEOUT = 1500
 
@@ -108,6 +109,14 @@ export async function hardLinkFiles(root: string, file: string): Promise<void> {
   }
   if (!fileStats) await link(root, file)
   else if (!isSameInode(rootStats!, fileStats)) await replaceBy(file, (beside) => link(root, beside))
+}
+
+/** Makes both one file again after a program has put a new one in the place of the instance's: that is the latest. */
+export async function restoreHardLink(root: string, file: string): Promise<void> {
+  if (await isHardLinked(root, file)) return
+  const latest = await readFile(file).catch(handleOnlyNotFound)
+  if (latest) await replaceContent(root, latest)
+  await hardLinkFiles(root, file)
 }
 
 /** Gives the instance a file of its own, with the content it shared so far. */

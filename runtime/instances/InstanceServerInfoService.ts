@@ -12,7 +12,7 @@ import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { hardLinkFiles, isHardLinked, unHardLinkFiles } from '../files/links.ts'
 
-const SERVERS = 'servers.dat'
+export const SERVERS = 'servers.dat'
 
 @ExposeServiceKey(InstanceServerInfoServiceKey)
 export class InstanceServerInfoService extends AbstractService implements InstanceServerInfoServiceMethods {
