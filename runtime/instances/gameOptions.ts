@@ -1,6 +1,8 @@
 import type { GameOptions } from '#shared/state/GameOptionsState'
 import { setOptionLines } from './optionLines.ts'
 
+const PACK_LISTS = ['resourcePacks', 'incompatibleResourcePacks']
+
 /** Reads `options.txt`: a name and a value on each line, with nothing that tells of which kind the value is. */
 export function parseGameOptions(text: string): GameOptions {
   const options: GameOptions = {}
@@ -13,14 +15,14 @@ export function parseGameOptions(text: string): GameOptions {
 
 /**
  * Changes options in the text of `options.txt`. The game writes all that it knows, so an option that is missing there
- * belongs to another version of it and is left out; unless there are none yet.
+ * belongs to another version of it and is left out; unless there are none yet. All versions know the lists of packs.
  */
 export function setGameOptions(text: string, options: GameOptions): { text: string; changes: GameOptions } {
   const current = parseGameOptions(text)
   const isEmpty = Object.keys(current).length === 0
   const isChange = ([name, value]: [string, unknown]) => {
     if (value === undefined) return false
-    return Object.hasOwn(current, name) ? current[name] !== value : isEmpty || name === 'resourcePacks'
+    return Object.hasOwn(current, name) ? current[name] !== value : isEmpty || PACK_LISTS.includes(name)
   }
   const changes: GameOptions = Object.fromEntries(Object.entries(options).filter(isChange))
   if (changes.lang) changes.lang = changes.lang.toLowerCase().replace('-', '_')

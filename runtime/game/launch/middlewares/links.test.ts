@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { canLink, canLinkFolders } from '#tests/support/conditions'
+import { createArchive } from '#tests/support/createArchive'
 import { createTestFolder } from '#tests/support/folders'
 import { listEntries } from '#tests/support/listFiles'
 import type { FindService } from '../../../core/services/findService.ts'
@@ -10,6 +11,7 @@ import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsLink } from './assetsLink.ts'
 import { deletedWorld } from './deletedWorld.ts'
 import { linkFolder } from './linkFolder.ts'
+import { isMadeFor } from './packCompatibility.ts'
 import { createResourcesLink } from './resourcesLink.ts'
 
 const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
@@ -84,6 +86,8 @@ test.runIf(canLinkFolders)('a server and a very old game find the shared folders
   expect(await readdir(getInstancePath())).toContain('libraries')
 })
 
+const version = { minecraftVersion: '1.12.2', inheritances: ['1.12.2'] }
+
 test('the packs that the options name are linked into the instance, and no others', async () => {
   const packs = ['new.zip', 'old.zip', 'sub/pack.zip', 'own.zip', 'unused.zip']
   await mkdir(getPath('resourcepacks/sub'), { recursive: true })
@@ -106,16 +110,57 @@ test('the packs that the options name are linked into the instance, and no other
   ]
   const options = {
     getGameOptions: async () => ({ resourcePacks }),
+    editGameSetting: vi.fn(),
     getShaderOptions: async () => ({ shaderPack: '' }),
     getIrisShaderOptions: async () => ({ shaderPack: 'iris.zip' }),
     getOculusShaderOptions: () => Promise.reject(new Error('unreadable')),
   }
   const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
-  await onBeforeLaunch(getRequest(), { side: 'client' } as LaunchPayload, {})
+  await onBeforeLaunch(getRequest(), { side: 'client', version } as LaunchPayload, {})
   expect(listEntries(getInstancePath('resourcepacks'))).toEqual(['new.zip', 'old.zip', 'own.zip', 'sub', 'sub/pack.zip'])
   expect((await stat(getInstancePath('resourcepacks/new.zip'))).nlink).toBe(2)
   expect(await readFile(getInstancePath('resourcepacks/own.zip'), 'utf-8')).toBe('own')
   expect(await readdir(getInstancePath('shaderpacks'))).toEqual(['iris.zip'])
   expect(await readdir(getInstancePath())).toEqual(['resourcepacks', 'shaderpacks'])
   expect(logger.error).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'LinkResourcePackError' }))
+})
+
+test('the game is told to keep the packs that are made for another version of it, and of no others', async () => {
+  const formats = { old: 3, fitting: 15, new: 34 }
+  await mkdir(getInstancePath('resourcepacks'), { recursive: true })
+  for (const [name, pack_format] of Object.entries(formats)) {
+    await writeFile(getInstancePath(`resourcepacks/${name}.zip`), await createArchive({ 'pack.mcmeta': { pack: { pack_format } } }))
+  }
+  const gameOptions = {
+    resourcePacks: ['vanilla', 'mod:pack', ...Object.keys(formats).map((name) => `file/${name}.zip`)],
+    incompatibleResourcePacks: ['mod:pack', 'file/fitting.zip'],
+  }
+  const options = {
+    getGameOptions: async () => gameOptions,
+    editGameSetting: vi.fn(async ({ instancePath: _path, ...changes }) => void Object.assign(gameOptions, changes)),
+    getShaderOptions: async () => ({}),
+    getIrisShaderOptions: async () => ({}),
+    getOculusShaderOptions: async () => ({}),
+  }
+  const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
+  const launch = () => onBeforeLaunch(getRequest(), { side: 'client', version } as LaunchPayload, {})
+  await launch()
+  // A version of before 1.14 does not say itself which format it wants.
+  expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/fitting.zip'])
+  await mkdir(getPath('versions/1.12.2'), { recursive: true })
+  await writeFile(getPath('versions/1.12.2/1.12.2.jar'), await createArchive({ 'version.json': { pack_version: { resource: 15, data: 12 } } }))
+  await launch()
+  expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/old.zip', 'file/new.zip'])
+  await launch()
+  expect(options.editGameSetting).toHaveBeenCalledTimes(1)
+})
+
+test.each<[packFormats: Parameters<typeof isMadeFor>[0], format: [number, number], isFitting: boolean]>([
+  [{ pack_format: 9, supported_formats: [9, 20] }, [15, 0], false],
+  [{ pack_format: 9, supported_formats: [9, 20] }, [18, 0], true],
+  [{ pack_format: 9, supported_formats: { min_inclusive: 9, max_inclusive: 20 } }, [22, 0], false],
+  [{ min_format: 65, max_format: 69 }, [69, 1], true],
+  [{ min_format: 65, max_format: [69, 0] }, [69, 1], false],
+])('whether a pack of %j is made for a game that wants %j: %s', (pack, format, isFitting) => {
+  expect(isMadeFor(pack, format)).toBe(isFitting)
 })

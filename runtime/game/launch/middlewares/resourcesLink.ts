@@ -1,7 +1,9 @@
 import { basename, dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
 import { InstanceOptionsServiceKey } from '#shared/services/keys'
+import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { Logger } from '../../../core/logs/Logger.ts'
 import type { PathResolver } from '../../../core/registry/keys.ts'
 import type { FindService } from '../../../core/services/findService.ts'
@@ -9,7 +11,9 @@ import { linkWithTimeoutOrCopy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
+import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
+import { createPackCheck } from './packCompatibility.ts'
 
 /** Brings the packs that an instance uses from the shared folders into the instance. */
 export function createResourcesLink(getPath: PathResolver, findService: FindService, logger: Logger): LaunchMiddleware {
@@ -17,6 +21,25 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
     const { resourcePacks = [] } = await options.getGameOptions(instancePath)
     const names = resourcePacks.map(getFileName).filter((name) => name !== undefined)
     await Promise.all(names.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError')))
+  }
+
+  /** At its start, the game takes off every pack for another version of it that the player has not allowed there. */
+  async function allowIncompatiblePacks(options: InstanceOptionsServiceMethods, instancePath: string, { minecraftVersion, inheritances }: ResolvedVersion) {
+    const { resourcePacks = [], incompatibleResourcePacks } = await options.getGameOptions(instancePath)
+    if (resourcePacks.length === 0) return
+    const allowed = Array.isArray(incompatibleResourcePacks) ? incompatibleResourcePacks : []
+    const isCompatible = await createPackCheck(new MinecraftFolder(getPath()).getVersionJar(inheritances.at(-1)!), minecraftVersion)
+    const wanted = new Set(allowed)
+    for (const entry of resourcePacks) {
+      const name = getFileName(entry)
+      // What cannot be read is no pack to the game either.
+      const suits = name && (await isCompatible(join(instancePath, 'resourcepacks', name)).catch(() => undefined))
+      // The game also takes off those that are allowed without need.
+      if (suits === false) wanted.add(entry)
+      else if (suits) wanted.delete(entry)
+    }
+    if (isDeepStrictEqual(wanted, new Set(allowed))) return
+    await options.editGameSetting({ instancePath, incompatibleResourcePacks: [...wanted] })
   }
 
   async function linkShaderPack(options: InstanceOptionsServiceMethods, instancePath: string) {
@@ -43,10 +66,11 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
 
   return {
     name: 'resources-link',
-    async onBeforeLaunch({ gameDirectory }, { side }) {
+    async onBeforeLaunch({ gameDirectory }, { side, version }) {
       if (side !== 'client') return
       const options = await findService(InstanceOptionsServiceKey)
       await Promise.all([linkResourcePacks(options, gameDirectory), linkShaderPack(options, gameDirectory)])
+      await allowIncompatiblePacks(options, gameDirectory, version)
     },
   }
 }
