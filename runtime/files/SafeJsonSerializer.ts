@@ -3,7 +3,6 @@ import type { Schema } from '#shared/schemas/parts'
 import { applySchema, type SchemaError } from './applySchema.ts'
 
 const MAX_PASSES = 10_000
-const MAX_REPEATS = 4
 
 /** Who hears of what was wrong with a file. */
 export interface SerializerLogger {
@@ -55,26 +54,28 @@ export class SafeJsonSerializer<Data> {
     return typeof value !== 'object' || !value || Array.isArray(value)
   }
 
-  /** Takes out one wrong value after another; the schema's defaults come in their place with the next validation. */
+  /**
+   * Takes out one wrong value after another; the schema's defaults come in their place with the next validation. A setting
+   * that is none of those listed is given as it is, since it may be a newer version's, and keeps none of the others from repair.
+   */
   #repair(value: unknown): { value: unknown; errors: SchemaError[] } {
-    let repairedPath = ''
-    let repeats = 0
+    const unknown: Record<string, unknown> = {}
+    const unknownErrors: SchemaError[] = []
     let errors: SchemaError[] = []
     for (let pass = 0; pass < MAX_PASSES; pass++) {
       errors = applySchema(this.schema, value)
       if (errors.length === 0) break
       const { instancePath, keyword, params } = errors[0]
-
-      repeats = instancePath === repairedPath ? repeats + 1 : 0
-      if (repeats > MAX_REPEATS) break
-
+      const isSetting = instancePath.lastIndexOf('/') === 0
       if (instancePath === '') {
         if (keyword !== 'type') break
-        if (params.type === 'array') value = []
-        else if (params.type === 'object') value = {}
-      } else if (keyword === 'type' || keyword === 'required') {
+        value = params.type === 'array' ? [] : {}
+      } else if (keyword === 'type' || keyword === 'required' || (keyword === 'enum' && isSetting)) {
         try {
-          removeAt(value, instancePath)
+          const { name, removed } = removeAt(value, instancePath)
+          if (keyword !== 'enum') continue
+          unknown[name] = removed
+          unknownErrors.push(errors[0])
         } catch (cause) {
           this.logger?.warn(`Fail to repair the json at ${instancePath}`, cause)
           break
@@ -82,9 +83,8 @@ export class SafeJsonSerializer<Data> {
       } else {
         break
       }
-      repairedPath = instancePath
     }
-    return { value, errors }
+    return { value: Object.assign(value as object, unknown), errors: [...errors, ...unknownErrors] }
   }
 }
 
@@ -97,13 +97,15 @@ function tryParse(text: string): unknown {
 }
 
 /** Removes the value that a JSON Pointer names; what follows it in an array moves up. */
-function removeAt(root: unknown, pointer: string) {
+function removeAt(root: unknown, pointer: string): { name: string; removed: unknown } {
   const segments = pointer
     .split('/')
     .slice(1)
     .map((segment) => segment.replaceAll('~1', '/').replaceAll('~0', '~'))
   const last = segments.pop()!
   const container = segments.reduce((value, segment) => value[segment], root as any)
+  const removed = container[last]
   if (Array.isArray(container)) container.splice(Number(last), 1)
   else delete container[last]
+  return { name: last, removed }
 }
