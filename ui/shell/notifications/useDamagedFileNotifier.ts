@@ -14,7 +14,7 @@ export function useDamagedFileNotifier(notify: (notification: Notification) => v
     (files) => {
       const copies = files.slice(told)
       told = files.length
-      if (copies.length) notify({ level: 'warning', title: t('damagedFiles', copies.length), body: copies.join('\n') })
+      if (copies.length) notify({ level: 'warning', isLasting: true, title: t('damagedFiles', copies.length), body: copies.join('\n') })
     },
     { debounce: 1000, immediate: true },
   )

@@ -13,7 +13,7 @@ export function useMissingKeyringNotifier(notify: (notification: Notification) =
   const { users } = injection(kUserContext)
   whenever(
     () => state.value?.missingKeyring && users.value.some(({ authority }) => authority !== AUTHORITY_DEV),
-    () => notify({ level: 'warning', title: t('missingKeyring.title'), body: t('missingKeyring.advice') }),
+    () => notify({ level: 'warning', isLasting: true, title: t('missingKeyring.title'), body: t('missingKeyring.advice') }),
     { immediate: true, once: true },
   )
 }

@@ -12,6 +12,8 @@ export interface Notification {
   operations?: NotificationOperation[]
   /** What it is about, such as a kind of task. It takes the place of one that is shown about the same. */
   topic?: string
+  /** Whether it is told only once. It then waits until the one before it has gone. */
+  isLasting?: boolean
 }
 
 interface NotificationOperation {
@@ -21,7 +23,7 @@ interface NotificationOperation {
   handler: () => void
 }
 
-/** What is to be told, the newest last. Only the newest is shown: a notification that waited is out of date. */
+/** What is to be told, the newest last. Only the newest is shown: most notifications that waited are out of date. */
 type NotificationQueue = Notification[]
 export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('NotifierQueue')
 
