@@ -8,8 +8,15 @@ export function closeOnBack(router: Router) {
   router.beforeEach(({ fullPath }) => {
     // Only there does the address change first.
     const isInHistory = fullPath === router.options.history.location
-    if (!isInHistory || !document.querySelector('.v-overlay--active:not(.v-tooltip, .v-snackbar)')) return true
-    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+    const top = isInHistory && findTopOverlay()
+    if (!top) return true
+    // From there it also reaches a dialog that decides for itself how it closes.
+    top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
     return false
   })
+}
+
+function findTopOverlay(): Element | undefined {
+  const getLevel = (overlay: Element) => Number(getComputedStyle(overlay).zIndex)
+  return [...document.querySelectorAll('.v-overlay--active:not(.v-tooltip, .v-snackbar)')].sort((a, b) => getLevel(a) - getLevel(b)).at(-1)
 }
