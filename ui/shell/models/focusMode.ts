@@ -5,7 +5,10 @@ import { injection } from './injection.ts'
 
 export const kInFocusMode: InjectionKey<WritableComputedRef<boolean>> = Symbol('InFocusMode')
 
-/** Whether the home page shows the game alone, without its dashboard. Each instance remembers its own choice. */
+/**
+ * Whether the home page shows the game alone, without its dashboard. Each instance remembers its own choice. No page offers
+ * it now: what earlier versions have stored still holds.
+ */
 export const useInFocusMode = () => injection(kInFocusMode)
 
 export function createFocusMode(instancePath: Ref<string>) {

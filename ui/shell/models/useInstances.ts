@@ -53,6 +53,8 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
 
   // When the selected instance is deleted, here or in another window, the one before it takes its place.
   watch(instances, async (left, before) => {
+    // While the list is loaded anew, it is empty.
+    if (!ready.value) return
     const isSelected = ({ path }: Instance) => path === selectedInstance.value
     const position = before.findIndex(isSelected)
     if (position === -1 || left.some(isSelected)) return
