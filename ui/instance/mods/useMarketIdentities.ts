@@ -8,6 +8,9 @@ import type { RawResourceState } from '../content/RawResourceState.ts'
 const SECOND = 1000
 const HALF_AN_HOUR = 30 * 60 * SECOND
 
+/** One market that keeps silent must not hold up what the other one says for long. */
+const PATIENCE = 5 * SECOND
+
 /** What is new of the mods comes to the page in batches. */
 const ARRIVAL = SECOND
 
@@ -45,10 +48,10 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     await Promise.all(unknown.map((hash) => asked.get(hash)))
   }
   /** Makes sure that both markets were asked for each mod, before something is concluded from what they know. */
-  function identify() {
+  async function identify() {
     for (const hash of unanswered) asked.delete(hash)
     unanswered.clear()
-    return askForNewMods()
+    await Promise.race([askForNewMods(), promiseTimeout(PATIENCE)])
   }
   const updateSoon = useDebounceFn(() => askForNewMods().then(updateWhenDue), SECOND)
 

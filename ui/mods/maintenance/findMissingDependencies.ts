@@ -4,14 +4,17 @@ import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import { getModFit } from '../../market/GameFit.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { createMissingSearch, type Missing, withoutCopies } from './createMissingSearch.ts'
+import { joinFindings } from './joinFindings.ts'
 
 interface Options {
   hasCurseforge: boolean
   cache: FetchCacheConfig
+  /** Hears all that is known so far, whenever a market has answered. */
+  onFound?(found: Missing): void
 }
 
 /** Finds what the mods need and nobody has installed. What one market or library fails to tell does not hide the rest. */
-export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeVersions, { hasCurseforge, cache }: Options): Promise<Missing> {
+export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeVersions, { hasCurseforge, cache, onFound }: Options): Promise<Missing> {
   const search = createMissingSearch(mods, getModFit(runtime), cache)
 
   async function findOnModrinth(known: ModFile[]) {
@@ -28,6 +31,9 @@ export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeV
     findOnModrinth(mods.filter(({ modrinth }) => modrinth)),
     findOnCurseforge(mods.filter(({ modrinth, curseforge }) => hasCurseforge && curseforge && !modrinth)),
   ]
-  const found = (await Promise.all(searches.map((each) => each.catch((error): Missing[] => [{ missing: [], failures: [error] }])))).flat()
-  return { missing: withoutCopies(found.flatMap(({ missing }) => missing)), failures: found.flatMap(({ failures }) => failures) }
+  const join = (parts: Missing[][]) => ({
+    missing: withoutCopies(parts.flat().flatMap(({ missing }) => missing)),
+    failures: parts.flat().flatMap(({ failures }) => failures),
+  })
+  return joinFindings(searches.map((each) => each.catch((error): Missing[] => [{ missing: [], failures: [error] }])), join, onFound)
 }

@@ -1,24 +1,37 @@
 import type { ModFile, ModLoaderName } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
+import { joinFindings } from './joinFindings.ts'
 
 /** How CurseForge files what is of use to other mods alone. */
 const LIBRARIES = [421, 6945]
 
-/** Finds the mods that only serve others, and serve none that is installed. What is switched off does no harm. */
-export async function findUnusedLibraries(mods: ModFile[], allowLoaders: ModLoaderName[], hasCurseforge: boolean): Promise<ModFile[]> {
+/**
+ * Finds the mods that only serve others, and serve none that is installed. What is switched off does no harm.
+ * @param onFound hears all that is known so far, whenever a market has answered
+ */
+export async function findUnusedLibraries(
+  mods: ModFile[],
+  allowLoaders: ModLoaderName[],
+  hasCurseforge: boolean,
+  onFound?: (found: ModFile[]) => void,
+): Promise<ModFile[]> {
   const needs = mods.flatMap(({ dependencies }) => allowLoaders.flatMap((loader) => dependencies[loader] ?? []))
   const needed = new Set(needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId))
   const candidates = mods.filter(({ enabled, modId, provideRuntime }) => enabled && ![modId, ...Object.keys(provideRuntime)].some((id) => needed.has(id)))
 
   const modrinthIds = candidates.flatMap(({ modrinth }) => modrinth?.projectId ?? [])
   const curseforgeIds = hasCurseforge ? candidates.flatMap(({ modrinth, curseforge }) => (modrinth ? [] : (curseforge?.projectId ?? []))) : []
-  const [projects, curseforgeMods] = await Promise.all([
-    modrinthIds.length ? modrinthClient.getProjects(modrinthIds) : [],
-    curseforgeIds.length ? curseforgeClient.getMods(curseforgeIds) : [],
-  ])
-  const libraries = new Set<string | number | undefined>([
-    ...projects.filter(({ categories }) => categories.includes('library')).map(({ id }) => id),
-    ...curseforgeMods.filter(({ categories }) => categories.some(({ id }) => LIBRARIES.includes(id))).map(({ id }) => id),
-  ])
-  return candidates.filter(({ modrinth, curseforge }) => libraries.has(modrinth?.projectId ?? curseforge?.projectId))
+  const join = (libraries: (string | number)[][]) =>
+    candidates.filter(({ modrinth, curseforge }) => libraries.flat().includes(modrinth?.projectId ?? curseforge?.projectId ?? ''))
+  return joinFindings<(string | number)[], ModFile[]>([findOnModrinth(modrinthIds), findOnCurseforge(curseforgeIds)], join, onFound)
+}
+
+async function findOnModrinth(ids: string[]) {
+  const projects = ids.length ? await modrinthClient.getProjects(ids) : []
+  return projects.filter(({ categories }) => categories.includes('library')).map(({ id }) => id)
+}
+
+async function findOnCurseforge(ids: number[]) {
+  const mods = ids.length ? await curseforgeClient.getMods(ids) : []
+  return mods.filter(({ categories }) => categories.some(({ id }) => LIBRARIES.includes(id))).map(({ id }) => id)
 }

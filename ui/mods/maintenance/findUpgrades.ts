@@ -8,6 +8,7 @@ import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { describeMod } from '../describeMod.ts'
 import { createMissingSearch, fromCurseforge, fromModrinth, type Missing, type MissingDependency } from './createMissingSearch.ts'
+import { joinFindings } from './joinFindings.ts'
 
 /** Which market is asked for newer files, and which one for the mods that the first does not have. */
 export const UPGRADE_POLICIES = {
@@ -17,6 +18,7 @@ export const UPGRADE_POLICIES = {
   curseforgeOnly: ['curseforge'],
 } as const
 export type UpgradePolicy = keyof typeof UPGRADE_POLICIES
+type Market = (typeof UPGRADE_POLICIES)[UpgradePolicy][number]
 
 /** A newer file of a mod. */
 export interface UpgradePlan {
@@ -36,44 +38,58 @@ interface Options {
   skipVersion: boolean
   hasCurseforge: boolean
   cache: FetchCacheConfig
+  /** Hears all that is known so far, whenever a market has answered. */
+  onFound?(found: Upgrades): void
 }
 
 type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType<typeof createMissingSearch>) => Promise<Missing>]
 /** Tells what the next version of a mod must suit. */
 type GetFit = (mod: ModFile) => GameFit
 
+export interface Upgrades {
+  /** By the ids of the mods in the list. */
+  plans: ReadonlyMap<string, UpgradePlan>
+  failures: unknown[]
+}
+
 /**
- * Looks for newer files that run in the instance. Gives them by the ids of the mods in the list. A mod stays as it is when its
- * newer file needs something that cannot be had, which the failures tell.
+ * Looks for newer files that run in the instance. A mod stays as it is when its newest file needs something that cannot be
+ * had, which the failures tell.
  */
-export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options) {
-  const newer: Newer[] = []
+export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options): Promise<Upgrades> {
   const fit = getModFit(runtime)
   // A game without a mod loader leaves it to each mod which one the next version is for.
   const getFit: GetFit = ({ modLoaders }) => (isRuntimeWithoutLoader(runtime) ? narrowFit(fit, { gameVersions: [], loaders: modLoaders }) : fit)
-  // Who went back to an older version may have kept the other one, switched off.
-  const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
-  let pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
-  for (const market of UPGRADE_POLICIES[options.policy]) {
-    if (market === 'curseforge' && !options.hasCurseforge) continue
-    const candidates = pending.filter((mod) => mod[market])
-    pending = pending.filter((mod) => !mod[market])
-    if (!candidates.length) continue
-    const find = market === 'modrinth' ? findOnModrinth : findOnCurseforge
-    newer.push(...(await find(candidates, getFit, options)))
+  const search = createMissingSearch(mods, fit, options.cache)
+
+  async function findOn(market: Market, candidates: ModFile[]): Promise<Upgrades> {
+    const newer = await (market === 'modrinth' ? findOnModrinth : findOnCurseforge)(candidates, getFit, options)
+    // Who has switched a mod off wants the new one to stay so, and it needs nothing then.
+    const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : { missing: [], failures: [] })))
+    const plans = newer.flatMap(([mod, file], index): [string, UpgradePlan][] => {
+      const { missing, failures } = needs[index]
+      const path = mod.enabled ? file.path : `${file.path}.disabled`
+      return failures.length ? [] : [[describeMod(mod).id, { mod, file: { ...file, path }, missing, updating: false, filePath: mod.fileName }]]
+    })
+    return { plans: new Map(plans), failures: needs.flatMap(({ failures }) => failures) }
   }
 
-  const search = createMissingSearch(mods, fit, options.cache)
-  // Who has switched a mod off wants the new one to stay so, and it needs nothing then.
-  const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : { missing: [], failures: [] })))
-  const plans = new Map<string, UpgradePlan>()
-  for (const [index, [mod, file]] of newer.entries()) {
-    const { missing, failures } = needs[index]
-    const path = mod.enabled ? file.path : `${file.path}.disabled`
-    if (!failures.length) plans.set(describeMod(mod).id, { mod, file: { ...file, path }, missing, updating: false, filePath: mod.fileName })
-  }
-  return { plans, failures: needs.flatMap(({ failures }) => failures) }
+  // Who went back to an older version may have kept the other one, switched off.
+  const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
+  const pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
+  const markets = UPGRADE_POLICIES[options.policy].filter((market) => market === 'modrinth' || options.hasCurseforge)
+  const searches = markets.map(async (market, place) => {
+    const candidates = pending.filter((mod) => mod[market] && !markets.slice(0, place).some((earlier) => mod[earlier]))
+    return candidates.length ? findOn(market, candidates).catch((error) => ({ ...NOTHING, failures: [error] })) : NOTHING
+  })
+  const join = (parts: Upgrades[]) => ({
+    plans: new Map(parts.flatMap(({ plans }) => [...plans])),
+    failures: parts.flatMap(({ failures }) => failures),
+  })
+  return joinFindings(searches, join, options.onFound)
 }
+
+const NOTHING: Upgrades = { plans: new Map(), failures: [] }
 
 async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: Options): Promise<Newer[]> {
   const installed = skipVersion ? await modrinthClient.getProjectVersionsByHash(mods.map(({ hash }) => hash), 'sha1') : {}

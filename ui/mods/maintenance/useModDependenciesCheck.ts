@@ -5,7 +5,7 @@ import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
-import type { MissingDependency } from './createMissingSearch.ts'
+import { isInstalled, type Missing, type MissingDependency } from './createMissingSearch.ts'
 import { findMissingDependencies } from './findMissingDependencies.ts'
 import { useFileProposal } from './useFileProposal.ts'
 
@@ -37,12 +37,12 @@ export function useModDependenciesCheck(
     // The version that is installed may correct what the instance says of its loader.
     await refreshResolvedVersion()
     await Promise.all([identify(), promiseTimeout(CORRECTION)])
-    const found = await findMissingDependencies(mods.value, runtime.value, { hasCurseforge: hasCurseforge.value, cache })
+    const show = ({ missing }: Missing) => instance === path.value && (installation.value = missing.filter((each) => !isInstalled(each, mods.value)))
+    const { failures } = await findMissingDependencies(mods.value, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (instance !== path.value) return
-    installation.value = found.missing
-    checked.value = !found.failures.length
+    checked.value = !failures.length
     // What was found can be installed all the same.
-    if (found.failures.length) throw found.failures
+    if (failures.length) throw failures
   })
   function reset() {
     forget()

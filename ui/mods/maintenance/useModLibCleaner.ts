@@ -16,13 +16,16 @@ export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identi
   const { refresh, refreshing, error } = useRefreshable(async () => {
     const instance = path.value
     await identify()
-    const found = await findUnusedLibraries(mods.value, allowLoaders.value, hasCurseforge.value)
-    if (instance === path.value) unusedMods.value = found
+    const show = (found: ModFile[]) => instance === path.value && (unusedMods.value = withPresentFiles(found))
+    await findUnusedLibraries(mods.value, allowLoaders.value, hasCurseforge.value, show)
   })
-  watch(mods, (mods) => {
+  function withPresentFiles(found: ModFile[]) {
+    const names = new Set(mods.value.map(({ fileName }) => fileName))
+    return found.filter(({ fileName }) => names.has(fileName))
+  }
+  watch(mods, () => {
     error.value = undefined
-    const names = new Set(mods.map(({ fileName }) => fileName))
-    unusedMods.value = unusedMods.value.filter(({ fileName }) => names.has(fileName))
+    unusedMods.value = withPresentFiles(unusedMods.value)
   })
 
   return {

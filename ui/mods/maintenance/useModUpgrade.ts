@@ -8,13 +8,13 @@ import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 import { basename } from '../../shell/util/basename.ts'
 import { useGroupHandover } from '../groups/useGroupHandover.ts'
 import { isInstalled, withoutCopies } from './createMissingSearch.ts'
-import { findUpgrades, type UpgradePlan, type UpgradePolicy } from './findUpgrades.ts'
+import { findUpgrades, type UpgradePolicy, type Upgrades } from './findUpgrades.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 
 type ModUpgrade = ReturnType<typeof useModUpgrade>
 export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
 
-const noPlans: ReadonlyMap<string, UpgradePlan> = new Map()
+const noPlans: Upgrades['plans'] = new Map()
 
 /** Finds out which mods of the instance have newer files, and lets the user install them all at once. */
 export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>, hasCurseforge: Ref<boolean>) {
@@ -33,22 +33,25 @@ export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, 
   const { refresh, refreshing, error } = useRefreshable(async (options: { skipVersion: boolean; policy: UpgradePolicy }) => {
     const asked = question.value
     await identify()
-    const found = await findUpgrades(mods.value, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache })
+    const show = (found: Upgrades) => asked === question.value && (plans.value = withPresentFiles(found.plans))
+    const { failures } = await findUpgrades(mods.value, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (asked !== question.value) return
-    plans.value = found.plans
-    checked.value = true
+    checked.value = !failures.length
     // The other mods can be upgraded all the same.
-    if (found.failures.length) throw found.failures
+    if (failures.length) throw failures
   })
   watch(question, () => {
     plans.value = noPlans
     checked.value = false
     error.value = undefined
   })
-  watch(mods, (mods) => {
+  function withPresentFiles(plans: Upgrades['plans']) {
+    const names = new Set(mods.value.map(({ fileName }) => fileName))
+    return new Map([...plans].filter(([, { filePath }]) => names.has(filePath)))
+  }
+  watch(mods, () => {
     checked.value = false
-    const names = new Set(mods.map(({ fileName }) => fileName))
-    if (plans.value.size) plans.value = new Map([...plans.value].filter(([, { filePath }]) => names.has(filePath)))
+    if (plans.value.size) plans.value = withPresentFiles(plans.value)
   })
 
   return {
