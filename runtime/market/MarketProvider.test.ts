@@ -98,8 +98,16 @@ test('a damaged download is not installed', async () => {
 test('files for an instance go to the service that keeps them', async () => {
   const { provider } = await start()
   const found = { id: 'v1', project_id: 'lamp', files: [{ filename: 'lamp.jar', url: lamp.modrinthFile.url, hashes: { sha1: lamp.sha1 }, size: 6 }] }
-  vi.spyOn(modrinth, 'getProjectVersionsById').mockResolvedValue([found] as never)
-  const version = [{ versionId: 'v1', icon: 'https://a.org/icon' }, { versionId: 'gone' }]
+  const library = { id: 'v2', project_id: 'core', files: [{ ...found.files[0]!, filename: 'core.jar' }] }
+  vi.spyOn(modrinth, 'getProjectVersionsById').mockResolvedValue([found, library] as never)
+  const request = (...ids: string[]) => ({ market: MarketType.Modrinth as const, version: ids.map((versionId) => ({ versionId })), instancePath: '/games/a', domain: 'mods' as const })
+  // Whoever asks knows by the order which file is which.
+  expect(await provider.installInstanceFile(request('v2', 'v1'))).toMatchObject([{ path: join('/games/a', 'mods', 'core.jar') }, {}])
+  installInstanceFiles.mockClear()
+  await expect(provider.installInstanceFile(request('v1', 'gone'))).rejects.toMatchObject({ name: 'MarketFileGoneError' })
+  expect(installInstanceFiles).not.toHaveBeenCalled()
+
+  const version = [{ versionId: 'v1', icon: 'https://a.org/icon' }]
   const installed = await provider.installInstanceFile({ market: MarketType.Modrinth, version, instancePath: '/games/a', domain: 'mods' })
   const identity = { modrinth: { projectId: 'lamp', versionId: 'v1' } }
   expect(installed).toEqual([{ path: join('/games/a', 'mods', 'lamp.jar'), uris: [lamp.modrinthFile.url], metadata: identity }])

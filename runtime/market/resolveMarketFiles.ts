@@ -1,3 +1,4 @@
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryFile } from '#shared/market/marketFiles'
@@ -14,20 +15,28 @@ export interface MarketClients {
 export type MarketFile = InstanceFile & { icon?: string }
 
 /**
- * What the markets know of the files that a user picked. Those that they don't know are left out.
+ * What the markets know of the files that a user picked, in the order of the request. Fails when a market no longer has one:
+ * what it was to replace must stay.
  * @param folder the folder of the instance that the files belong into; empty for none
  */
 export async function resolveMarketFiles({ modrinth, curseforge }: MarketClients, request: MarketRequest, folder: string): Promise<MarketFile[]> {
   if (request.market === MarketType.Modrinth) {
     const choices = [request.version].flat()
     const versions = await modrinth.getProjectVersionsById(choices.map(({ versionId }) => versionId))
-    return versions.flatMap((version) => {
-      const choice = choices.find(({ versionId }) => versionId === version.id)
-      const file = version.files.find(({ filename }) => filename === choice?.filename) ?? getModrinthPrimaryFile(version)
-      return file ? [{ ...getModrinthInstanceFile(version, file, folder), icon: choice?.icon }] : []
+    return choices.map(({ versionId, filename, icon }) => {
+      const version = versions.find(({ id }) => id === versionId)
+      const file = version?.files.find((each) => each.filename === filename) ?? (version && getModrinthPrimaryFile(version))
+      return version && file ? { ...getModrinthInstanceFile(version, file, folder), icon } : reportGone(versionId)
     })
   }
   const choices = [request.file].flat()
   const files = await curseforge.getFiles(choices.map(({ fileId }) => fileId))
-  return files.map((file) => ({ ...getCurseforgeInstanceFile(file, folder), icon: choices.find(({ fileId }) => fileId === file.id)?.icon }))
+  return choices.map(({ fileId, icon }) => {
+    const file = files.find(({ id }) => id === fileId)
+    return file ? { ...getCurseforgeInstanceFile(file, folder), icon } : reportGone(fileId)
+  })
+}
+
+function reportGone(id: string | number): never {
+  throw new AnyError('MarketFileGoneError', `The market no longer has the version ${id}.`)
 }

@@ -21,7 +21,7 @@ export interface InstanceContentServiceMethods {
   uninstall(options: InstanceFilesOptions): Promise<void>
   /** The files of the folder, kept current. */
   watch(instancePath: string): Promise<SharedState<ResourceState>>
-  /** Answers with the paths of the installed files. */
+  /** Answers with the paths of the installed files, in the order of the request. */
   installFromMarket(options: MarketRequest & { instancePath: string }): Promise<string[]>
   /** Opens the folder in the system's file manager. */
   showDirectory(instancePath: string): Promise<void>

@@ -12,6 +12,12 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
   [NetworkExceptionCode.SOCKET_NOT_CONNECTED]: 'errors.SocketError',
 }
 
+/** Errors of the launcher itself that say all by their names. */
+const NAMED: Record<string, string | undefined> = {
+  MarketFileGoneError: 'errors.MarketFileGoneError',
+  PeerGoneError: 'errors.PeerGoneError',
+}
+
 /** All that browsers tell of a request without an answer, and the main process of many. */
 const SILENCE = /^(Failed to fetch|fetch failed|signal timed out|The operation was aborted due to timeout)$/
 
@@ -26,7 +32,8 @@ export function describeError(error: unknown, translate: Translate): string {
   const { files, reason, unreachable = '' } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string }
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   if (error instanceof ExplainedFailure) return [translate(error.key, error.values), describeError(error.cause, translate)].filter(Boolean).join('\n')
-  if ((error as Error).name === 'PeerGoneError') return translate('errors.PeerGoneError')
+  const known = NAMED[(error as Error).name]
+  if (known) return translate(known)
   const server = tryParseUrl(unreachable)?.hostname
   if (server) return translate('errors.ServerUnreachable', { server })
   const refusal = readRefusal(error)
