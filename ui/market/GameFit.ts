@@ -8,6 +8,13 @@ export interface GameFit {
   loaders: string[]
 }
 
+/** What a file was published for. */
+export interface Suitability {
+  gameVersions: string[]
+  /** By Modrinth's names. */
+  loaders: string[]
+}
+
 /** The loaders that a game can be given, by Modrinth's names. */
 const KNOWN_LOADERS = ['fabric', 'quilt', 'forge', 'neoforge']
 
@@ -26,7 +33,7 @@ export function getStandIns({ minecraft, loaders }: GameFit): string[] {
 }
 
 /** Whether a game runs a file, by what the file was published for. */
-export function suitsGame(fit: GameFit, file: { gameVersions: string[]; loaders: string[] }): boolean {
+export function suitsGame(fit: GameFit, file: Suitability): boolean {
   const hasLoader = !fit.loaders.length || !!shareLoaders([...fit.loaders, ...getStandIns(fit)], file)
   return hasLoader && file.gameVersions.includes(fit.minecraft)
 }
@@ -35,12 +42,36 @@ export function suitsGame(fit: GameFit, file: { gameVersions: string[]; loaders:
  * What suits both a game and a file in it, such as all that the file needs. Only what the game leaves open is up to the
  * file, or what the user has picked although the game cannot run it.
  */
-export function narrowFit(fit: GameFit, file: { gameVersions: string[]; loaders: string[] }): GameFit {
+export function narrowFit(fit: GameFit, file: Suitability): GameFit {
   const suits = !file.gameVersions.length || file.gameVersions.includes(fit.minecraft)
   return {
     minecraft: suits ? fit.minecraft : file.gameVersions.at(-1)!,
     loaders: file.loaders.length ? (shareLoaders(fit.loaders, file) ?? shareLoaders(getStandIns(fit), file) ?? file.loaders) : fit.loaders,
   }
+}
+
+/**
+ * The same game in the versions next to its own that a file names too, the nearest first. They differ so little that authors
+ * often mark a library for one of them alone.
+ */
+export function getNeighbours(fit: GameFit, { gameVersions }: Suitability): GameFit[] {
+  const [line, patch] = splitVersion(fit.minecraft)
+  const getDistance = (minecraft: string) => Math.abs(splitVersion(minecraft)[1] - patch)
+  const neighbours = gameVersions.filter((minecraft) => minecraft !== fit.minecraft && splitVersion(minecraft)[0] === line)
+  return neighbours.sort((one, other) => getDistance(one) - getDistance(other)).map((minecraft) => ({ ...fit, minecraft }))
+}
+
+/** Such as "1.20" and 4. */
+function splitVersion(minecraft: string): [line: string, patch: number] {
+  const [major, minor, patch = '0'] = minecraft.split('.')
+  return [`${major}.${minor}`, parseInt(patch)]
+}
+
+/** The game as it would be with the loaders that a file names beside those of the game; nothing when there are none. */
+export function getOtherLoaders(fit: GameFit, { loaders }: Suitability): GameFit | undefined {
+  const own = [...fit.loaders, ...getStandIns(fit)]
+  const others = loaders.filter((name) => !own.includes(name))
+  return others.length ? { ...fit, loaders: others } : undefined
 }
 
 function shareLoaders(loaders: string[], file: { loaders: string[] }): string[] | undefined {

@@ -1,4 +1,5 @@
-import type { GameFit } from '../GameFit.ts'
+import type { GameFit, Suitability } from '../GameFit.ts'
+import type { ProjectKind } from '../projectKinds.ts'
 
 /** A project that a version names, and that can be installed beside it. */
 export interface Need {
@@ -17,8 +18,8 @@ export interface ProjectNames {
 /** All that the walk through a mod's needs asks of a market. What follows from the answers is up to the walk. */
 export interface NeedsMarket<Project, Version> {
   name: 'modrinth' | 'curseforge'
-  describeVersion(version: Version): { id: string; projectId: string; title: string; gameVersions: string[]; loaders: string[]; needs: Need[] }
-  describeProject(project: Project): ProjectNames
+  describeVersion(version: Version): Suitability & { id: string; projectId: string; title: string; needs: Need[] }
+  describeProject(project: Project): ProjectNames & { kind?: ProjectKind }
   getProject(id: string): Promise<Project>
   /** Those that suit a game, the newest first. */
   getVersions(projectId: string, fit: GameFit): Promise<Version[]>

@@ -1,6 +1,7 @@
 import { type CurseforgeFile, type CurseforgeMod, FileRelationType } from '#shared/market/curseforge'
 import { type FetchCacheConfig, getCached } from '../../shell/cache/fetchCache.ts'
 import { getCurseforgeFileGameVersions, getCurseforgeFileModLoaders } from '../loaders.ts'
+import { getCurseforgeKind } from '../projectKinds.ts'
 import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
 import { getCachedVersions } from './getCachedVersions.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
@@ -20,7 +21,7 @@ export const createCurseforgeNeeds = (config: FetchCacheConfig): NeedsMarket<Cur
       .filter(({ relationType }) => !LEFT_OUT.includes(relationType))
       .map(({ modId, relationType }) => ({ projectId: `${modId}`, isRequired: relationType === FileRelationType.RequiredDependency })),
   }),
-  describeProject: ({ name, slug }) => ({ title: name, slug }),
+  describeProject: ({ name, slug, classId }) => ({ title: name, slug, kind: getCurseforgeKind(classId) }),
   getProject: (id) => getCached(useCurseforgeProject(Number(id)), config),
   getVersions: (id, fit) => getCachedVersions(useCurseforgeProjectFiles(Number(id), fit), config),
 })

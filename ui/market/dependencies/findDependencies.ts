@@ -1,21 +1,31 @@
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { type GameFit, narrowFit } from '../GameFit.ts'
-import { findInstalled } from './findInstalled.ts'
+import type { ProjectKind } from '../projectKinds.ts'
+import { findServing } from './findInstalled.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
-import { type Dependency, walkNeeds } from './walkNeeds.ts'
+import { walkNeeds } from './walkNeeds.ts'
+
+/** The game that something is installed into. */
+interface Game {
+  fit: GameFit
+  /** What is installed. */
+  kind: ProjectKind
+  /** What the game has of that kind. */
+  installed: ProjectFile[]
+}
 
 /** All that a version which the user has picked depends on. Fails when something is required that the game neither uses nor can get. */
 export async function findDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   { version, project }: { version: Version; project?: Project },
-  fit: GameFit,
-  installed: ProjectFile[],
-): Promise<Dependency<Project, Version>[]> {
-  const { dependencies, failures } = await walkNeeds(market, version, {
+  { fit, kind, installed }: Game,
+) {
+  const { failures, ...found } = await walkNeeds(market, version, {
     fit: narrowFit(fit, market.describeVersion(version)),
+    kind,
     title: project && market.describeProject(project).title,
-    has: (needed) => findInstalled(installed, market.name, needed).some(({ enabled }) => enabled),
+    has: (needed) => findServing(installed, market.name, needed).some(({ enabled }) => enabled),
   })
   if (failures.length) throw failures[0]
-  return dependencies
+  return found
 }

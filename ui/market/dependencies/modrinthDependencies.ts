@@ -19,7 +19,7 @@ export const createModrinthNeeds = (config: FetchCacheConfig): NeedsMarket<Modri
       projectId && (type === 'required' || type === 'optional') ? { projectId, versionId: versionId ?? undefined, isRequired: type === 'required' } : [],
     ),
   }),
-  describeProject: ({ title, slug }) => ({ title, slug }),
+  describeProject: ({ title, slug, project_type: kind }) => ({ title, slug, kind }),
   getProject: (id) => getCached(useCachedModrinthProject(id), config),
   getVersions: (id, fit) => getCachedVersions(useModrinthProjectVersions(id, fit), config),
   getVersion: (id) =>

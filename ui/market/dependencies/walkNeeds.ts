@@ -1,23 +1,35 @@
 import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
-import { type GameFit, suitsGame } from '../GameFit.ts'
+import { type GameFit, getNeighbours, getOtherLoaders, type Suitability, suitsGame } from '../GameFit.ts'
+import type { ProjectKind } from '../projectKinds.ts'
 import type { Need, NeedsMarket, ProjectNames } from './NeedsMarket.ts'
 
 /** A project that a mod has to do with, itself or through others. */
-export interface Dependency<Project, Version> extends ProjectNames {
+interface Named<Project> extends ProjectNames {
   id: string
   project: Project
-  /** The one to install. */
-  version: Version
-  /** That version was asked for, and not just any. */
-  isNamed: boolean
   /** Required steps alone lead to it. */
   isRequired: boolean
   /** The title of the project that needs it, unless that is the mod itself. */
   parent?: string
 }
 
+/** One that can be installed with the mod. */
+export interface Dependency<Project, Version> extends Named<Project> {
+  /** The one to install. */
+  version: Version
+  /** That version was asked for, and not just any. */
+  isNamed: boolean
+}
+
+/** One of another kind, such as the mod that a resource pack asks for. Players get it on its own page, if they want it. */
+export interface Companion<Project> extends Named<Project> {
+  kind: ProjectKind
+}
+
 interface WalkOptions {
   fit: GameFit
+  /** What is installed. */
+  kind: ProjectKind
   /** Of the mod, for those who read what it lacks. */
   title?: string
   /** Whether the game has a project. */
@@ -26,18 +38,24 @@ interface WalkOptions {
   onlyMissing?: boolean
 }
 
-type Step = Need & { parent?: string }
+/** With what the version that needs it is for. */
+type Step = Need & { parent?: string; needer: Suitability }
 
-/** Finds all that a version needs, each project once and the required ones first, and tells which of those cannot be had. */
+/**
+ * Finds all that a version needs, each project once and the required ones first, and tells which of those cannot be had.
+ * What it needs with other mod loaders than the game's is no need.
+ */
 export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, Version>, start: Version, options: WalkOptions) {
-  const { projectId, needs, title: versionTitle } = market.describeVersion(start)
-  const { fit, has, onlyMissing, title = versionTitle } = options
+  const described = market.describeVersion(start)
+  const { fit, kind, has, onlyMissing, title = described.title } = options
   const dependencies: Dependency<Project, Version>[] = []
+  const companions: Companion<Project>[] = []
   const failures: ExplainedFailure[] = []
-  const seen = new Set([projectId])
+  const seen = new Set([described.projectId])
   const optional: Step[] = []
 
-  async function take({ projectId: id, versionId, parent }: Step, isRequired: boolean): Promise<Dependency<Project, Version> | ExplainedFailure | undefined> {
+  async function take(step: Step, isRequired: boolean): Promise<Dependency<Project, Version> | Companion<Project> | ExplainedFailure | undefined> {
+    const { projectId: id, parent, needer } = step
     if (onlyMissing && has({ id })) return undefined
     let names: ProjectNames | undefined
     const fail = (key: string, cause?: unknown) =>
@@ -46,10 +64,15 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
         : undefined
     try {
       const project = await market.getProject(id)
-      names = market.describeProject(project)
+      const { kind: itsKind = kind, ...itsNames } = market.describeProject(project)
+      names = itsNames
       if (onlyMissing && has({ id, ...names })) return undefined
-      const chosen = await chooseVersion(market, id, versionId, fit)
-      return chosen ? { id, ...names, project, ...chosen, isRequired, parent } : fail('dependencies.noVersion')
+      const found = { id, ...names, project, isRequired, parent }
+      if (itsKind !== kind) return { ...found, kind: itsKind }
+      const chosen = await chooseVersion(market, step, fit)
+      if (chosen) return { ...found, ...chosen }
+      const elsewhere = isRequired && getOtherLoaders(fit, needer)
+      return elsewhere && (await chooseVersion(market, step, elsewhere)) ? undefined : fail('dependencies.noVersion')
     } catch (error) {
       return fail('dependencies.noAnswer', error)
     }
@@ -66,24 +89,30 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     const next: Step[] = []
     for (const found of await Promise.all([...level.values()].map((step) => take(step, isRequired)))) {
       if (found instanceof ExplainedFailure) failures.push(found)
+      else if (found && 'kind' in found) companions.push(found)
       else if (found) {
         dependencies.push(found)
-        next.push(...market.describeVersion(found.version).needs.map((need) => ({ ...need, parent: found.title })))
+        next.push(...listSteps(market.describeVersion(found.version), found.title))
       }
     }
     if (next.length) await follow(next, isRequired)
   }
 
   // What is required has its place before an optional step can reach it.
-  await follow(needs, true)
+  await follow(listSteps(described), true)
   if (!onlyMissing) await follow(optional, false)
-  return { dependencies, failures }
+  return { dependencies, companions, failures }
 }
 
+const listSteps = ({ needs, ...needer }: Suitability & { needs: Need[] }, parent?: string): Step[] => needs.map((need) => ({ ...need, parent, needer }))
+
 /** A mod that runs in several games may name a version that is for another of them. */
-async function chooseVersion<Version>(market: NeedsMarket<unknown, Version>, projectId: string, versionId: string | undefined, fit: GameFit) {
-  const versions = await market.getVersions(projectId, fit)
-  const named = versionId && (versions.find((each) => market.describeVersion(each).id === versionId) ?? (await market.getVersion?.(versionId)))
-  if (named && (versions.includes(named) || suitsGame(fit, market.describeVersion(named)))) return { version: named, isNamed: true }
-  return versions.length ? { version: versions[0], isNamed: false } : undefined
+async function chooseVersion<Version>(market: NeedsMarket<unknown, Version>, { projectId, versionId, needer }: Step, game: GameFit) {
+  for (const fit of [game, ...getNeighbours(game, needer)]) {
+    const versions = await market.getVersions(projectId, fit)
+    const named = versionId && (versions.find((each) => market.describeVersion(each).id === versionId) ?? (await market.getVersion?.(versionId)))
+    if (named && (versions.includes(named) || suitsGame(fit, market.describeVersion(named)))) return { version: named, isNamed: true }
+    if (versions.length) return { version: versions[0], isNamed: false }
+  }
+  return undefined
 }

@@ -15,7 +15,7 @@ export interface Wanted {
 
 type OfferedVersion = Omit<ProjectVersion, 'installed' | 'changelogLoading'>
 
-interface OfferedDependency extends Omit<ProjectDependency, 'installedVersion' | 'installedDifferentVersion' | 'progress'> {
+export interface OfferedDependency extends Omit<ProjectDependency, 'installedVersion' | 'installedDifferentVersion' | 'progress'> {
   versionId: string
 }
 

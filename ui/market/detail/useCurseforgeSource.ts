@@ -13,6 +13,7 @@ import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
 import { useCurseforgeCategoryI18n } from '../useCurseforgeCategories.ts'
 import { getCurseforgeChangelogSWR, getCurseforgeDescriptionSWR } from './curseforgeTexts.ts'
 import { describeCurseforgeMod } from './describeCurseforgeMod.ts'
+import { listDependencies } from './listDependencies.ts'
 import type { MarketSource, Wanted } from './MarketSource.ts'
 
 const TYPES = { 1: 'release', 2: 'beta', 3: 'alpha' } as Record<number, ProjectVersion['type']>
@@ -60,15 +61,11 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
     changelog: changelog.data,
     isLoadingChangelog: changelog.isValidating,
     dependencies: computed(() =>
-      selected.value && dependencies.data.value?.map(({ project: needed, version: file, parent, isRequired }) => ({
-        id: String(needed.id),
-        icon: needed.logo?.url ?? '',
-        title: needed.name,
-        versionId: String(file.id),
-        version: file.displayName,
-        description: file.fileName,
-        type: isRequired ? 'required' : 'optional',
-        parent: parent ?? '',
+      selected.value && listDependencies(dependencies.data.value, ({ logo, summary }, file) => ({
+        icon: logo?.url ?? '',
+        versionId: String(file?.id ?? ''),
+        version: file?.displayName ?? '',
+        description: file?.fileName ?? summary,
       })),
     ),
     dependenciesError: dependencies.error,
@@ -79,7 +76,7 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
       if (file) await installer.installWithDependencies({ version: file, project: project.value }, { oldFiles })
     },
     async installDependency(projectId) {
-      const needed = dependencies.data.value?.find((each) => each.id === projectId)
+      const needed = dependencies.data.value?.dependencies.find((each) => each.id === projectId)
       if (needed) await installer.installWithDependencies(needed, { isAlone: true })
     },
   }

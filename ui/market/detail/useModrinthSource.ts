@@ -10,6 +10,7 @@ import { useModrinthProject, useModrinthProjectVersions } from '../projects.ts'
 import { useMarkdown } from '../text/useMarkdown.ts'
 import { useModrinthCategoryI18n, useModrinthTags } from '../useModrinthTags.ts'
 import { describeModrinthProject } from './describeModrinthProject.ts'
+import { listDependencies } from './listDependencies.ts'
 import type { MarketSource, Wanted } from './MarketSource.ts'
 
 export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource {
@@ -57,15 +58,11 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
     changelog: computed(() => (changelog.data.value ? render(changelog.data.value) : undefined)),
     isLoadingChangelog: changelog.isValidating,
     dependencies: computed(() =>
-      selected.value && dependencies.data.value?.map(({ project: needed, version, parent, isRequired }) => ({
-        id: needed.id,
-        icon: needed.icon_url ?? '',
-        title: needed.title,
-        versionId: version.id,
-        version: version.name,
-        description: version.files[0]?.filename ?? '',
-        type: isRequired ? 'required' : 'optional',
-        parent: parent ?? '',
+      selected.value && listDependencies(dependencies.data.value, ({ icon_url: icon, description }, version) => ({
+        icon: icon ?? '',
+        versionId: version?.id ?? '',
+        version: version?.name ?? '',
+        description: version ? (version.files[0]?.filename ?? '') : description,
       })),
     ),
     dependenciesError: dependencies.error,
@@ -76,7 +73,7 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
       if (version) await installer.installWithDependencies({ version, project: project.value }, { oldFiles })
     },
     async installDependency(projectId) {
-      const needed = dependencies.data.value?.find((each) => each.id === projectId)
+      const needed = dependencies.data.value?.dependencies.find((each) => each.id === projectId)
       if (needed) await installer.installWithDependencies(needed, { isAlone: true })
     },
   }

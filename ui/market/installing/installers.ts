@@ -1,4 +1,3 @@
-import { promiseTimeout } from '@vueuse/core'
 import type { InjectionKey, Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
@@ -10,16 +9,19 @@ import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { createCurseforgeNeeds } from '../dependencies/curseforgeDependencies.ts'
 import { findDependencies } from '../dependencies/findDependencies.ts'
-import { findInstalled } from '../dependencies/findInstalled.ts'
+import { findInstalled, findServing } from '../dependencies/findInstalled.ts'
 import { createModrinthNeeds } from '../dependencies/modrinthDependencies.ts'
 import type { NeedsMarket } from '../dependencies/NeedsMarket.ts'
 import type { GameFit } from '../GameFit.ts'
 import { isRuntimeWithoutLoader } from '../loaders.ts'
+import type { ProjectKind } from '../projectKinds.ts'
 import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
 
 /** Where a page's files go, and how. */
 export interface InstallTarget<File extends ProjectFile = ProjectFile> {
+  /** What is installed. */
+  kind: ProjectKind
   instancePath: Ref<string>
   runtime: Ref<RuntimeVersions>
   /** What suits the game. */
@@ -28,7 +30,7 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   installed: Ref<File[]>
   /** Has the markets asked which of those they know. */
   identify?(): Promise<unknown>
-  /** Answers with the paths of the installed files. */
+  /** Answers with the paths of the installed files, in the order of the request. */
   installFromMarket(request: MarketRequest & { instancePath: string }): Promise<string[]>
   /** @param successor the path of the new version that takes their place */
   uninstall(files: File[], instancePath: string, successor: string): Promise<unknown>
@@ -52,6 +54,8 @@ interface Choice<Project, Version> {
 }
 
 interface Installer<Request, Project, Version> {
+  /** What it installs. */
+  kind: ProjectKind
   /** What suits the game that it installs into. */
   fit: Ref<GameFit>
   /** What that game has. */
@@ -94,15 +98,13 @@ interface Market<Request, Project, Version> extends NeedsMarket<Project, Version
 /** On Windows and macOS, names that differ in case alone are those of one file. */
 const isSameFile = (a: string, b: string) => a === b || (a.toLowerCase() === b.toLowerCase() && /^(Win|Mac)/.test(navigator.platform))
 
-/** One market that keeps silent must not hold up what comes from the other for long. In milliseconds. */
-const PATIENCE = 5000
-
 function createInstaller<Request, Project, Version, File extends ProjectFile>(
   target: InstallTarget<File>,
   market: Market<Request, Project, Version>,
 ): Installer<Request, Project, Version> {
-  const { instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, installRuntime } = target
+  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, installRuntime } = target
   return {
+    kind,
     fit,
     installed,
     install: (files, path = instancePath.value) => installFromMarket({ ...market.createMarketRequest(files), instancePath: path }),
@@ -114,22 +116,26 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
       const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, loaders) : []
       if (!given) return false
       // What has just come from the other market would be installed a second time.
-      if (identify) await Promise.race([identify(), promiseTimeout(PATIENCE)])
+      await identify?.()
       const files = instancePath.value === path ? installed.value : filesAtClick
 
-      const dependencies = isAlone ? [] : await findDependencies(market, choice, given.length ? { ...game, loaders: given } : game, files)
+      const needs = { fit: given.length ? { ...game, loaders: given } : game, kind, installed: files }
+      const { dependencies } = isAlone ? { dependencies: [] } : await findDependencies(market, choice, needs)
       const required = dependencies.filter(({ isRequired }) => isRequired)
-      const filesOf = (project: Parameters<typeof findInstalled>[2]) => findInstalled(files, market.name, project)
+      const filesFor = (project: Parameters<typeof findServing>[2]) => findServing(files, market.name, project)
 
-      const wanted = [...required.filter((each) => !filesOf(each).length), choice]
+      const wanted = [...required.filter((each) => !filesFor(each).length), choice]
       const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path }
       const paths = await installFromMarket(request).catch((error) => {
         throw market.explain?.(wanted, error) ?? error
       })
 
-      const unused = required.map(filesOf).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
+      const unused = required.map(filesFor).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
       if (unused.length) await enable?.(unused, path)
-      const old = new Set([...oldFiles, ...filesOf({ id: projectId })].map((file) => file.path))
+      const names = choice.project && market.describeProject(choice.project)
+      const own = findInstalled(files, market.name, { id: projectId, ...names })
+      // What no market knows is the player's own, and could not be had again.
+      const old = new Set([...oldFiles, ...own.filter(({ modrinth, curseforge }) => modrinth ?? curseforge)].map((file) => file.path))
       // A new version may have the name of the old one, and has then replaced it.
       const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
       if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)

@@ -21,6 +21,7 @@ const file = (name: string, projectId: string, enabled = true) => ({ path: `/a/m
 
 function createTarget(runtime = { ...vanilla, fabricLoader: '0.15' }) {
   return {
+    kind: 'mod' as const,
     instancePath: ref('/a'),
     runtime: ref(runtime),
     fit: ref(getModFit(runtime)),

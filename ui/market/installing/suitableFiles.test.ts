@@ -38,6 +38,7 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
   const runtime = { ...createTemplate().runtime, minecraft, ...(hasLoader && { [name]: '1' }) }
   const files: string[] = []
   const target = {
+    kind: 'mod' as const,
     instancePath: ref('/game'),
     runtime: ref(runtime),
     fit: computed(() => getModFit(runtime)),

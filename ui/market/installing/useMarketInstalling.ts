@@ -5,11 +5,14 @@ import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
 import { getModFit } from '../GameFit.ts'
+import type { ProjectKind } from '../projectKinds.ts'
 import { type InstallTarget, kCurseforgeInstaller, kModrinthInstaller, useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
 import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
 import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 interface Options<File extends ProjectFile> {
+  /** What the page shows. */
+  kind: ProjectKind
   service: Pick<InstanceContentServiceMethods, 'install' | 'installFromMarket' | 'uninstall'>
   /** What the instance has. */
   installed: Ref<File[]>
@@ -26,11 +29,13 @@ interface Options<File extends ProjectFile> {
 }
 
 /** Lets the rows and the panels of a page install from both markets. Gives the action of the rows' install buttons. */
-export function useMarketInstalling<File extends ProjectFile>({ service, installed, identify, installRuntime, enable, installLocalFile, onReplaced }: Options<File>) {
+export function useMarketInstalling<File extends ProjectFile>(options: Options<File>) {
+  const { kind, service, installed, identify, installRuntime, enable, installLocalFile, onReplaced } = options
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
   const getPaths = (files: File[]) => files.map((file) => file.path)
   const target: InstallTarget<File> = {
+    kind,
     instancePath: path,
     runtime,
     fit: computed(() => (installRuntime ? getModFit(runtime.value, modLoader.value) : { minecraft: runtime.value.minecraft, loaders: [] })),

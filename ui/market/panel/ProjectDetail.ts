@@ -91,13 +91,15 @@ export interface ProjectDependency {
   id: string
   icon: string
   title: string
-  /** The version that would be installed. */
+  /** The version that would be installed; empty when none would. */
   version: string
-  /** The name of its file. */
+  /** The name of its file, or what the project is. */
   description: string
   type: 'required' | 'optional' | 'incompatible' | 'embedded'
   /** The title of the project that needs it; empty when that is the one shown. */
   parent: string
+  /** Where players get it when it is of another kind, and so does not come with the version; empty when no page has it. */
+  page?: string
   /** Set when exactly this version is installed. */
   installedVersion?: string
   /** Set when another one is. */

@@ -5,7 +5,7 @@ import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryF
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { createCurseforgeNeeds } from '../../market/dependencies/curseforgeDependencies.ts'
-import { findInstalled, toPlainName } from '../../market/dependencies/findInstalled.ts'
+import { findServing, toPlainName } from '../../market/dependencies/findInstalled.ts'
 import { createModrinthNeeds } from '../../market/dependencies/modrinthDependencies.ts'
 import type { NeedsMarket } from '../../market/dependencies/NeedsMarket.ts'
 import { walkNeeds } from '../../market/dependencies/walkNeeds.ts'
@@ -38,8 +38,9 @@ export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchC
       const { dependencies, failures } = await walkNeeds(market, version, {
         // Many mods run in games that they were not published for. Their libraries are for the game all the same.
         fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
+        kind: 'mod',
         title: mod.name,
-        has: (project) => findInstalled(mods, market.name, project).length > 0,
+        has: (project) => findServing(mods, market.name, project).length > 0,
         onlyMissing: true,
       })
       const missing = dependencies.flatMap(({ version: needed, slug, isNamed }) => {
@@ -60,7 +61,7 @@ export function fromModrinth(version: ModrinthVersion): InstanceFile | undefined
 export const fromCurseforge = (file: CurseforgeFile) => getCurseforgeInstanceFile(file, 'mods')
 
 export const isInstalled = ({ file: { modrinth, curseforge }, slug }: MissingDependency, mods: ModFile[]) =>
-  findInstalled(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
+  findServing(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
 
 /** One file of each library, though several mods need it and both markets have it. */
 export function withoutCopies(missing: MissingDependency[]): MissingDependency[] {

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
-import type { Relation, ShopProject, ShopVersion, StockedVersion } from '#tests/world/markets/catalogue'
+import type { ProjectKind, Relation, ShopProject, ShopVersion, StockedVersion } from '#tests/world/markets/catalogue'
 import { fetchFromMarkets } from '#tests/world/markets/fetchFromMarkets'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { getModFit } from '../../market/GameFit.ts'
@@ -33,11 +33,15 @@ interface Case {
   named?: string
   /** What keeps "lib" away at the first try. */
   trouble?: 'no answer' | 'no file'
-  /** Which markets know the "lib" that the game has. */
-  installed?: 'both' | 'the other'
+  /** What "mod" and "lib" are for, in place of the game alone. */
+  mod?: Partial<ShopVersion>
+  lib?: Partial<ShopVersion>
+  libKind?: ProjectKind
+  /** Which markets know the "lib" that the game has, or what it has in its place: another mod that stands in for it, or carries it along. */
+  installed?: 'both' | 'the other' | 'stand-in' | 'carrier'
   /** The files that come with the mod, in the end. */
-  comes: string | Record<Market, string>
-  /** What the player reads at the first try. */
+  comes?: string | Record<Market, string>
+  /** What the player reads at the first try, and without files that come, at every one. */
   reads?: string
 }
 
@@ -54,17 +58,25 @@ const CASES: Record<string, Case> = {
   'optional, and answered with 502': { needs: { mod: 'lib? a+' }, trouble: 'no answer', comes: 'a-2' },
   'installed from the other market': { needs: { mod: 'lib+ a+' }, installed: 'both', comes: 'a-2' },
   'installed in a build that only the other market has': { needs: { mod: 'lib+ a+' }, installed: 'the other', comes: 'a-2' },
+  'needed with another mod loader': { needs: { mod: 'lib+ a+' }, mod: { loaders: ['fabric', 'forge'] }, lib: { loaders: ['forge'] }, comes: 'a-2' },
+  'needed with this mod loader, and there for another': { needs: { mod: 'lib+ a+' }, lib: { loaders: ['forge'] }, reads: 'mod lib dependencies.noVersion' },
+  'marked for a neighbour of the game that the mod names': { needs: { mod: 'lib+' }, mod: { gameVersions: ['1.20', '1.20.1'] }, lib: { gameVersions: ['1.20'] }, comes: 'lib-2' },
+  'marked for a neighbour of the game alone': { needs: { mod: 'lib+' }, lib: { gameVersions: ['1.20'] }, reads: 'mod lib dependencies.noVersion' },
+  'marked for a version long before the game': { needs: { mod: 'lib+' }, mod: { gameVersions: ['1.16', '1.20.1'] }, lib: { gameVersions: ['1.16'] }, reads: 'mod lib dependencies.noVersion' },
+  'a resource pack': { needs: { mod: 'lib+ a+', lib: 'b+' }, libKind: 'resourcepack', comes: 'a-2' },
+  'there under another name': { needs: { mod: 'lib+ a+' }, installed: 'stand-in', comes: 'a-2' },
+  'carried along by another mod': { needs: { mod: 'lib+ a+' }, installed: 'carrier', comes: 'a-2 lib-2' },
   'installed, and without a file for the game': { needs: { mod: 'lib+ a+' }, installed: 'both', trouble: 'no file', comes: 'a-2' },
 }
 
 const RELATIONS: Record<string, Relation> = { '+': 'required', '?': 'optional', '!': 'incompatible' }
 
 /** Each project has the versions 1 and 2 for the game, and 3 for another. */
-function createProject(slug: string, { needs, named }: Case): ShopProject {
+function createProject(slug: string, { needs, named, libKind, ...given }: Case): ShopProject {
   const dependencies = Object.fromEntries(needs[slug]?.split(' ').map((need) => [need.slice(0, -1), RELATIONS[need.at(-1)!]]) ?? [])
-  const version = (number: string, rest?: Partial<ShopVersion>) => ({ number, file: { name: `${slug}-${number}`, content: slug + number }, ...rest })
+  const version = (number: string, rest?: Partial<ShopVersion>) => ({ number, file: { name: `${slug}-${number}`, content: slug + number }, ...(slug === 'mod' || slug === 'lib' ? given[slug] : {}), ...rest })
   const other = version('3', { gameVersions: ['1.20.4'], loaders: ['forge'] })
-  return { slug, title: slug, versions: [other, version('2', { dependencies, namedVersions: named ? { lib: named } : {} }), version('1')] }
+  return { slug, title: slug, kind: slug === 'lib' ? libKind : 'mod', versions: [other, version('2', { dependencies, namedVersions: named ? { lib: named } : {} }), version('1')] }
 }
 
 function openGame(market: Market, given: Case) {
@@ -77,7 +89,18 @@ function openGame(market: Market, given: Case) {
       curseforge: markets.includes('curseforge') ? { projectId: project.curseforgeId, fileId: curseforgeId } : undefined,
     }) as unknown as ModFile
   const other = market === 'modrinth' ? 'curseforge' : 'modrinth'
-  const installed = given.installed ? [install(lib.versions[1], given.installed === 'both' ? [market, other] : [other])] : []
+  const substitute = {
+    ...install(catalogue.find('c').versions[1], [market, other]),
+    provideRuntime: { c: '1', lib: '1' },
+    fabric: given.installed === 'carrier' ? [{ id: 'c' }, { id: 'lib' }] : { id: 'c' },
+  } as unknown as ModFile
+  const installed = {
+    none: () => [],
+    both: () => [install(lib.versions[1], [market, other])],
+    'the other': () => [install(lib.versions[1], [other])],
+    'stand-in': () => [substitute],
+    carrier: () => [substitute],
+  }[given.installed ?? 'none']()
 
   const { versions } = lib
   const asksForFiles = new RegExp(`/(${lib.modrinthId}/version|${lib.curseforgeId}/files)`)
@@ -95,7 +118,7 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
   async Install({ market, catalogue, mod, installed }) {
     const ids: unknown[] = []
     const target = {
-      ...{ instancePath: ref('/game'), runtime: ref(runtime), fit: ref(getModFit(runtime)), installed: ref(installed), uninstall: vi.fn(), installRuntime: vi.fn() },
+      ...{ kind: 'mod' as const, instancePath: ref('/game'), runtime: ref(runtime), fit: ref(getModFit(runtime)), installed: ref(installed), uninstall: vi.fn(), installRuntime: vi.fn() },
       async installFromMarket(request: MarketRequest) {
         ids.push(...(request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)))
         return []
@@ -133,6 +156,7 @@ describe.each(Object.keys(ROADS).flatMap((road) => (['modrinth', 'curseforge'] a
       expect(await take()).toBe(given.reads)
       game.setTrouble(undefined)
     }
+    if (given.comes === undefined) return
     expect(await take()).toBe(typeof given.comes === 'string' ? given.comes : given.comes[market])
   })
 })

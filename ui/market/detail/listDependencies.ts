@@ -1,0 +1,21 @@
+import type { Companion, Dependency } from '../dependencies/walkNeeds.ts'
+import { getPageOf } from '../projectKinds.ts'
+import type { OfferedDependency } from './MarketSource.ts'
+
+interface Found<Project, Version> {
+  dependencies: Dependency<Project, Version>[]
+  companions: Companion<Project>[]
+}
+
+/** What the panel shows of all that a version needs: first what comes with it, then what players get elsewhere. */
+export function listDependencies<Project, Version>(
+  found: Found<Project, Version> | undefined,
+  describe: (project: Project, version?: Version) => Pick<OfferedDependency, 'icon' | 'versionId' | 'version' | 'description'>,
+): OfferedDependency[] | undefined {
+  const name = ({ id, title, isRequired, parent = '' }: Companion<Project> | Dependency<Project, Version>) =>
+    ({ id, title, type: isRequired ? 'required' : 'optional', parent }) as const
+  return found && [
+    ...found.dependencies.map((each) => ({ ...name(each), ...describe(each.project, each.version) })),
+    ...found.companions.map((each) => ({ ...name(each), ...describe(each.project), page: getPageOf(each.kind) })),
+  ]
+}
