@@ -83,8 +83,7 @@ export function useModLoaderWizard() {
     onInstallModRuntime,
     /** Answers with true when the mod must stay disabled, since the instance has nothing to run it. */
     async wizardHandleOnEnable({ modLoaders }: { modLoaders: string[] }, instancePath = path.value): Promise<true | undefined> {
-      if (!isRuntimeWithoutLoader(runtime.value)) return undefined
-      return (await ask(instancePath, runtime.value, modLoaders)) ? undefined : true
+      return (await onInstallModRuntime(instancePath, runtime.value, modLoaders)) ? undefined : true
     },
   }
 }
