@@ -43,8 +43,10 @@ export function useModActions() {
         // One of the same name is gone by then.
         const [added, removed] = [toOptions([file]), toOptions(replaced.filter(({ fileName }) => fileName !== file.fileName))]
         await giveLoader(file)
-        await install(added)
+        const installed = await install(added)
         await uninstall(removed)
+        // It may be switched off where it comes from.
+        if (!file.enabled) await enable({ path: added.path, files: installed })
       }),
     uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
     enable: (files: ModFile[]) => follow(files, () => enable(toOptions(files))),
