@@ -10,6 +10,8 @@ export interface ProjectFile {
   mtime: number
   /** In bytes. */
   size?: number
+  /** The SHA-1 of the content. Empty for what has none, such as a folder. */
+  hash?: string
   /** Where the file comes from, as far as that is known. */
   modrinth?: { projectId: string; versionId: string }
   curseforge?: { projectId: number; fileId: number }
