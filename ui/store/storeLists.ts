@@ -3,6 +3,7 @@ import { computed, inject, ref, shallowRef, watch, type Ref } from 'vue'
 import { CurseforgeClassId, ModLoaderType, ModsSearchSortField, type CurseforgeMod } from '#shared/market/curseforge'
 import type { FTBModpackManifest } from '#shared/market/ftb'
 import type { ModrinthSearchHit } from '#shared/market/modrinth'
+import { getAskedMarkets } from '../market/categories/getAskedMarkets.ts'
 import { curseforgeClient, ftbClient, modrinthClient } from '../market/clients.ts'
 import { createModrinthSearch, getModrinthFacets } from '../market/createModrinthSearch.ts'
 import { useFTBModpackManifest } from '../market/ftb.ts'
@@ -109,14 +110,14 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
 
   const ftb = useFTBPacks(keyword, page)
 
+  const asked = computed(() => getAskedMarkets(modrinthCategories.value, curseforgeCategory.value))
   const items = computed(() => {
     const hits = (modrinth.data.value?.hits ?? []).map((hit) => fromModrinth(hit, texts))
     const mods = (curseforge.data.value?.data ?? []).map((mod) => fromCurseforge(mod, texts))
     const packs = ftb.packs.value.map((pack) => fromFTB(pack, texts))
-    // A category of one market says nothing to the others.
-    if (curseforgeCategory.value && !modrinthCategories.value.length) return mods
-    if (modrinthCategories.value.length && !curseforgeCategory.value) return hits
-    return interleave(hits, packs, mods)
+    // FTB cannot be asked for a version of the game or a mod loader.
+    const hasPacks = asked.value.ftb && !gameVersion.value && !modLoaders.value.length
+    return interleave(asked.value.modrinth ? hits : [], hasPacks ? packs : [], asked.value.curseforge ? mods : [])
   })
 
   const isSearching = computed(
@@ -125,7 +126,10 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
 
   return {
     items: useSteadyList(items, isSearching, [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]),
-    pageCount: computed(() => Math.ceil((modrinth.data.value?.total_hits ?? 0) / PAGE_SIZE)),
+    pageCount: computed(() => {
+      const count = asked.value.modrinth ? modrinth.data.value?.total_hits : curseforge.data.value?.pagination.totalCount
+      return Math.ceil((count ?? 0) / PAGE_SIZE)
+    }),
     isSearching,
     error: modrinth.error,
     refresh: () => modrinth.mutate(),

@@ -1,6 +1,7 @@
 import { computed, watch, type Ref } from 'vue'
 import { ModLoaderType, ModsSearchSortField, type CurseforgeClassId } from '#shared/market/curseforge'
 import type { SearchModel } from '../../content/useSearchModel.ts'
+import { getAskedMarkets } from '../categories/getAskedMarkets.ts'
 import { curseforgeClient } from '../clients.ts'
 import { getLoaderTypes } from '../loaders.ts'
 import { createCurseforgeEntry } from './marketEntries.ts'
@@ -12,8 +13,9 @@ const ORDERS = [undefined, TotalDownloads, Popularity, LastUpdated, LastUpdated]
 
 /** @param hasCurseforge whether this build may ask CurseForge at all */
 export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchModel, hasCurseforge: Ref<boolean>) {
-  const { keyword, modLoader, gameVersion, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
-  const isEnabled = computed(() => currentView.value === 'remote' && isCurseforgeActive.value && hasCurseforge.value)
+  const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
+  const isAsked = computed(() => getAskedMarkets(modrinthCategories.value, curseforgeCategory.value).curseforge)
+  const isEnabled = computed(() => currentView.value === 'remote' && isCurseforgeActive.value && hasCurseforge.value && isAsked.value)
   const order = computed(() => ORDERS[sort.value ?? 0])
 
   const search = usePagedSearch(async (index, signal) => {

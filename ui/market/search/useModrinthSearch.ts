@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import type { ModrinthProjectType } from '#shared/market/modrinth'
 import type { SearchModel } from '../../content/useSearchModel.ts'
+import { getAskedMarkets } from '../categories/getAskedMarkets.ts'
 import { createModrinthSearch } from '../createModrinthSearch.ts'
 import { createModrinthEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
@@ -10,9 +11,9 @@ const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 
 /** @param fixedLoaders take the place of the loader that is looked for */
 export function useModrinthSearch(projectType: ModrinthProjectType, model: SearchModel, fixedLoaders?: string[]) {
-  const { keyword, gameVersion, modrinthCategories: categories, sort, isModrinthActive, currentView } = model
+  const { keyword, gameVersion, modrinthCategories: categories, curseforgeCategory, sort, isModrinthActive, currentView } = model
   const loaders = computed(() => fixedLoaders ?? model.modLoaders.value)
-  const isEnabled = computed(() => currentView.value === 'remote' && isModrinthActive.value)
+  const isEnabled = computed(() => currentView.value === 'remote' && isModrinthActive.value && getAskedMarkets(categories.value, curseforgeCategory.value).modrinth)
   const order = computed(() => ORDERS[sort.value ?? 0])
 
   const fetchHits = createModrinthSearch({ keyword, gameVersion, categories, loaders, projectType, sort: order, pageSize: PAGE_SIZE })

@@ -1,4 +1,6 @@
 import { computed, onScopeDispose, ref, type Ref } from 'vue'
+import type { CurseforgeMod } from '#shared/market/curseforge'
+import type { ModrinthProject } from '#shared/market/modrinth'
 import { ProjectMappingServiceKey } from '#shared/services/keys'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import type { SearchModel } from '../../content/useSearchModel.ts'
@@ -10,7 +12,8 @@ import { getLoaderTypes } from '../loaders.ts'
 import { createNamedEntry } from './marketEntries.ts'
 
 /** Finds projects by their names in the user's language, which the markets do not know. */
-export function useNamedProjects({ keyword, modLoader, gameVersion, currentView }: SearchModel, hasCurseforge: Ref<boolean>) {
+export function useNamedProjects(model: SearchModel, hasCurseforge: Ref<boolean>) {
+  const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, currentView } = model
   const { lookupByKeyword } = useService(ProjectMappingServiceKey)
   const isOpen = ref(false)
 
@@ -34,8 +37,12 @@ export function useNamedProjects({ keyword, modLoader, gameVersion, currentView 
     { delay: 500 },
   )
 
+  const isInCategory = ({ project, mod }: { project?: ModrinthProject; mod?: CurseforgeMod }) => {
+    if (!modrinthCategories.value.length && !curseforgeCategory.value) return true
+    return !!project?.categories.some((name) => modrinthCategories.value.includes(name)) || !!mod?.categories.some(({ id }) => id === curseforgeCategory.value)
+  }
   const entries = computed(() =>
-    (answer.value ?? []).map(({ row, project, mod }) => {
+    (answer.value ?? []).filter(isInCategory).map(({ row, project, mod }) => {
       const types = getLoaderTypes(modLoader.value)
       const files = mod?.latestFilesIndexes.filter((file) => !gameVersion.value || file.gameVersion === gameVersion.value)
       const isUnsupported =
