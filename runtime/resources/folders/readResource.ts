@@ -16,7 +16,12 @@ export async function readResource(
 ): Promise<[ResourceSnapshot, StoredMetadata]> {
   const known = job.isRewritten ? undefined : await findSnapshots([file], context).catch(() => undefined)
   const snapshot = known?.get(file.path) ?? (await takeSnapshot(file, context))
-  const metadata = await getOrParseMetadata(file, snapshot, domain, context, job)
+  const metadata = await getOrParseMetadata(file, snapshot, domain, context, job).catch((error: NodeJS.ErrnoException) => {
+    // Players must see a damaged mod to be able to delete it. What the system refuses now, it may give later.
+    if (error.code || !/\.jar(\.disabled)?$/i.test(file.fileName)) throw error
+    context.logger.error(error)
+    return undefined
+  })
   // Behind what was found, so that whoever hears of it can look it up.
   if (metadata) context.writeSoon(async () => context.eventBus.emit('resourceParsed', snapshot.sha1, domain, pickMetadata(metadata)))
   return [snapshot, metadata ?? {}]

@@ -89,14 +89,15 @@ test('a bad file costs itself alone, until it is mended', async () => {
   await write('cut.jar', mod.subarray(0, -30))
   await write('text.jar', Buffer.from('hello'))
   await write('hostile.jar', await createArchive({ 'fabric.mod.json': JSON.stringify(hostile).replace('{', '{"__proto__":{"id":"z"},') }))
-  await expect.poll(show).toEqual({ 'good.jar': 'good', 'hostile.jar': 'x' })
+  // The player must find a damaged mod to delete it.
+  await expect.poll(show).toEqual({ 'good.jar': 'good', 'hostile.jar': 'x', 'cut.jar': undefined, 'text.jar': undefined })
   const error = { exception: { type: 'parseResourceException', code: 'InvalidZipFileError' } }
   await expect.poll(() => context.logger.error.mock.calls.flat()).toEqual([expect.objectContaining(error), expect.objectContaining(error)])
   expect(watcher.state.files.every(({ metadata }) => !JSON.stringify(metadata).includes('__proto__'))).toBe(true)
 
   await write('cut.jar', mod)
   await write('good.jar', mod.subarray(0, -30))
-  await expect.poll(show).toEqual({ 'cut.jar': 'good', 'hostile.jar': 'x' })
+  await expect.poll(show).toEqual({ 'cut.jar': 'good', 'hostile.jar': 'x', 'good.jar': undefined, 'text.jar': undefined })
 })
 
 test('news about a content reaches its files, also those that are being read', async () => {

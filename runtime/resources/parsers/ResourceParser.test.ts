@@ -74,11 +74,11 @@ test.each<[string, string, Files, object]>([
   [
     'from 1.12, where the annotation completes the list',
     'annotated',
-    { 'mcmod.info': '\ufeff{"modListVersion":2,"modList":[{"modid":"annotated","name":"List","description":"two\nlines","mcversion":"1.12.2"}]}' },
+    { 'mcmod.info': '\ufeff{"modListVersion":2,"modList":[{"modid":"annotated","name":"List","description":"two\r\n\tlines","mcversion":"1.12.2"}]}' },
     {
       name: 'Annotated-1.2',
       uris: ['forge:annotated:', 'forge:annotated:1.2'],
-      metadata: { forge: { acceptMinecraft: '[1.12,1.13)', description: 'twolines', modAnnotations: [{ clientSideOnly: true, useMetadata: true }] } },
+      metadata: { forge: { acceptMinecraft: '[1.12,1.13)', description: 'two lines', modAnnotations: [{ clientSideOnly: true, useMetadata: true }] } },
     },
   ],
   [

@@ -2,15 +2,14 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { LiteloaderModMetadata } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
-import { readText } from './readInside.ts'
+import { readLooseJson } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
 async function readLiteloaderMod(mod: FileSystemSource | FileSystem): Promise<LiteloaderModMetadata> {
   const files = await resolveFileSystem(mod)
   try {
-    const text = await readText(files, 'litemod.json').catch(() => '')
-    if (!text) throw new AnyError('IllegalInputType', 'Illegal input type! Expect a jar file contains litemod.json', {}, { mod })
-    const metadata = JSON.parse(text.trim(), (name, value) => (name === 'revision' ? Number.parseInt(value, 10) : value))
+    if (await files.missingFile('litemod.json')) throw new AnyError('IllegalInputType', 'Illegal input type! Expect a jar file contains litemod.json', {}, { mod })
+    const metadata = await readLooseJson(files, 'litemod.json', (name, value) => (name === 'revision' ? Number.parseInt(`${value}`, 10) : value))
     return { ...metadata, version: metadata.version || `${metadata.mcversion}:${metadata.revision || 0}` }
   } finally {
     if (files !== mod) files.close()

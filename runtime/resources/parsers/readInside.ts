@@ -20,7 +20,7 @@ export async function readText(files: FileSystem, name: string): Promise<string>
   return (await readInside(files, name, MAX_TEXT_SIZE)).toString('utf8').replace(/^\ufeff/, '')
 }
 
-/** People break lines inside of texts, which JSON does not allow. Between its parts, no line break is needed. */
-export async function readLooseJson(files: FileSystem, name: string): Promise<any> {
-  return JSON.parse((await readText(files, name)).replaceAll('\n', ''))
+/** People break lines inside of texts and indent them, which JSON does not allow. Between its parts, a blank does as well. */
+export async function readLooseJson(files: FileSystem, name: string, revive?: (name: string, value: unknown) => unknown): Promise<any> {
+  return JSON.parse((await readText(files, name)).replace(/[\0-\x1f]+/g, ' '), revive)
 }

@@ -2,14 +2,14 @@ import type { ResourcePackMetadata } from '#shared/resources/ResourceMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
 import { readIconFile } from './readIcon.ts'
-import { readText } from './readInside.ts'
+import { readLooseJson } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
 async function readPackMeta(source: FileSystemSource | FileSystem): Promise<ResourcePackMetadata> {
   const files = await resolveFileSystem(source)
   try {
     if (await files.missingFile('pack.mcmeta')) throw new Error('Illegal Resourcepack: Cannot find pack.mcmeta!')
-    const { pack } = JSON.parse(await readText(files, 'pack.mcmeta'))
+    const { pack } = await readLooseJson(files, 'pack.mcmeta')
     if (!pack) throw new Error("Illegal Resourcepack: pack.mcmeta doesn't contain the pack metadata!")
     return pack
   } finally {

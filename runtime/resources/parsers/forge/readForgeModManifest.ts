@@ -1,6 +1,6 @@
 import type { ManifestMetadata } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
-import { readText } from '../readInside.ts'
+import { readLooseJson, readText } from '../readInside.ts'
 
 const PATH = 'META-INF/MANIFEST.MF'
 
@@ -28,7 +28,7 @@ export async function readForgeModManifest(files: FileSystem, manifest: Record<s
   const metaPath = `META-INF/${TweakMetaFile}`
   if (!TweakMetaFile || (await files.missingFile(metaPath))) return metadata
 
-  const { id, name, version, authors, description, url } = JSON.parse(await readText(files, metaPath))
+  const { id, name, version, authors, description, url } = await readLooseJson(files, metaPath)
   const given = Object.entries({ modid: id, name, version, authors, description, url }).filter(([, value]) => value)
   return { ...metadata, ...Object.fromEntries(given) }
 }
