@@ -55,6 +55,15 @@ test('a project comes with what it needs and does not have, and takes the place 
   expect(target.installRuntime).not.toHaveBeenCalled()
 })
 
+test('a mod takes the place of the build that the other market has, and leaves what the player has made', async () => {
+  const target = createTarget()
+  const named = (name: string, rest = {}) => ({ ...file(name, 'other'), modId: 'cloth-lamp', name: 'Cloth Lamp', ...rest })
+  target.installed.value = [named('theirs.jar'), named('own.jar', { modrinth: undefined })]
+  const version = { id: 2, modId: 1, gameVersions: ['1.20.1'], dependencies: [] } as unknown as CurseforgeFile
+  await useCurseforgeInstaller(target).installWithDependencies({ version, project: { name: 'Cloth Lamp', slug: 'cloth-lamp' } as never })
+  expect(target.uninstall.mock.calls).toEqual([[[target.installed.value[0]], '/a', '/a/mods/lamp.jar']])
+})
+
 test('what a mod needs is for the mod loader that the user has chosen; without one, nothing is installed', async () => {
   const target = createTarget(vanilla)
   target.installRuntime.mockResolvedValueOnce(undefined).mockResolvedValueOnce(['forge'])

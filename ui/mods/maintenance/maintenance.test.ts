@@ -79,6 +79,26 @@ test('finds what is missing on both markets, once', async () => {
   expect(await find()).toEqual([onModrinth, ['dependencies.noVersion', 'down']])
 })
 
+test('what one market says shows while the other keeps silent', async () => {
+  const silence = () => new Promise<never>(() => {})
+  vi.spyOn(curseforgeClient, 'getModFiles').mockImplementation(silence)
+  vi.spyOn(curseforgeClient, 'getFiles').mockImplementation(silence)
+  vi.spyOn(curseforgeClient, 'getMods').mockImplementation(silence)
+  vi.spyOn(modrinthClient, 'getProjects').mockImplementation(async (ids) => ids.map((id) => ({ id, categories: ['library'] })) as never)
+  vi.spyOn(modrinthClient, 'getProject').mockImplementation(async (id) => ({ id, slug: id }) as never)
+  vi.spyOn(modrinthClient, 'getProjectVersions').mockImplementation(async (id) => [version(id)] as never)
+  const dependencies = [{ dependency_type: 'required', project_id: 'api' }]
+  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockResolvedValue({ a: version('a', 'old', { dependencies }) } as never)
+  const mods = [createMod('a', 'm'), createMod('x', 'c')]
+  const [upgrades, missing, unused] = [vi.fn(), vi.fn(), vi.fn()]
+  void findUpgrades(mods, runtime, { policy: 'curseforge', skipVersion: false, hasCurseforge: true, cache, onFound: upgrades })
+  void findMissingDependencies(mods, runtime, { hasCurseforge: true, cache, onFound: missing })
+  void findUnusedLibraries(mods, ['fabric'], true, unused)
+  await expect.poll(() => upgrades.mock.lastCall?.[0].plans.get('a')?.file.path).toBe('mods/a-new.jar')
+  await expect.poll(() => missing.mock.lastCall?.[0].missing).toMatchObject([{ slug: 'api' }])
+  await expect.poll(() => unused.mock.lastCall?.[0]).toEqual([mods[0]])
+})
+
 test('only libraries that nobody needs can go', async () => {
   vi.spyOn(modrinthClient, 'getProjects').mockImplementation(async (ids) => ids.map((id) => ({ id, categories: id === 'game' ? [] : ['library'] })) as never)
   const dependencies = { quilt: [{ modId: 'used' }, { modId: 'free', isUnwanted: true }], fabric: [{ modId: 'alias' }], forge: [{ modId: 'free' }] }
