@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { nextTick, ref } from 'vue'
 import { createLocalEntry } from '../ProjectEntry.ts'
 import { getProjectIds } from './getProjectIds.ts'
 import { listRange } from './selections.ts'
+import { useFollowedFiles } from './useFollowedFiles.ts'
 
 const [a, b, c] = ['a', 'b', 'c'].map((id) => createLocalEntry({ id, title: id }))
 const items = ['enabled', a, 'disabled', b, c]
@@ -12,6 +14,18 @@ test.each([
   [undefined, b, [a, b]],
 ])('a range has the projects between its ends, in either direction', (from, to, range) => {
   expect(listRange(items, from, to)).toEqual(range)
+})
+
+test('whoever has the file of a selected entry takes its place, also when it was away for a moment', async () => {
+  const entry = (id: string, path: string, hash = path) => createLocalEntry({ id, title: id, installed: [{ path, hash, enabled: true, version: '', mtime: 0 }] })
+  const [entries, ids] = [ref([entry('lamp', 'lamp.jar'), entry('torch', 'torch.jar')]), ref(['lamp', 'torch'])]
+  useFollowedFiles(() => entries.value, () => ids.value, (oldId, newId) => (ids.value = ids.value.map((id) => (id === oldId ? newId : id))))
+  const steps = [[entry('AANobbMI', 'lamp.jar'), entry('torch', 'torch.jar')], [entry('AANobbMI', 'lamp.jar')], [entry('torch.jar.disabled', 'torch.jar.disabled', 'torch.jar')]]
+  for (const step of steps) {
+    entries.value = step
+    await nextTick()
+  }
+  expect(ids.value).toEqual(['AANobbMI', 'torch.jar.disabled'])
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createLocalEntry } from '../../content/ProjectEntry.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
-import { addGroup, applyRules, collectRules, getGroupOfFiles, listGroups, moveToGroup, renameGroup } from './modGroups.ts'
+import { addGroup, applyRules, collectRules, findRenamed, getGroupOfFiles, listGroups, moveToGroup, renameGroup } from './modGroups.ts'
 
 const entry = (name: string, mtime = 0) => {
   const file = { fileName: `${name}.jar`, modId: name, mtime } as ModFile
@@ -25,6 +25,14 @@ test('files make a group, move to another, and stay when groups are joined', () 
   expect(renameGroup(groups, 'A', 'B')).toEqual({ B: { color: 'red', files: ['y.jar', 'z.jar', 'x.jar'] } })
   expect(Object.keys(renameGroup(groups, 'A', 'C'))).toEqual(['B', 'C'])
   expect(renameGroup(groups, 'constructor', 'C')).toBe(groups)
+})
+
+test('a file is known again under another name, but not in another game', () => {
+  const list = (folder: string, files: Record<string, string>) =>
+    Object.entries(files).map(([fileName, hash]) => ({ fileName, hash, path: `/games/${folder}/mods/${fileName}` }) as ModFile)
+  const before = list('a', { 'x.jar': 'x', 'y.jar': 'y', 'z.jar': 'z' })
+  expect(findRenamed(before, list('a', { 'x.jar.disabled': 'x', 'new.jar': 'y', 'z-2.jar': 'z2' }))).toEqual([['y.jar', 'new.jar']])
+  expect(findRenamed(before, list('b', { 'new.jar': 'y' }))).toEqual([])
 })
 
 test('rules take groups to other instances', () => {

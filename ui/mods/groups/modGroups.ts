@@ -74,6 +74,19 @@ export function addSuccessors(groups: ModGroups, changes: [oldName: string, newN
   }, groups)
 }
 
+/** The names of the files that have another one than before, as when players rename them in their file manager. */
+export function findRenamed(before: ModFile[], now: ModFile[]): [oldName: string, newName: string][] {
+  const [oldPaths, paths] = [before, now].map((files) => new Set(files.map(({ path }) => getGroupedName(path))))
+  const added = now.filter(({ path }) => !oldPaths.has(getGroupedName(path)))
+  return before
+    .filter(({ path }) => !paths.has(getGroupedName(path)))
+    .flatMap(({ path, fileName, hash }) => {
+      // The mods of another game lie in another folder.
+      const renamed = added.find((each) => each.hash === hash && each.path.slice(0, -each.fileName.length) === path.slice(0, -fileName.length))
+      return renamed ? [[fileName, renamed.fileName]] : []
+    })
+}
+
 const withoutFiles = (groups: ModGroups, removed: ReadonlySet<string>): ModGroups =>
   Object.fromEntries(
     Object.entries(groups).map(([name, group]) => [name, { ...group, files: group.files.filter((file) => !removed.has(getGroupedName(file))) }]),
