@@ -36,7 +36,8 @@ async function openShop(home: Home) {
       slug: 'stones',
       title: 'Stones',
       kind: 'resourcepack',
-      versions: [{ number: '1.0', file: { name: 'stones.zip', content: await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: '' } } }) } }],
+      // What a pack asks for beside it is no reason to refuse it.
+      versions: [{ number: '1.0', dependencies: { core: 'required' }, file: { name: 'stones.zip', content: await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: '' } } }) } }],
     },
     {
       slug: 'glow',
