@@ -8,7 +8,7 @@ import type { RawResourceState } from '../content/RawResourceState.ts'
 const SECOND = 1000
 const HALF_AN_HOUR = 30 * 60 * SECOND
 
-/** One market that keeps silent must not hold up what the other one says for long. */
+/** One market that keeps silent must not hold up what the other one says: nobody waits longer after a question was put. */
 const PATIENCE = 5 * SECOND
 
 /** What is new of the mods comes to the page in batches. */
@@ -43,15 +43,15 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     const isUnknown = ({ metadata }: Resource) => !metadata.modrinth || !metadata.curseforge
     const unknown = state.value?.files.filter(isUnknown).map(({ hash }) => hash) ?? []
     const unasked = unknown.filter((hash) => !asked.has(hash))
-    const question = unasked.length ? ask(unasked) : undefined
+    const question = unasked.length ? Promise.race([ask(unasked), promiseTimeout(PATIENCE)]) : undefined
     for (const hash of unasked) asked.set(hash, question!)
     await Promise.all(unknown.map((hash) => asked.get(hash)))
   }
   /** Makes sure that both markets were asked for each mod, before something is concluded from what they know. */
-  async function identify() {
+  function identify() {
     for (const hash of unanswered) asked.delete(hash)
     unanswered.clear()
-    await Promise.race([askForNewMods(), promiseTimeout(PATIENCE)])
+    return askForNewMods()
   }
   const updateSoon = useDebounceFn(() => askForNewMods().then(updateWhenDue), SECOND)
 
