@@ -21,7 +21,7 @@ export type UpgradePolicy = keyof typeof UPGRADE_POLICIES
 type Market = (typeof UPGRADE_POLICIES)[UpgradePolicy][number]
 
 /** A newer file of a mod. */
-export interface UpgradePlan {
+interface UpgradePlan {
   mod: ModFile
   file: InstanceFile
   /** What must come with it. */
