@@ -28,4 +28,5 @@ export function useFollowedFiles(getEntries: () => ProjectEntry[], getIds: () =>
   )
 }
 
-const isSameFile = (one: ProjectFile, other: ProjectFile) => one.path === other.path || (!!one.hash && one.hash === other.hash)
+/** What comes with the game has neither. */
+const isSameFile = (one: ProjectFile, other: ProjectFile) => (!!one.path && one.path === other.path) || (!!one.hash && one.hash === other.hash)
