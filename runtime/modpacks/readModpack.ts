@@ -2,6 +2,7 @@ import { statfs } from 'node:fs/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { isOrdinaryPath } from '../files/isOrdinaryPath.ts'
 import type { Entry, ZipFile } from '../files/zip.ts'
 import { getArchiveFile, isArchiveFile, transformFile } from './modpackFiles.ts'
 import type { ArchiveEntries, ModpackHandler } from './ModpackHandler.ts'
@@ -49,7 +50,7 @@ export async function listModpackFiles({ path, sha1, entries, handler, manifest 
   const remote = (await handler.resolveInstanceFiles(manifest)).map(transformFile).map(withPublicSources)
   // One path, one file: what the archive holds lies over what its manifest lists.
   const files = new Map([...remote, ...[...packed.values()].map(transformFile)].map((file) => [file.path, file]))
-  return [...files.values()].filter((file) => !file.path.endsWith('/'))
+  return [...files.values()].filter(({ path }) => !path.endsWith('/') && isOrdinaryPath(path))
 }
 
 const isForClients = ({ fileName }: Entry) => fileName.startsWith('client-overrides/')

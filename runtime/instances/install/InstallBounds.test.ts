@@ -9,6 +9,7 @@ import { InstallBounds } from './InstallBounds.ts'
 const OUTSIDE = [
   ...['../a', 'mods/../../a', 'mods/../a', '/etc/passwd', 'C:/a', '', '.', 'saves/.', './a', 'mods//a', 'mods\\..\\..\\a'],
   ...['Instance.JSON', 'instance-lock.json. ', '.install-profile', '.backups/a', 'Versions/1.20.1/1.20.1.json', 'libraries/a.jar', 'assets/a'],
+  ...['instance.json. :a', 'a'.repeat(256), `${'a/'.repeat(32)}a`],
 ]
 
 test('installations keep to the folder of the instance', async () => {

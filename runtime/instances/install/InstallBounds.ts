@@ -22,7 +22,8 @@ export class InstallBounds {
   constructor(private readonly instancePath: string, private readonly gameData: string) {}
 
   /** What is left of a list from outside. Of names that the disk cannot tell apart, the last one counts. */
-  async filter(files: InstanceFile[]): Promise<InstanceFile[]> {
+  async filter(list: InstanceFile[]): Promise<InstanceFile[]> {
+    const files = list.filter(({ path }) => isInstallable(path))
     // Every instance has this file, in small letters.
     const ignoresCase = await exists(join(this.instancePath, 'INSTANCE.JSON'))
     const spell = (path: string) => (ignoresCase ? path.toLowerCase() : path)
@@ -30,7 +31,7 @@ export class InstallBounds {
     // Some archives list folders as if they were files.
     const folders = new Set([...lastNames.keys()].flatMap(getFolders))
     const hasPlace = (path: string) => lastNames.get(spell(path)) === path && !folders.has(spell(path))
-    const isAllowed = await Promise.all(files.map(({ path }) => hasPlace(path) && isInstallable(path) && this.#isOpen(dirname(path))))
+    const isAllowed = await Promise.all(files.map(({ path }) => hasPlace(path) && this.#isOpen(dirname(path))))
     return files.filter((_, index) => isAllowed[index])
   }
 

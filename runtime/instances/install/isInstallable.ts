@@ -1,3 +1,5 @@
+import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
+
 /** What the launcher itself keeps in the folder of an instance, and the links to what all games share. */
 const OWN = /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|\.backups|assets|libraries|versions)$/i
 
@@ -9,7 +11,8 @@ const FOLDERS = /^(config|mods|resourcepacks|saves|screenshots|shaderpacks)$/i
  * Names can be written in other ways, too: some disks ignore the case, and Windows ignores dots and blanks at the end.
  */
 export function isInstallable(path: string): boolean {
-  const names = path.split(/[\\/]/).map((name) => name.replace(/(:.*|[. ]+)$/, ''))
+  if (!isOrdinaryPath(path)) return false
+  const names = path.split(/[\\/]/).map((name) => name.replace(/:.*/s, '').replace(/(?<![. ])[. ]+$/, ''))
   // Nothing is left of ".", of ".." and of what stands before the first "/".
   if (names.includes('') || /^[a-z]:/i.test(path)) return false
   return !OWN.test(names[0]!) && !(names.length === 1 && FOLDERS.test(names[0]!))
