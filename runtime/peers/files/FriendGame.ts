@@ -1,13 +1,13 @@
-import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
+import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { createGzip, gunzip } from 'node:zlib'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { readManifest } from './readManifest.ts'
 
-/** In files. */
-const PIECE_LENGTH = 1000
+/** In characters. */
+const PIECE_LENGTH = 64 * 1024
 
 /** The instance that a friend shares. Few ask for the list of its files, which can be long: it waits for them packed. */
 export interface FriendGame {
@@ -23,10 +23,12 @@ export interface FriendGame {
 export type ReadFriendGame = (bytes: Uint8Array, remoteId: string) => Promise<FriendGame>
 
 export const readFriendGame: ReadFriendGame = async (bytes, remoteId) => {
-  const { files, ...info } = readManifest(bytes, remoteId)
-  const sizes = new Map(files.map(({ path, size }) => [path, size!]))
-  const json = Readable.from(writeJson(info, files))
-  return { info, sizes, packedManifest: await buffer(json.pipe(createGzip({ level: 1 }))) }
+  const { info, files } = readManifest(bytes, remoteId)
+  const sizes = new Map<string, number>()
+  const packed = createGzip({ level: 1 })
+  const written = pipeline(writeJson(info, files, sizes), packed)
+  const [packedManifest] = await Promise.all([buffer(packed), written])
+  return { info, sizes, packedManifest }
 }
 
 export async function unpackFiles({ packedManifest }: FriendGame): Promise<InstanceFile[]> {
@@ -34,12 +36,15 @@ export async function unpackFiles({ packedManifest }: FriendGame): Promise<Insta
   return manifest.files
 }
 
-/** Writes the manifest in pieces: in one, it would take as much memory as all else. */
-function* writeJson(info: FriendGame['info'], files: InstanceFile[]) {
-  yield `${JSON.stringify(info).slice(0, -1)},"files":[`
-  for (let start = 0; start < files.length; start += PIECE_LENGTH) {
-    const piece = JSON.stringify(files.slice(start, start + PIECE_LENGTH)).slice(1, -1)
-    yield start ? `,${piece}` : piece
+/** Writes the manifest in pieces: in one, it would take more memory than all else. */
+function* writeJson(info: FriendGame['info'], files: Iterable<InstanceFile>, sizes: FriendGame['sizes']) {
+  let piece = `${JSON.stringify(info).slice(0, -1)},"files":[`
+  for (const file of files) {
+    piece += `${sizes.size ? ',' : ''}${JSON.stringify(file)}`
+    sizes.set(file.path, file.size!)
+    if (piece.length < PIECE_LENGTH) continue
+    yield piece
+    piece = ''
   }
-  yield ']}'
+  yield `${piece}]}`
 }

@@ -5,19 +5,26 @@ import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
 import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
-/** Enough for all the files that there may be, and reading it takes many times as much memory. */
+/** Enough for all the files that there may be. */
 export const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
 /** All but the files, which every window gets. */
-const MAX_INFO_LENGTH = 256 * 1024
+const MAX_INFO_SIZE = 256 * 1024
+/** Of what is said of one file. */
+const MAX_FILE_SIZE = 64 * 1024
 /** Of a shared game. Large ones have some 20,000. */
 export const MAX_FILES = 50_000
+
+const [QUOTE, ESCAPE, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('"\\[]{}')
+
+type InstanceInfo = Omit<InstanceManifest, 'files'>
 
 const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
 const record = (properties: Record<string, object>) => ({ type: 'object', properties, additionalProperties: false })
 
 // What else a manifest may hold is taken out.
-const isManifest = new Ajv({ removeAdditional: true }).compile<InstanceManifest>({
+const ajv = new Ajv({ removeAdditional: true })
+const isInfo = ajv.compile<InstanceInfo>({
   ...record({
     name: text(),
     description: text(65536),
@@ -26,23 +33,19 @@ const isManifest = new Ajv({ removeAdditional: true }).compile<InstanceManifest>
     vmOptions: texts,
     minMemory: { type: 'number' },
     maxMemory: { type: 'number' },
-    files: {
-      type: 'array',
-      maxItems: MAX_FILES,
-      items: {
-        ...record({
-          path: text(4096),
-          size: { type: 'integer', minimum: 0 },
-          hashes: { type: 'object', additionalProperties: text(128) },
-          downloads: { type: 'array', items: text(4096), maxItems: 32 },
-          curseforge: record({ projectId: { type: 'integer' }, fileId: { type: 'integer' } }),
-          modrinth: record({ projectId: text(), versionId: text() }),
-        }),
-        required: ['path', 'hashes'],
-      },
-    },
   }),
-  required: ['name', 'runtime', 'files'],
+  required: ['name', 'runtime'],
+})
+const isFile = ajv.compile<InstanceFile>({
+  ...record({
+    path: text(4096),
+    size: { type: 'integer', minimum: 0 },
+    hashes: { type: 'object', additionalProperties: text(128) },
+    downloads: { type: 'array', items: text(4096), maxItems: 32 },
+    curseforge: record({ projectId: { type: 'integer' }, fileId: { type: 'integer' } }),
+    modrinth: record({ projectId: text(), versionId: text() }),
+  }),
+  required: ['path', 'hashes'],
 })
 
 /** Takes in what another player shares, for as long as it can be a game. */
@@ -60,13 +63,56 @@ export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Bu
 /**
  * Reads it, and leaves of it what a stranger may decide.
  * @param remoteId of the launcher that shares it, which becomes a source of every file
+ * @returns the files one by one: all of them take many times as much memory as their text
  */
-export function readManifest(bytes: Uint8Array, remoteId: string): InstanceManifest {
-  const manifest = tryParse(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString())
-  if (!isManifest(manifest)) throw createManifestError()
-  const { files, ...config } = manifest
-  if (JSON.stringify(config).length > MAX_INFO_LENGTH) throw createManifestError()
-  return { ...config, ...(limitModpackConfig(config) as typeof config), files: files.filter(isUsable).map((file) => addSource(file, remoteId)) }
+export function readManifest(json: Uint8Array, remoteId: string): { info: InstanceInfo; files: Iterable<InstanceFile> } {
+  const parts = split(Buffer.from(json.buffer, json.byteOffset, json.length))
+  const info = tryParse(parts.info)
+  if (!isInfo(info)) throw createManifestError()
+  return { info: { ...info, ...(limitModpackConfig(info) as typeof info) }, files: readFiles(parts.files, remoteId) }
+}
+
+function* readFiles(list: Buffer[], remoteId: string) {
+  for (const json of list) {
+    const file = tryParse(json)
+    if (!isFile(file)) throw createManifestError()
+    if (isUsable(file)) yield addSource(file, remoteId)
+  }
+}
+
+/**
+ * Cuts the files out of the JSON of a manifest. Some megabytes of mere brackets would become hundreds once they are read, so
+ * each part has its own limit. Whether it is good JSON turns out later.
+ */
+function split(json: Buffer): { info: Buffer; files: Buffer[] } {
+  const info: Buffer[] = []
+  const files: Buffer[] = []
+  let infoStart = 0
+  let fileStart = 0
+  let depth = 0
+  /** Of what comes next in the manifest itself. */
+  let name = ''
+  for (let index = 0; index < json.length; index++) {
+    const character = json[index]
+    if (character === QUOTE) {
+      const start = index++
+      while (index < json.length && json[index] !== QUOTE) index += json[index] === ESCAPE ? 2 : 1
+      if (depth === 1) name = json.toString('latin1', start + 1, Math.min(index, start + 10))
+    } else if (character === OPEN_LIST || character === OPEN_RECORD) {
+      depth++
+      if (name !== 'files') continue
+      if (depth === 2) info.push(json.subarray(infoStart, index + 1))
+      if (depth === 3) fileStart = index
+    } else if (character === CLOSE_LIST || character === CLOSE_RECORD) {
+      depth--
+      if (name !== 'files') continue
+      if (depth === 1) infoStart = index
+      if (depth === 2 && (files.push(json.subarray(fileStart, index + 1)) > MAX_FILES || index - fileStart > MAX_FILE_SIZE)) throw createManifestError()
+    }
+  }
+  info.push(json.subarray(infoStart))
+  if (info.reduce((size, { length }) => size + length, 0) > MAX_INFO_SIZE) throw createManifestError()
+  return { info: Buffer.concat(info), files }
 }
 
 /** Without both, nobody could tell whether the friend sent the right thing, or whether it will ever end. */
@@ -79,9 +125,9 @@ function addSource(file: InstanceFile, remoteId: string): InstanceFile {
   return { ...file, downloads: [...downloads, `peer://${remoteId}/${file.path.split('/').map(encodeURIComponent).join('/')}`] }
 }
 
-function tryParse(json: string): unknown {
+function tryParse(json: Buffer): unknown {
   try {
-    return JSON.parse(json)
+    return JSON.parse(`${json}`)
   } catch {
     return undefined
   }
