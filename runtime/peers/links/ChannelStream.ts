@@ -1,14 +1,13 @@
 import { Duplex } from 'node:stream'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { FileFlow } from './FileFlow.ts'
-import { trySend, type PeerChannel } from './PeerLink.ts'
+import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 
 /**
  * What may be under way in all streams of a connection. The library takes in whatever arrives, so only this keeps a slow
  * reader from filling the memory.
  */
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
-const MESSAGE_SIZE = 64 * 1024
 /** What surely fits into one. */
 const PACKET_SIZE = 1024
 /** How much the reader takes before it says so. */
@@ -16,8 +15,8 @@ const CONFIRMATION_SIZE = 128 * 1024
 /** Each stream may have this much under way, however many there are. With less, it could wait for a word that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 
-/** What may wait for its readers in all streams of a connection. Whoever keeps to the above stays below it. */
-const MAX_KEPT = 64 * 1024 * 1024
+/** What may wait for its readers in all streams of a connection. For a friend who keeps to the above, dozens would have to stand still. */
+const MAX_KEPT = 32 * 1024 * 1024
 /** What a message costs beside its bytes. */
 const MESSAGE_COST = 256
 
@@ -81,8 +80,8 @@ export class ChannelStream extends Duplex {
 
   override async _write(bytes: Buffer, _encoding: string, callback: (error?: Error | null) => void) {
     try {
-      for (let start = 0; start < bytes.length; start += MESSAGE_SIZE) {
-        const message = bytes.subarray(start, start + MESSAGE_SIZE)
+      for (let start = 0; start < bytes.length; start += MAX_MESSAGE_SIZE) {
+        const message = bytes.subarray(start, start + MAX_MESSAGE_SIZE)
         if (this.flow) await this.flow.send(message.length, () => this.sendBytes(message))
         else this.sendBytes(message)
       }

@@ -13,7 +13,7 @@ function createCarriers(lifetime = Infinity) {
       return true
     }
     const onMessage = (listener: (message: string | Buffer) => void) => void end.on('message', listener)
-    return { isOpen: () => true, onMessage, sendMessage: pass, sendMessageBinary: pass } as unknown as PeerChannel
+    return { isOpen: () => true, bufferedAmount: () => 0, onMessage, sendMessage: pass, sendMessageBinary: pass } as unknown as PeerChannel
   })
 }
 
@@ -47,13 +47,26 @@ test('what is said in channels arrives once and in order, however often the conn
   }
   expect(heard).toEqual(said)
   expect(answers).toEqual(said.map((text) => `${text}!`))
-  const bytes = Buffer.alloc(100_000, 'x')
-  channel.sendMessageBinary(bytes)
+  const bytes = Buffer.alloc(60_000, 'x')
+  for (let count = 0; count < 2; count++) channel.sendMessageBinary(bytes)
+  await new Promise(setImmediate)
+  expect(heard.at(-1)).toEqual(bytes)
+  // They need not be kept any longer.
+  expect(channel.bufferedAmount()).toBeLessThan(bytes.length)
   channel.close()
   await new Promise(setImmediate)
-  expect([heard.at(-1), onClosed.mock.calls.length]).toEqual([bytes, 1])
-  // It need not be kept any longer.
-  expect(channel.bufferedAmount()).toBeLessThan(bytes.length)
+  expect(onClosed).toHaveBeenCalledOnce()
+})
+
+test.each([0, 60_000])('for whoever confirms nothing, only so much is kept, in messages of %i bytes', (size) => {
+  const lane = new Lane()
+  const onBreach = vi.fn()
+  lane.on('breach', onBreach)
+  const channel = lane.openChannel('talk')
+  let kept = 0
+  // An empty one takes room, too.
+  for (; !onBreach.mock.calls.length && kept < 50_000_000; kept += size + 100) channel.sendMessageBinary(Buffer.alloc(size))
+  expect(kept).toBeLessThan(20_000_000)
 })
 
 test.each(['1', '-1', 'NaN'])('whoever confirms %s of no messages does not keep to the rules', (count) => {

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { trySend, type PeerChannel } from './PeerLink.ts'
+import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 
 interface LaneEvents {
   /** The two sides have met for the first time. */
@@ -19,10 +19,14 @@ const Kind = { open: 0, text: 1, bytes: 2, close: 3 } as const
 const HEADER_LENGTH = 5
 /** How much the other side gets before this one says so, in bytes. */
 const CONFIRMATION_SIZE = 64 * 1024
-/** What a message costs that has next to nothing in it. */
-const MIN_COST = 64
-/** More than honest streams ever have under way. */
-const MAX_KEPT = 96 * 1024 * 1024
+/** What a message counts at least until this side confirms it. */
+const MIN_SIZE = 64
+/** What it costs to keep a message, beside its bytes. */
+const MESSAGE_COST = 256
+/** More than honest streams ever have under way, also while the connection is broken. */
+const MAX_KEPT = 16 * 1024 * 1024
+/** Of what a channel is opened for: the longest path of a file fits. */
+const MAX_LABEL_SIZE = 16 * 1024
 
 /**
  * Many channels in one, which goes on where it was when a connection breaks and another takes its place. Whatever the other
@@ -36,7 +40,9 @@ export class Lane extends EventEmitter<LaneEvents> {
   private hasBegun = false
   private readonly channels = new Map<number, LaneChannel>()
   private lastNumber = 0
-  private readonly kept: { message: Buffer; channel: LaneChannel }[] = []
+  /** Of the other side's channels. They count down. */
+  private lastOpened = 0
+  private readonly kept: Buffer[] = []
   private keptSize = 0
   private confirmedCount = 0
   private receivedCount = 0
@@ -79,8 +85,8 @@ export class Lane extends EventEmitter<LaneEvents> {
     message.writeInt32BE(channel.number)
     message[4] = kind
     message.set(content, HEADER_LENGTH)
-    this.kept.push({ message, channel })
-    this.keptSize += message.length
+    this.kept.push(message)
+    this.keptSize += message.length + MESSAGE_COST
     channel.waiting += message.length
     if (this.isReady) this.pass(message)
     if (this.keptSize > MAX_KEPT) this.emit('breach', 'it confirms nothing')
@@ -114,22 +120,24 @@ export class Lane extends EventEmitter<LaneEvents> {
     const count = Number(text) - this.confirmedCount
     if (!(count >= 0 && count <= this.kept.length)) return this.emit('breach', 'it confirms what it cannot have')
     this.confirmedCount += count
-    for (const { message, channel } of this.kept.splice(0, count)) {
-      this.keptSize -= message.length
-      channel.waiting -= message.length
+    for (const message of this.kept.splice(0, count)) {
+      this.keptSize -= message.length + MESSAGE_COST
+      const channel = this.channels.get(message.readInt32BE())
+      if (channel) channel.waiting -= message.length
     }
+    if (this.carrier!.bufferedAmount() > MAX_KEPT) return this.emit('breach', 'it confirms what has yet to be sent')
     if (this.isReady) return
     this.isReady = true
-    for (const { message } of this.kept) if (this.isReady) this.pass(message)
+    for (const message of this.kept) if (this.isReady) this.pass(message)
     if (this.hasBegun) return
     this.hasBegun = true
     this.emit('open')
   }
 
   private receive(message: Buffer) {
-    if (message.length < HEADER_LENGTH) return this.emit('breach', 'it sent what no launcher sends')
+    if (message.length < HEADER_LENGTH || message.length > HEADER_LENGTH + MAX_MESSAGE_SIZE) return this.emit('breach', 'it sent what no launcher sends')
     this.receivedCount++
-    this.unconfirmedSize += Math.max(message.length, MIN_COST)
+    this.unconfirmedSize += Math.max(message.length, MIN_SIZE)
     // What is the first channel to one side is minus the first to the other.
     this.deliver(-message.readInt32BE(), message[4]!, message.subarray(HEADER_LENGTH))
     if (this.carrier && this.unconfirmedSize > CONFIRMATION_SIZE) this.confirm()
@@ -138,7 +146,9 @@ export class Lane extends EventEmitter<LaneEvents> {
   private deliver(number: number, kind: number, content: Buffer) {
     const channel = this.channels.get(number)
     if (kind === Kind.open) {
-      if (channel || number >= 0) return this.emit('breach', 'it opened a channel twice')
+      if (number >= this.lastOpened) return this.emit('breach', 'it opened a channel twice')
+      if (content.length > MAX_LABEL_SIZE) return this.emit('breach', 'it opened a channel for nothing')
+      this.lastOpened = number
       const opened = new LaneChannel(this, number, `${content}`)
       this.channels.set(number, opened)
       this.emit('channel', opened)

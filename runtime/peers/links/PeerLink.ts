@@ -7,6 +7,9 @@ export const CONTROL_CHANNEL = 'control'
 /** What every way between two launchers begins with: a channel for what cannot wait, and one for files. They carry all others. */
 export const LANES = ['games', 'files']
 
+/** The longest that launchers send, in bytes. */
+export const MAX_MESSAGE_SIZE = 64 * 1024
+
 /** One of the many ways within a connection. Messages arrive whole and in order, as texts or bytes. */
 export interface PeerChannel {
   getLabel(): string
