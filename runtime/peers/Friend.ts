@@ -119,7 +119,11 @@ export class Friend {
       own.log(`Disconnect from ${this.name}: ${reason}`)
       this.end()
     })
-    link.start()
+  }
+
+  /** Looks for a way to the friend. Fails when the token that brought them here cannot be answered. */
+  start() {
+    this.link.start()
   }
 
   get isConnected() {

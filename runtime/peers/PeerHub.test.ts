@@ -13,8 +13,13 @@ import { createPeerSide, endPeerSides, hearNoGames } from '#tests/support/peerSi
 import { createSlowWay } from '#tests/support/slowWay'
 import { getSharedNow } from './files/getSharedNow.ts'
 import { getPeerDownloadUrl } from './getPeerDownloadUrl.ts'
+import { readToken, writeToken } from './links/tokens.ts'
+import { Peer } from './Peer.ts'
 
 afterEach(endPeerSides)
+
+/** An address that the library refuses. */
+const IMPOSSIBLE = 'a=candidate:1 1 UDP 99999999999999999999 127.0.0.1 9 typ host\r\n'
 
 /** @param lead changes what each of them tells the other */
 async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
@@ -57,6 +62,30 @@ test('two players connect by two tokens, and learn no more of each other than th
   await alice.hub.end()
   await vi.waitFor(() => expect(bob.connection()!.connectionState).toBe('closed'))
   await expect(bob.hub.setRemoteDescription({ type: 'answer', description: offer })).rejects.toThrow('has ended')
+})
+
+test('a token that comes twice at once makes one connection, and one that nothing can answer leaves nothing behind', async () => {
+  const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
+  await alice.hub.initiate()
+  await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'))
+  const offer = alice.connection()!.localDescriptionSDP
+  const enter = (description: string) => bob.hub.setRemoteDescription({ type: 'answer', description })
+  await Promise.all([enter(offer), enter(offer)])
+  expect(bob.state.connections).toHaveLength(1)
+  const { type, description } = readToken(offer)
+  await expect(enter(writeToken({ type, id: 'another-one', description: description + IMPOSSIBLE }))).rejects.toThrow()
+  expect(bob.state.connections).toHaveLength(1)
+})
+
+test('two who have lost each other meet again, whatever somebody else tells of a move', async () => {
+  const { alice, bob, id } = await createFriends()
+  for (const { hub } of [alice, bob]) {
+    hub.learn(id, IMPOSSIBLE)
+    vi.spyOn(Peer.prototype, 'answers').mockResolvedValueOnce(false)
+    await hub.seek(id)
+  }
+  expect(alice.connection()!.connectionState).toBe('disconnected')
+  await vi.waitFor(() => expect([alice, bob].map((side) => side.connection()!.connectionState)).toEqual(['connected', 'connected']))
 })
 
 test('a world that one opens to the local network, and a port that one forwards, are open on the other side', async () => {

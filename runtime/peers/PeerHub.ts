@@ -25,18 +25,24 @@ import type { ProcessLine } from './ProcessLine.ts'
 /** In which the last messages leave this machine. */
 const FAREWELL_TIME = 200
 
+/** Each step to a new connection holds up this process. When many come at once, the games of friends go on in between. */
+const PAUSE_BETWEEN_STEPS = 20
+
 /** Of these, nobody is added who comes by a group. */
 const MAX_FRIENDS = 64
 
 /** The connections to all friends, and what this side gives to them. */
 export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly friends = new Map<string, Friend>()
+  /** Those that are being made, by their ids. They have their places already. */
+  private readonly coming = new Map<string, Promise<void>>()
   private readonly games = new LanGames()
   private readonly own: OwnSide
   private readonly kernels: Kernels
   private readonly group: PeerGroup
   /** The UDP port of each connection, by its id. */
   private readonly udpPorts = new Map<string, number>()
+  private readonly turns = pLimit(1)
   /** What is shared last counts, however long it takes to keep it. */
   private readonly shareInTurn = pLimit(1)
   private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
@@ -68,9 +74,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
         this.listenForGames()
         this.forgetEnded(remoteId)
         if (remoteId && !this.findConnection(remoteId)) void this.group.greet(remoteId)
-        const port = this.udpPorts.get(id)
-        this.udpPorts.delete(id)
-        if (port) void this.outside.closePort(port)
+        this.closePort(id)
       },
       avoid: ({ remoteId }) => remoteId && this.group.avoid(remoteId),
       tellOfMove: ({ remoteId }, token) => remoteId && this.group.tell(remoteId, token),
@@ -123,7 +127,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   hasRoom() {
-    return this.friends.size < MAX_FRIENDS
+    return this.friends.size + this.coming.size < MAX_FRIENDS
   }
 
   listConnections() {
@@ -211,19 +215,40 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     return findChangedFiles(known, await Promise.all(friends.map(({ game }) => (game ? unpackFiles(game) : []))))
   }
 
-  private async connect(id: string, offer?: string) {
+  /** A token that comes twice at the same moment makes one connection. */
+  private connect(id: string, offer?: string): Promise<void> {
+    const coming = this.coming.get(id) ?? this.begin(id, offer).finally(() => this.coming.delete(id))
+    this.coming.set(id, coming)
+    return coming
+  }
+
+  private async begin(id: string, offer?: string) {
     const openPort = (port: number) => {
       this.udpPorts.set(id, port)
       return this.outside.openPort(port)
     }
-    const link = await this.kernels.createLink({ id, offer, iceServers: this.outside.getIceServers(), openPort })
     try {
-      this.friends.set(id, new Friend(id, link, this.own))
+      await this.takeTurn()
+      const link = await this.kernels.createLink({ id, offer, iceServers: this.outside.getIceServers(), openPort })
+      await this.takeTurn()
+      const friend = new Friend(id, link, this.own)
+      this.friends.set(id, friend)
+      friend.start()
     } catch (error) {
-      // The offer is none that can be answered.
-      link.close()
+      this.forget(id)
+      this.closePort(id)
       throw error
     }
+  }
+
+  private takeTurn() {
+    return this.turns(() => setTimeout(PAUSE_BETWEEN_STEPS))
+  }
+
+  private closePort(id: string) {
+    const port = this.udpPorts.get(id)
+    this.udpPorts.delete(id)
+    if (port) void this.outside.closePort(port)
   }
 
   private meet(friend: Friend) {

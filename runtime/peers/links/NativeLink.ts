@@ -38,8 +38,11 @@ const IS_OF_LIBRARY = /^o=rtc /m
 const PATIENCE = 5 * 60_000
 /** Of the side that began: it knows that the other one is there. */
 const MAX_TRIES = 4
-/** In a description: one line for each address. */
-const CANDIDATES = /^a=candidate:\S+ 1 UDP \d+ [\da-f.:]+ \d+ typ .*\r\n/gim
+/**
+ * In a description: one line for each address. In a group, anybody can tell of a move in anybody's name: with one that the
+ * library refuses, two friends would never find each other again.
+ */
+const CANDIDATES = /^a=candidate:\S+ 1 UDP [1-3]?\d{1,9} [\da-f.:]+ \d+ typ \w.*\r\n/gim
 /** The part of a connection that has the channels, as descriptions name it. */
 const DATA = '0'
 
@@ -216,14 +219,18 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
 
   private async retry() {
     this.tries++
-    const failed = this.connection!
+    const failed = this.connection
     this.connection = undefined
     // The other side's last word may still be on its way through the library.
     await setTimeout(LAST_WORD_TIME)
-    failed.close()
+    failed?.close()
     await setTimeout(PAUSE_BETWEEN_TRIES)
     if (this.isClosed) return
-    this.start()
+    try {
+      this.start()
+    } catch {
+      return void this.emit('connectionState', 'failed')
+    }
     if (this.lostAt !== undefined) void this.endInTime(this.getConnection())
   }
 
