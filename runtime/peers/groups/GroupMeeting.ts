@@ -21,12 +21,15 @@ export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemot
   giveUp(id: string): void
 }
 
+/** A member who says more in the seconds that an answer can take is not heard. */
+const MAX_TURNS = 4
+
 /** Connects this launcher to the members of its group, once to each. */
 export class GroupMeeting {
   /** The latest connection to each member. */
   private readonly latest = new Map<string, string>()
-  /** What goes on with each member. */
-  private readonly turns = new Map<string, Promise<unknown>>()
+  /** What goes on with each member, and how much of what they say is part of it. */
+  private readonly turns = new Map<string, { end: Promise<unknown>; count: number }>()
 
   /** @param id stands for this launcher */
   constructor(
@@ -95,11 +98,14 @@ export class GroupMeeting {
 
   /** @param choose finds the connection whose token the member needs */
   private async getToken(member: string, choose: () => Promise<string | void>) {
+    const turns = this.turns.get(member) ?? { end: Promise.resolve(), count: 0 }
+    if (turns.count >= MAX_TURNS) return undefined
+    this.turns.set(member, turns)
+    turns.count++
     // The messages of both may cross, and each is to find what came of the one before.
-    const turn = (this.turns.get(member) ?? Promise.resolve()).then(choose)
-    const end = turn.catch(() => {})
-    this.turns.set(member, end)
-    const id = await turn.finally(() => this.turns.get(member) === end && this.turns.delete(member))
+    const turn = turns.end.then(choose)
+    turns.end = turn.catch(() => {})
+    const id = await turn.finally(() => --turns.count || this.turns.delete(member))
     const token = id && (await this.place.getToken(id))
     // Meanwhile, the member may have begun another one.
     return token && this.latest.get(member) === id ? token : undefined

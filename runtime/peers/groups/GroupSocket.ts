@@ -14,6 +14,8 @@ interface GroupSocketEvents {
 }
 
 const PING_INTERVAL = 5000
+/** In bytes. Whoever passes on more would fill the memory. */
+const MAX_MESSAGE_SIZE = 1024 * 1024
 /** Nobody says farewell when a cable is pulled. */
 const MAX_SILENCE = 15_000
 const PONGS = 'undici:websocket:pong'
@@ -30,7 +32,7 @@ export class GroupSocket extends EventEmitter<GroupSocketEvents> {
     super()
     const connector = new ProxyConnector()
     connector.setProxy(proxy ? new URL(proxy) : undefined, proxyExceptions)
-    this.socket = new WebSocket(address, { dispatcher: new Agent({ connect: connector.connect }) })
+    this.socket = new WebSocket(address, { dispatcher: new Agent({ connect: connector.connect, webSocket: { maxPayloadSize: MAX_MESSAGE_SIZE } }) })
     this.socket.addEventListener('open', () => this.begin())
     this.socket.addEventListener('message', ({ data }) => typeof data === 'string' && this.emit('message', data))
     this.socket.addEventListener('close', () => this.close())

@@ -15,7 +15,7 @@ type GroupMessage =
   | { type: 'token'; from: string; to: string; token: string }
 
 const memberId = { type: 'string', pattern: '^[0-9a-f]{40}$' }
-const connections = { type: 'array', items: { type: 'string' }, maxItems: 256 }
+const connections = { type: 'array', items: { type: 'string', maxLength: 64 }, maxItems: 256 }
 const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
   type: 'object',
   discriminator: { propertyName: 'type' },
@@ -25,6 +25,9 @@ const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
     { properties: { type: { const: 'token' }, from: memberId, to: memberId, token: { type: 'string', maxLength: 16_384 } }, required: ['to', 'token'] },
   ],
 })
+
+/** In characters. The longest that members send is a token. */
+const MAX_MESSAGE_LENGTH = 32 * 1024
 
 /** Between two tries to get back into the group: each pause is twice as long as the one before. */
 const FIRST_PAUSE = 1000
@@ -143,6 +146,7 @@ export class PeerGroup {
   }
 
   private async receive(text: string) {
+    if (text.length > MAX_MESSAGE_LENGTH) return
     const message: unknown = JSON.parse(text)
     const { id } = this.meeting
     if (!isGroupMessage(message) || message.from === id || this.unwanted.has(message.from)) return
