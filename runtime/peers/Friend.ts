@@ -2,14 +2,16 @@ import { connect, type Socket } from 'node:net'
 import { addAbortSignal } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout } from 'node:timers/promises'
+import pLimit from 'p-limit'
 import type { PeerPort } from '#shared/services/PeerService'
-import type { ExposedPort } from '#shared/state/PeerState'
+import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import type { FriendFile } from './files/FileServer.ts'
+import { MAX_REQUESTS, type FriendFile } from './files/FileServer.ts'
 import type { FriendGame, ReadFriendGame } from './files/FriendGame.ts'
 import { receiveManifest } from './files/readManifest.ts'
 import type { SharedGame } from './files/SharedGame.ts'
 import { FriendPorts } from './games/FriendPorts.ts'
+import { LatestWord } from './LatestWord.ts'
 import type { ChannelStream } from './links/ChannelStream.ts'
 import type { PeerLink } from './links/PeerLink.ts'
 import { writeToken } from './links/tokens.ts'
@@ -59,6 +61,8 @@ export class Friend {
   /** Ends the reading of what the friend shared before. */
   private sharing = new AbortController()
   private nextReading = 0
+  private readonly giving = pLimit(MAX_REQUESTS)
+  private readonly player = new LatestWord<PeerUserInfo>((info) => this.own.commit('connectionUserInfo', { id: this.id, info }))
   private readonly peer: Peer
   private readonly ports: FriendPorts
 
@@ -192,6 +196,7 @@ export class Friend {
     if (this.isOver) return
     this.isOver = true
     this.sharing.abort()
+    this.player.end()
     this.ports.closeAll()
     this.peer.close()
     this.setGame(undefined)
@@ -215,7 +220,7 @@ export class Friend {
         own.commit('connectionRemoteSet', { id, remoteId: message.remoteId })
         own.meet(this)
       }
-      own.commit('connectionUserInfo', { id, info })
+      this.player.hear(info)
     }
     if (message.type === 'game') ports.addGame(message.port, message.text)
     if (message.type === 'ports') ports.setForwarded(message.ports, this.name)
@@ -257,7 +262,7 @@ export class Friend {
     }
     const game = own.sharedGame
     const source = request.type === 'manifest' ? game?.readManifest() : game?.readFile(request.path, request.first, request.last)
-    if (source) pipeline(source, stream).catch(() => {})
+    if (source) this.giving(() => pipeline(source, stream)).catch(() => {})
     else this.peer.refuse(stream)
   }
 }

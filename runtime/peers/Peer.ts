@@ -40,6 +40,8 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private readonly fileFlow = new FileFlow((time) => this.send({ type: 'ping', time }))
   private timer?: NodeJS.Timeout
   private lastMessage = 0
+  /** When the ping left that the player sees the time of. */
+  private pingedAt?: number
   /** The two sides have lost each other, and look for a way. */
   private isAway = false
   private messageCount = 0
@@ -117,6 +119,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     for (const stream of this.streams) stream.destroy()
     this.control = undefined
     this.link.close()
+    this.fileFlow.end()
   }
 
   private useForControl(channel: PeerChannel) {
@@ -132,14 +135,19 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.lastMessage = performance.now()
     this.timer = setInterval(() => this.checkPulse(), PING_INTERVAL)
     this.emit('open')
-    this.send({ type: 'ping', time: performance.now() })
+    this.ping()
   }
 
   private checkPulse() {
     this.messageCount = this.refusalCount = 0
     if (this.isAway) return
     if (performance.now() - this.lastMessage > MAX_SILENCE) this.link.renew()
-    else this.send({ type: 'ping', time: performance.now() })
+    else this.ping()
+  }
+
+  private ping() {
+    this.pingedAt = performance.now()
+    this.send({ type: 'ping', time: this.pingedAt })
   }
 
   private receive(text: string | Buffer | ArrayBuffer) {
@@ -148,7 +156,10 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.hearOf()
     if (message.type === 'ping') this.send({ ...message, type: 'pong' })
     else if (message.type !== 'pong') this.emit('message', message)
-    else if (!this.fileFlow.hearPing(message.time)) this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
+    else if (!this.fileFlow.hearPing(message.time) && message.time === this.pingedAt) {
+      this.pingedAt = undefined
+      this.emit('ping', Math.round(performance.now() - message.time))
+    }
   }
 
   private accept(channel: PeerChannel) {

@@ -128,6 +128,8 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       serialization: 'advanced',
       // Much passes through it and little stays. With less room for what is new, its memory stays at half.
       execArgv: [...process.execArgv, '--max-semi-space-size=2'],
+      // Linux would keep most of what its many threads have given back.
+      env: { ...process.env, MALLOC_ARENA_MAX: '1', MALLOC_MMAP_THRESHOLD_: '131072', MALLOC_TRIM_THRESHOLD_: '131072' },
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
       // Where the launcher has no console, Windows would open one for it. Node's types lack this option here.
       ...{ windowsHide: true },

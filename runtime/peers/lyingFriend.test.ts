@@ -192,9 +192,9 @@ test.runIf(hasFastSockets)('whoever asks for very much and takes nothing of it f
     channel.onMessage((message) => (received += Buffer.byteLength(message as Buffer)))
     held.push(channel)
   }
-  await vi.waitFor(() => expect(received).toBeGreaterThan(40_000_000))
+  await vi.waitFor(() => expect(received).toBeGreaterThan(10_000_000))
   await setTimeout(1000)
-  expect(received).toBeLessThan(150_000_000)
+  expect(received).toBeLessThan(40_000_000)
 })
 
 test('a shared game names no files but those of a game, and a file ends where it should', async () => {

@@ -16,8 +16,8 @@ export interface FriendFile {
 /** @returns nothing when nobody with this id is there, or shares such a file */
 type FindFriendFile = (remoteId: string, path: string) => FriendFile | undefined
 
-/** A friend gives so many files at once. */
-const MAX_REQUESTS = 64
+/** A friend gives so many files at once, and more are not asked for. */
+export const MAX_REQUESTS = 64
 
 /**
  * Gives the files of friends to this machine's downloads, as any server of the web does. While the way to a friend is broken,

@@ -3,6 +3,7 @@ import { createServer, type Server, type Socket } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { isSystemError } from '../../files/presence.ts'
 import type { ExposedPort } from '#shared/state/PeerState'
+import { LatestWord } from '../LatestWord.ts'
 import { MAX_PORTS } from '../messages.ts'
 import { isOwnAddress } from '../nat/ownAddresses.ts'
 
@@ -33,9 +34,7 @@ export class FriendPorts {
   /** By their numbers on the friend's machine. */
   private readonly ports = new Map<number, OpenPort>()
   private forwarded: ExposedPort[] = []
-  /** Follows the friend's latest word. */
-  private change?: () => void
-  private hasChanged = false
+  private readonly latestForwarded = new LatestWord<[ExposedPort[], string]>((latest) => this.forward(...latest))
   private readonly timer = setInterval(() => this.tell(), INTERVAL)
 
   constructor(private readonly listener: FriendPortsListener) {}
@@ -45,24 +44,15 @@ export class FriendPorts {
     this.open(port, performance.now() + LIFETIME, text)
   }
 
-  /**
-   * Takes effect at once, and then once in each interval, however often the friend changes it.
-   * @param name what games call those of the ports that lead to one
-   */
+  /** @param name what games call those of the ports that lead to one */
   setForwarded(forwarded: ExposedPort[], name: string) {
-    this.change = () => this.forward(forwarded, name)
-    if (!this.hasChanged) this.followChange()
+    this.latestForwarded.hear([forwarded, name])
   }
 
   closeAll() {
     clearInterval(this.timer)
+    this.latestForwarded.end()
     for (const port of [...this.ports.keys()]) this.close(port)
-  }
-
-  private followChange() {
-    this.hasChanged = !!this.change
-    this.change?.()
-    this.change = undefined
   }
 
   private forward(forwarded: ExposedPort[], name: string) {
@@ -103,7 +93,6 @@ export class FriendPorts {
   }
 
   private tell() {
-    this.followChange()
     for (const [port, opened] of this.ports) {
       if (opened.end < performance.now()) this.close(port)
       else this.tellOf(opened)

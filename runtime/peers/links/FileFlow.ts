@@ -30,6 +30,11 @@ export class FileFlow {
     }
   }
 
+  /** What still waits finds its channel closed, and is given up. */
+  end() {
+    for (const goOn of this.waiting.splice(0)) goOn()
+  }
+
   /** @returns whether the ping was one of these, and not one for the player to see */
   hearPing(time: number): boolean {
     const duration = performance.now() - time
