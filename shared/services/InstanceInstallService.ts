@@ -34,8 +34,8 @@ export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
   /**
-   * Nothing speaks for a change: the player has changed or removed the file, and the new version has it as the old one had.
-   * Or it belongs to a world in which they have played.
+   * Nothing speaks for a change: the player has changed, replaced or removed the file, and the new version has it as the old
+   * one had. Or it belongs to a world in which they have played, or holds what they have set up in the game.
    */
   isPlayersChoice?: boolean
 }
