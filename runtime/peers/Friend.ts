@@ -63,6 +63,7 @@ export class Friend {
   private nextReading = 0
   private readonly giving = pLimit(MAX_REQUESTS)
   private readonly player = new LatestWord<PeerUserInfo>((info) => this.own.commit('connectionUserInfo', { id: this.id, info }))
+  private readonly ping = new LatestWord<number>((ping) => this.own.commit('connectionPing', { id: this.id, ping }))
   private readonly peer: Peer
   private readonly ports: FriendPorts
 
@@ -117,7 +118,7 @@ export class Friend {
     this.peer.on('open', () => this.introduce())
     this.peer.on('message', (message) => this.receive(message))
     this.peer.on('request', (request, stream) => this.serve(request, stream))
-    this.peer.on('ping', (ping) => commit('connectionPing', { id, ping }))
+    this.peer.on('ping', (ping) => this.ping.hear(ping))
     this.peer.on('useless', (reason) => {
       if (this.isOver) return
       own.log(`Disconnect from ${this.name}: ${reason}`)
@@ -197,6 +198,7 @@ export class Friend {
     this.isOver = true
     this.sharing.abort()
     this.player.end()
+    this.ping.end()
     this.ports.closeAll()
     this.peer.close()
     this.setGame(undefined)

@@ -40,8 +40,6 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private readonly fileFlow = new FileFlow((time) => this.send({ type: 'ping', time }))
   private timer?: NodeJS.Timeout
   private lastMessage = 0
-  /** When the ping left that the player sees the time of. */
-  private pingedAt?: number
   /** The two sides have lost each other, and look for a way. */
   private isAway = false
   private messageCount = 0
@@ -135,19 +133,14 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.lastMessage = performance.now()
     this.timer = setInterval(() => this.checkPulse(), PING_INTERVAL)
     this.emit('open')
-    this.ping()
+    this.send({ type: 'ping', time: performance.now() })
   }
 
   private checkPulse() {
     this.messageCount = this.refusalCount = 0
     if (this.isAway) return
     if (performance.now() - this.lastMessage > MAX_SILENCE) this.link.renew()
-    else this.ping()
-  }
-
-  private ping() {
-    this.pingedAt = performance.now()
-    this.send({ type: 'ping', time: this.pingedAt })
+    else this.send({ type: 'ping', time: performance.now() })
   }
 
   private receive(text: string | Buffer | ArrayBuffer) {
@@ -156,10 +149,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.hearOf()
     if (message.type === 'ping') this.send({ ...message, type: 'pong' })
     else if (message.type !== 'pong') this.emit('message', message)
-    else if (!this.fileFlow.hearPing(message.time) && message.time === this.pingedAt) {
-      this.pingedAt = undefined
-      this.emit('ping', Math.round(performance.now() - message.time))
-    }
+    else if (!this.fileFlow.hearPing(message.time)) this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
   }
 
   private accept(channel: PeerChannel) {
