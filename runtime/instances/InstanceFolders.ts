@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rm, rmdir } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { toFileName } from '../files/fileNames.ts'
 import { isSamePath } from '../files/isSamePath.ts'
@@ -75,7 +75,7 @@ export class InstanceFolders {
     }
   }
 
-  /** Deletes the folder of an instance. After a failure, what is left of it is where it was. */
+  /** Deletes the folder of an instance, and what was to be installed into it. After a failure, what is left of it is where it was. */
   async delete(path: string) {
     const folder = this.#getUnfinishedPath()
     // Where somebody has a file open in it, some systems refuse this already, and nothing is lost yet.
@@ -86,6 +86,8 @@ export class InstanceFolders {
       await rename(folder, path)
       throw error
     }
+    // One that is in use goes at the next start.
+    await Promise.allSettled((await listWorkspaces(path)).map(removeFolder))
   }
 
   #getUnfinishedPath = () => this.getPathUnder(UNFINISHED + randomUUID())
@@ -108,6 +110,16 @@ export class InstanceFolders {
 
 /** How the folders beside an instance begin in which new files for it gather. */
 export const getWorkspacePrefix = (instanceName: string) => `.${instanceName}-install-`
+
+/** The folders beside an instance in which new files for it gather, or did before a crash. */
+export async function listWorkspaces(instancePath: string): Promise<string[]> {
+  const [parent, name] = [dirname(instancePath), basename(instancePath)]
+  const names = await readdir(parent).catch(() => [])
+  const listOf = (instance: string) => names.filter((each) => each.startsWith(getWorkspacePrefix(instance)))
+  // The name of another instance may begin like such a folder's.
+  const others = new Set(names.filter((each) => each.startsWith(`${name}-install-`)).flatMap(listOf))
+  return listOf(name).filter((each) => !others.has(each)).map((each) => join(parent, each))
+}
 
 export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 1 })
 

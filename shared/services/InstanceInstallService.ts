@@ -11,7 +11,10 @@ export type InstallInstanceFilesOptions = {
   id?: string
 } & InstallPurpose
 
-/** What an installation is. One that fails keeps what it has fetched and can go on, except for files from a market. */
+/**
+ * What an installation is. One that fails keeps what it has fetched and can go on, except for files from a market. One that
+ * the player cancels is forgotten, except for the first files of a game.
+ */
 type InstallPurpose =
   /** The files of a game that was just made, and the modpack that they come from, if a market or FTB knows it. */
   | { kind: 'new-game'; upstream?: InstanceUpstream }
@@ -55,6 +58,8 @@ export interface InstanceInstallServiceMethods {
    * @param overrides take the place of the files with their paths
    */
   resumeInstanceInstall(path: string, overrides?: InstanceFile[]): Promise<InstanceInstallProblem[] | undefined>
+  /** Forgets what is left to install, except for the first files of a game: without the others it is what it was before. */
+  giveUpInstall(path: string): Promise<void>
   /** What is left to install. */
   watchInstanceInstall(path: string): Promise<SharedState<InstanceInstallStatus>>
   /** Whether anything is left to install. Until it is, nobody should start the game on the player's worlds. */

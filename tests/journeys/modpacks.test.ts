@@ -64,10 +64,21 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     // The copy is of the same modpack, and selected.
     await choose('Duplicate Game')
     await page.waitForSelector('nav [aria-label="Sky-1.01"][aria-current]')
-    await choose('Upgrade')
-    await page.locator('.header button ::-p-text(Install)').click()
-    await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').click()
-    await page.locator('.v-dialog button ::-p-text(Upgrade)').click()
+    const upgrade = async () => {
+      await choose('Upgrade')
+      await page.locator('.header button ::-p-text(Install)').click()
+      await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').click()
+      await page.locator('.v-dialog button ::-p-text(Upgrade)').click()
+    }
+    await upgrade()
+    await launcher.click('Start Update')
+    // A host is away, and the player does not wait for it.
+    await page.locator('.v-snackbar [aria-label="Close"]').click()
+    await page.locator('.home [aria-label="Cancel"]').click()
+    await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
+    expect(read('config/islands.txt')).toBe('my own')
+
+    await upgrade()
 
     // What the new version leaves as it was stays the player's. They keep the white clouds too.
     await launcher.see('Replace (Backup)')

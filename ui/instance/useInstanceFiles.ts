@@ -15,7 +15,7 @@ const STEADY = 400
 /** Follows the files that are still to be installed into the selected instance, and goes on installing them. */
 export function useInstanceFiles(
   path: Ref<string>,
-  service: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall'>,
+  service: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall' | 'giveUpInstall'>,
 ) {
   const { state, isValidating, error } = useSharedState(
     async () => (path.value ? service.watchInstanceInstall(path.value) : undefined),
@@ -38,6 +38,11 @@ export function useInstanceFiles(
     }
   }
 
+  async function giveUpInstall(path: string) {
+    await service.giveUpInstall(path)
+    problems.delete(path)
+  }
+
   return {
     instanceInstallStatus: state,
     /** The files that no source could supply. */
@@ -46,6 +51,8 @@ export function useInstanceFiles(
     error,
     isResumingInstall: (path: string) => resuming.has(path),
     resumeInstall,
+    /** The game is then what it was before. */
+    giveUpInstall,
     /** How often the same digests did not match: then the user may accept the files as they are. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),

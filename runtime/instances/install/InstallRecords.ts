@@ -4,11 +4,12 @@ import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, Ins
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '../../files/fileNames.ts'
+import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound, isTaken } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
-import { getWorkspacePrefix } from '../InstanceFolders.ts'
+import { getWorkspacePrefix, listWorkspaces, removeFolder } from '../InstanceFolders.ts'
 import { isSameProject, withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
@@ -97,13 +98,22 @@ export class InstallRecords {
     return Math.max(1, files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0))
   }
 
+  /** Whether the first files of the game are still to come. */
+  async isNewGame(): Promise<boolean> {
+    return (await this.readProfiles()).some(({ kind }) => kind === 'new-game')
+  }
+
+  /** Whether the game is whole without an installation, as it was before. */
+  async canDoWithout(profile: InstanceInstallLock): Promise<boolean> {
+    return profile.kind !== 'new-game' && !(await this.openWorkspace(profile).isMoving())
+  }
+
   /** Remembers an installation until it completes. It takes the place of an earlier one of its kind. */
   async writeProfile(profile: InstanceInstallLock): Promise<void> {
+    // The game may have been deleted meanwhile.
+    await requireFolder(this.instancePath)
     const path = this.#getProfilePath(profile)
     const earlier = await getProfileFile().readIfExists(path)
-    // The earlier one is all that tells that none of its files has arrived, and this one may hang as well.
-    const lock = earlier?.kind === 'new-game' && profile.kind === 'update' ? await this.readLock() : undefined
-    if (lock) await getLockFile().write(join(this.instancePath, LOCK), lock)
     await getProfileFile().write(path, profile)
     if (earlier && earlier.workspace !== profile.workspace) await this.openWorkspace(earlier).delete()
   }
@@ -160,6 +170,13 @@ export class InstallRecords {
   async discard(profile: InstanceInstallLock): Promise<void> {
     await this.openWorkspace(profile).delete()
     await rm(this.#getProfilePath(profile), { force: true })
+  }
+
+  /** Deletes what was fetched for installations that nobody knows of any more. */
+  async deleteStrays(): Promise<void> {
+    const known = (await this.readProfiles()).map((profile) => this.openWorkspace(profile).path)
+    const strays = (await listWorkspaces(this.instancePath)).filter((path) => !known.includes(path))
+    await Promise.allSettled(strays.map(removeFolder))
   }
 
   get #workspacePrefix() {

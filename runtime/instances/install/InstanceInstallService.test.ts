@@ -6,6 +6,7 @@ import { fetch as send } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { TaskState } from '#shared/tasks/TaskState'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { canLink } from '#tests/support/conditions'
@@ -254,6 +255,62 @@ test('an installation that fails changes nothing, and goes on with what it has',
   expect(world.requests.map(({ url }) => url.pathname)).toEqual([new URL(bad.downloads![0]!).pathname])
   expect(getLeftovers()).toEqual([])
   await vi.waitFor(() => expect(state.pendingFileCount).toBe(0))
+})
+
+test('a game that was whole is so again when the player gives up what was to be installed, and nothing stays behind', async () => {
+  const { path, service, tasks, instances, getPath, read, getLeftovers } = await start()
+  const [old, next] = [offer('mods/a.jar', 'old'), offer('mods/a.jar', 'new')]
+  // This server takes its time.
+  world.on('slow.test', () => new Promise(() => {}))
+  const slow: InstanceFile = { path: 'mods/slow.jar', hashes: {}, downloads: ['http://slow.test/'] }
+  const away: InstanceFile = { path: 'mods/away.jar', hashes: {}, downloads: ['http://127.0.0.1:2/'] }
+  const update = (files: InstanceFile[]) => ({ kind: 'update' as const, path, files, upstream: pack('2') })
+  const begin = async (files: InstanceFile[], kind: 'new-game' | 'update' = 'update') => {
+    const count = tasks.length
+    world.requests.length = 0
+    const ended = service.installInstanceFiles({ ...update(files), kind }).catch((error: Error) => error.name)
+    await vi.waitFor(() => expect(tasks[count]?.state).toBe(TaskState.Running))
+    await vi.waitFor(() => expect(world.requests.some(({ url }) => url.host === 'slow.test')).toBe(true))
+    return { task: tasks[count]!, ended }
+  }
+
+  // While a game has none of its files, there is nothing to go back to, whatever version the player chooses.
+  for (const kind of ['new-game', 'update'] as const) {
+    const first = await begin([old, slow], kind)
+    await first.task.cancel()
+    expect([await first.ended, await service.hasOpenInstall(path)]).toEqual(['CancelledError', true])
+    await service.giveUpInstall(path)
+    expect(await service.hasOpenInstall(path)).toBe(true)
+  }
+  await service.installInstanceFiles(update([old]))
+
+  const expectOld = async () => {
+    expect([read(), getLeftovers(), await service.hasOpenInstall(path)]).toEqual([{ 'mods/a.jar': 'old' }, [], false])
+  }
+  const cancelled = await begin([next, slow])
+  await cancelled.task.cancel()
+  await cancelled.ended
+  await expectOld()
+
+  await expect(service.installInstanceFiles(update([next, away]))).rejects.toThrow()
+  await vi.waitFor(async () => expect((await service.watchInstanceInstall(path)).canGiveUp).toBe(true))
+  await service.giveUpInstall(path)
+  await expectOld()
+
+  // Another choice ends what the player has paused.
+  const paused = await begin([next, slow])
+  await paused.task.pause()
+  await service.installInstanceFiles(update([next]))
+  expect([read(), getLeftovers(), await paused.ended]).toEqual([{ 'mods/a.jar': 'new' }, [], 'CancelledError'])
+
+  // Once the files move, the new version is whole before the old one would be.
+  vi.spyOn(instances, 'editInstance').mockImplementationOnce(async () => void tasks.at(-1)!.cancel())
+  await service.installInstanceFiles({ ...update([old]), edit: { runtime: { minecraft: '1.21.1' } } })
+  await expectOld()
+
+  const last = await begin([next, slow])
+  await instances.deleteInstance(path)
+  expect([await last.ended, readdirSync(getPath('instances'))]).toEqual(['CancelledError', []])
 })
 
 test('a file that has gone is named, and keeps nothing else from being installed; one that is away for now is awaited', async () => {

@@ -18,10 +18,9 @@ import { LauncherAppKey } from '../../core/registry/keys.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
-import { Lock } from '../../core/services/Lock.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
-import { CANCEL_TIMEOUT, CancelledError } from '../../core/tasks/BaseTask.ts'
+import { CancelledError } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -34,6 +33,7 @@ import { findProjects } from './findProjects.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
+import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
@@ -41,6 +41,9 @@ import { UpdateFinder } from './UpdateFinder.ts'
 
 @ExposeServiceKey(InstanceInstallServiceKey)
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
+  /** The installations that are under way, by the paths of their instances. */
+  readonly #runs = new Map<string, InstallRun>()
+
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
@@ -53,15 +56,17 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     super(app)
   }
 
-  // Two at once would both decide by what they find before the other has changed it.
-  @Lock(({ path }: InstallInstanceFilesOptions) => LockKey.instance(path))
   async installInstanceFiles(options: InstallInstanceFilesOptions) {
     const { path, id } = options
     requireString(path)
-    this.log(`Install instance files into ${path}`, id)
-    await this.#finishMoves(path)
-    await this.#discardOutdated(path, getFriendOf(options.files))
-    await this.#install(path, await new InstallRecords(path).createProfile(toPlan(options), id), { id })
+    // It would keep this one waiting for ever. What it has fetched can still go on, unless this one takes its place.
+    await this.#runs.get(path)?.endIfPaused()
+    await this.#runAlone(path, async (run) => {
+      this.log(`Install instance files into ${path}`, id)
+      await this.#finishMoves(path)
+      await this.#discardOutdated(path, getFriendOf(options.files))
+      await this.#install(run, await new InstallRecords(path).createProfile(toPlan(options), id), { id })
+    })
   }
 
   async previewInstanceFiles(options: InstallInstanceFilesOptions) {
@@ -69,9 +74,25 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     return (await this.#createFinder()).find(options.path, toPlan(options))
   }
 
-  @Lock((path: string) => LockKey.instance(path))
   async resumeInstanceInstall(path: string, overrides: InstanceFile[] = []) {
     requireString(path)
+    return this.#runAlone(path, (run) => this.#resume(run, overrides))
+  }
+
+  async giveUpInstall(path: string) {
+    requireString(path)
+    await this.#runs.get(path)?.end()
+    await this.mutex.of(LockKey.instance(path)).runExclusive(async () => {
+      await this.#finishMoves(path)
+      const records = new InstallRecords(path)
+      for (const profile of await records.readProfiles()) {
+        if (await records.canDoWithout(profile)) await records.discard(profile)
+      }
+    })
+  }
+
+  async #resume(run: InstallRun, overrides: InstanceFile[]) {
+    const { path } = run
     await this.#finishMoves(path)
     const records = new InstallRecords(path)
     const problems: InstanceInstallProblem[] = []
@@ -80,7 +101,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         ? ((await this.#getSharedNow(profile.files)) ?? profile.files)
         : profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
       try {
-        await this.#install(path, { ...profile, files }, { isRepeated: true })
+        await this.#install(run, { ...profile, files }, { isRepeated: true })
       } catch (error) {
         // It never can.
         if ((error as Error).name === 'InstanceUpstreamError') await records.discard(profile)
@@ -104,6 +125,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         try {
           pending.set(file, await records.countPendingFiles(file))
           state.pendingFileCountSet([...pending.values()].reduce((sum, count) => sum + count, 0))
+          const canDoWithout = await Promise.all((await records.readProfiles()).map((profile) => records.canDoWithout(profile)))
+          state.canGiveUpSet(canDoWithout.includes(true))
         } catch (cause) {
           this.error(new AnyError('InstanceInstallProfileError', `Fail to read ${file} of ${path}`, { cause }))
         }
@@ -134,11 +157,32 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     await rm(join(path, UNRESOLVED_FILES), { force: true }).catch(() => {})
   }
 
-  /** Runs an installation to its end. One that fails goes on later, except for files from a market: the user asks again. */
-  async #install(path: string, profile: InstanceInstallLock, { id, isRepeated }: { id?: string; isRepeated?: boolean }) {
+  /** Two at once would both decide by what they find before the other has changed it. */
+  async #runAlone<Result>(path: string, work: (run: InstallRun) => Promise<Result>): Promise<Result> {
+    return this.mutex.of(LockKey.instance(path)).runExclusive(async () => {
+      const run = new InstallRun(path)
+      this.#runs.set(path, run)
+      this.instances.registerRemoveHandler(path, run.end)
+      try {
+        return await work(run)
+      } finally {
+        this.#runs.delete(path)
+        run.ended.resolve()
+      }
+    })
+  }
+
+  /**
+   * Runs an installation to its end. One that fails goes on later, except for files from a market: the user asks again.
+   * One that is cancelled while the game is as it was leaves nothing behind.
+   */
+  async #install(run: InstallRun, profile: InstanceInstallLock, { id, isRepeated }: { id?: string; isRepeated?: boolean }) {
+    const { path } = run
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
     const installed = await finder.findInstalled(path, profile)
+    // There is no game yet that the player could go back to.
+    if (profile.kind === 'update' && (await records.isNewGame())) profile.kind = 'new-game'
     await records.writeProfile(profile)
 
     const workspace = records.openWorkspace(profile)
@@ -176,20 +220,20 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         // Whoever ends the moves after a crash has to know what is not among them.
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
-        await workspace.apply(updates.filter(({ file }) => !handler.unresolvable.has(file)), startTime)
-        await complete()
+        // From here on, the new version is the nearest one that is whole.
+        if (this.isCancelled) throw new CancelledError()
+        await (run.moved = workspace.apply(updates.filter(({ file }) => !handler.unresolvable.has(file)), startTime).then(complete))
         const supplied = files.filter((file) => !handler.unresolvable.has(file))
         await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
       },
       { instance: path, operationId: id, id },
     )
-    const cancel = () => work.cancel(CANCEL_TIMEOUT)
-    this.instances.registerRemoveHandler(path, cancel)
     try {
-      await this.submit(work)
+      await run.follow(work, this.submit)
     } catch (failure) {
       const error = failure as Error
-      if (profile.kind === 'market' && !(await workspace.isMoving())) await records.discard(profile)
+      const isGivenUp = profile.kind === 'market' || (work.isCancelled && !run.isReplaced)
+      if (isGivenUp && (await records.canDoWithout(profile))) await records.discard(profile)
       else if (!work.isCancelled) await records.writeProfile({ ...profile, finishedPath: [...finished] }).catch(this.error)
       if (error.name === 'Error') error.name = 'InstallInstanceFilesError'
       throw Object.assign(error, { installInstance: { instancePath: path } })
@@ -204,6 +248,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     for (const profile of await records.readProfiles()) {
       if (await records.openWorkspace(profile).finish()) await this.#complete(path, profile)
     }
+    await records.deleteStrays()
   }
 
   /** The files are in their places. What else belongs to a new version comes now: before, the game would have lacked its mods. */
