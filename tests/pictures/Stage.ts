@@ -70,6 +70,11 @@ export class Stage {
     await this.settle()
   }
 
+  /** The path of the selected game. */
+  getGame(): Promise<string> {
+    return this.page.evaluate(() => localStorage.selectedInstancePath)
+  }
+
   /** Shows a dialog as another window would. */
   async openDialog<Name extends DialogName>(dialog: Name, ...[parameter]: undefined extends DialogParameters[Name] ? [DialogParameters[Name]?] : [DialogParameters[Name]]) {
     await this.page.evaluate((message) => {

@@ -63,15 +63,15 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
   }
 
+  async function upgrade(path: string, storePage: string) {
+    select(path)
+    await router.push({ path: storePage, query: { game: path } })
+  }
+
   return () => {
     if (!instance.value) return []
     const { name, path, upstream } = instance.value
     const storePage = upstream && getStorePage(upstream)
-    /** What these open is about the selected instance. */
-    const selectAnd = (show: () => void) => () => {
-      select(path)
-      show()
-    }
     return [
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
@@ -80,13 +80,13 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       ...(storePage
-        ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: selectAnd(() => void router.push({ path: storePage, query: { game: path } })) }]
+        ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }]
         : []),
-      { text: t('modpack.export'), icon: 'archive', onClick: selectAnd(showExport) },
-      { text: t('server.export'), icon: 'dns', onClick: selectAnd(showServerExport) },
+      { text: t('modpack.export'), icon: 'archive', onClick: () => showExport(path) },
+      { text: t('server.export'), icon: 'dns', onClick: () => showServerExport(path) },
       isServing(path)
         ? { text: t('launch.killServer'), icon: 'stop', onClick: () => void kill('server', path) }
-        : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: selectAnd(showServerLaunch) },
+        : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: () => showServerLaunch(path) },
     ]
   }
 }

@@ -70,7 +70,7 @@ export function useLaunchButton() {
     stop: () => showStatus({ isKill: true }),
     install: install.fix,
     installFiles,
-    chooseVersion: () => chooseVersion(),
+    chooseVersion: () => chooseVersion(path.value),
     launch,
   }
 

@@ -33,7 +33,7 @@ export const gameScenes: Scenes = {
     await stage.click('.v-dialog .v-list-item')
   },
   async 'game-choose-version'(stage) {
-    await stage.openDialog('choose-version')
+    await stage.openDialog('choose-version', await stage.getGame())
   },
   async 'game-settings'(stage) {
     await stage.selectGame('Island')

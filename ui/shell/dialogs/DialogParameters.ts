@@ -34,13 +34,14 @@ export interface DialogParameters {
   'share-instance': string | undefined
   'launch-blocked': undefined
   InstanceInstallSkipDialog: undefined
-  'launch-server': undefined
   'migrate-wizard': undefined
   'modrinth-login': undefined
   /** The address that a text of somebody else leads to. */
   'open-link': string
-  export: undefined
-  'export-server': undefined
+  // These get the path of the game that they are about
+  export: string
+  'export-server': string
+  'launch-server': string
 
   // Of the side bar
   'folder-setting': SideBarGroup
@@ -49,7 +50,8 @@ export interface DialogParameters {
   /** Nothing when a launch has just begun. */
   'launch-status': { isKill: true } | { javaIssue: 'invalid' | 'incompatible' } | undefined
   log: undefined
-  'choose-version': undefined
+  /** The path of the game that has lost its version. */
+  'choose-version': string
   'instance-install': InstanceChange
   'multi-instance-launch': undefined
   /** The id of the project at Modrinth that the new collection begins with. */

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { VersionServiceKey } from '#shared/services/keys'
@@ -7,7 +8,10 @@ import { kInstances } from '../../shell/models/useInstances.ts'
 import { kJavaContext } from '../../shell/models/useJavaContext.ts'
 import { useService } from '../../shell/services/useService.ts'
 
-/** Brings the user to a game that has just been made, and installs the version that it runs on meanwhile. */
+/**
+ * Brings the user to a game that has just been made, and installs the version that it runs on meanwhile. Who has left the page
+ * of its modpack is at something else by now, perhaps with another game.
+ */
 export function useNewGame() {
   const router = useRouter()
   const { selectedInstance } = injection(kInstances)
@@ -15,10 +19,15 @@ export function useNewGame() {
   const { getInstanceLock, getInstallInstruction, handleInstallInstruction } = injection(kInstanceVersionInstall)
   const { resolveLocalVersion } = useService(VersionServiceKey)
 
+  let isAway = false
+  onScopeDispose(() => (isAway = true))
+
   /** @param version the id of an installed version that fits, if there is one */
   return async function enter(path: string, runtime: RuntimeVersions, version = '') {
-    selectedInstance.value = path
-    await router.push('/')
+    if (!isAway) {
+      selectedInstance.value = path
+      await router.push('/')
+    }
     void getInstanceLock(path).runExclusive(async () => {
       // A version whose files are damaged is installed anew.
       const resolved = version ? await resolveLocalVersion(version).catch(() => undefined) : undefined
