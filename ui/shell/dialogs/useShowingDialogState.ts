@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
 import type { DialogName } from './DialogParameters.ts'
 
@@ -15,6 +16,9 @@ interface Choice {
   time: number
   window: number
 }
+
+/** Where a window writes that its dialog goes with it. */
+const ENDED = 'endedDialog'
 
 /** The first word of a new window, which may have been opened for a dialog. */
 const QUESTION = 'which?'
@@ -58,7 +62,13 @@ export function useShowingDialogState() {
   channel.postMessage(QUESTION)
   onScopeDispose(() => channel.close(), true)
 
-  return { current: current as Readonly<ShallowRef<ShownDialog>>, change }
+  // What is posted by a page that goes away reaches nobody, but what it stores does.
+  const endWithWindow = () => localStorage.setItem(ENDED, `${Date.now()}`)
+  useEventListener('storage', ({ key }) => {
+    if (key === ENDED) current.value = { dialog: '' }
+  })
+
+  return { endWithWindow, current: current as Readonly<ShallowRef<ShownDialog>>, change }
 }
 
 /** Only plain data reaches other windows, not what makes it reactive here. */

@@ -15,6 +15,8 @@ export function useRefreshable<Args extends unknown[]>(action: (...args: Args) =
     try {
       await action(...args)
     } catch (failure) {
+      // No screen has a word for it, and the whole window tells it.
+      if ((failure as Error)?.name === 'MissingDialogsError') throw failure
       if (!isCancelled(failure)) error.value = failure
     } finally {
       running.value--
