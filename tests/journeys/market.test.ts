@@ -98,6 +98,14 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await page.locator('#right-pane h2 ::-p-text(Core)').wait()
     await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').wait()
 
+    // Both lists know the mod, and tell which one is selected.
+    await openTab(page, 'Installed')
+    await page.waitForSelector('#left-pane [aria-label="Lamp"] ::-p-text(star_rate)')
+    await openProject(page, 'Lamp')
+    await openTab(page, 'Market')
+    await expect.poll(() => listRows(page)).toContain('Lamp')
+    expect(await page.$$eval('#left-pane [aria-current]', ({ length }) => length)).toBe(1)
+
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
     const log = await launcher.page(/logger\.html/)

@@ -1,6 +1,6 @@
 import { inject, shallowRef, toValue, watch } from 'vue'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
-import { type CachedFetch, type FetchCacheConfig, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
+import { type CachedFetch, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
 import { useMarketKeys } from '../shell/models/useMarketKeys.ts'
 import { useCachedModrinthProject, useCurseforgeProject } from './projects.ts'
 
@@ -15,37 +15,39 @@ export function useProjectSummary(getEntry: () => ProjectEntry | undefined) {
   const { hasCurseforge } = useMarketKeys()
   const summary = shallowRef<Summary>()
 
+  // The list of a market and that of the game may draw a project in the same row.
+  const getUntold = () => {
+    const entry = getEntry()
+    return entry?.modrinth || entry?.curseforge ? undefined : entry
+  }
+  const getModrinthId = () => getUntold()?.modrinthProjectId
+  const getCurseforgeId = () => (getModrinthId() || !hasCurseforge.value ? undefined : getUntold()?.curseforgeProjectId)
+
   watch(
-    [() => getEntry()?.id, hasCurseforge],
-    async ([id]) => {
+    [getModrinthId, getCurseforgeId],
+    async ([modrinthId, curseforgeId], _, onCleanup) => {
+      let isWanted = true
+      onCleanup(() => (isWanted = false))
       summary.value = undefined
-      const entry = getEntry()
-      if (!config || !entry || entry.modrinth || entry.curseforge) return
-      const found = await fetchSummary(entry, hasCurseforge.value, config).catch(() => undefined)
-      if (getEntry()?.id === id) summary.value = found
+      const fetch = modrinthId ? summarizeModrinth(modrinthId) : curseforgeId ? summarizeCurseforge(curseforgeId) : undefined
+      if (!config || !fetch) return
+      const found = await getCached(fetch, config).catch(() => undefined)
+      if (isWanted) summary.value = found
     },
     { immediate: true },
   )
   return summary
 }
 
-async function fetchSummary(
-  { modrinthProjectId, curseforgeProjectId }: ProjectEntry,
-  hasCurseforge: boolean,
-  config: FetchCacheConfig,
-): Promise<Summary | undefined> {
-  if (modrinthProjectId) {
-    const summary = summarize(useCachedModrinthProject(modrinthProjectId), ({ icon_url: icon, title, description, downloads, followers }) => ({
-      ...{ icon: icon ?? '', title, description, downloadCount: downloads, followerCount: followers },
-    }))
-    return getCached(summary, config)
-  }
-  if (!curseforgeProjectId || !hasCurseforge) return undefined
-  const summary = summarize(useCurseforgeProject(curseforgeProjectId), ({ logo, name, summary: description, downloadCount, thumbsUpCount = 0 }) => ({
+const summarizeModrinth = (id: string) =>
+  summarize(useCachedModrinthProject(id), ({ icon_url: icon, title, description, downloads, followers }) => ({
+    ...{ icon: icon ?? '', title, description, downloadCount: downloads, followerCount: followers },
+  }))
+
+const summarizeCurseforge = (id: number) =>
+  summarize(useCurseforgeProject(id), ({ logo, name, summary: description, downloadCount, thumbsUpCount = 0 }) => ({
     ...{ icon: logo?.url ?? '', title: name, description, downloadCount, followerCount: thumbsUpCount },
   }))
-  return getCached(summary, config)
-}
 
 /** A project comes with its long description: those of a few hundred rows would leave no room in the cache for anything else. */
 const summarize = <Project>({ key, fetcher }: CachedFetch<Project>, pick: (project: Project) => Summary): CachedFetch<Summary> => ({
