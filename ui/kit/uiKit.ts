@@ -13,6 +13,9 @@ const FONTS = {
   'font-item-subtitle': 'var(--v-font-body)',
 }
 
+/** Boxes look the same wherever something can be on or off. */
+const BOXES = { checkboxOn: 'tarq:checkboxTrue', checkboxOff: 'tarq:checkbox', checkboxIndeterminate: 'tarq:checkboxPartly' }
+
 /** The component kit of all windows, in the launcher's look. How to use it: see `look.css`. */
 export const uiKit = createVuetify({
   aliases: { VBtnBlue: VBtn, VBtnGreen: VBtn, VBtnBlack: VBtn, VTextFieldGreen: VTextField, VHomeBtnGroup: VBtnGroup },
@@ -41,7 +44,7 @@ export const uiKit = createVuetify({
     // Most pictures stand beside the words for them.
     VImg: { alt: '' },
   },
-  icons: { defaultSet: 'md', aliases, sets: { md, tarq: tarqIcons } },
+  icons: { defaultSet: 'md', aliases: { ...aliases, ...BOXES }, sets: { md, tarq: tarqIcons } },
   locale: { locale: 'en', messages: { en, ru, zhHans } },
   theme: {
     // The host gives its pages the colour scheme that the settings ask for.
