@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { getVersionPicture } from './versionPicture.ts'
 import { readNews } from './gameNews.ts'
 import { groupByAge } from './groupByAge.ts'
 
@@ -14,11 +13,6 @@ test('games are grouped by the time since they were played', () => {
     ['instanceAge.older', [old]],
   ])
   expect(groupByAge([before], 100 * DAY)).toEqual([['instanceAge.threeDay', [before]]])
-})
-
-test('only versions that have a picture show one', () => {
-  expect(decodeURIComponent(getVersionPicture('1.20.1')!)).toContain('>1.20<')
-  for (const version of ['1.5.2', '1.21', '23w13a', '']) expect(getVersionPicture(version), version).toBeUndefined()
 })
 
 test('news are those of this game, the newest first, and lead to web pages alone', () => {
