@@ -50,7 +50,7 @@ const EXCEPTIONS: Record<string, Record<string, Exception>> = {
   'ja-JP': { ...counted, 'exception.http': { names: ['statusCode', 'url'] } },
   kz: { 'diagnosis.missingLibraries.name': { cases: [1, 2, 3, 4] } },
   'pt-BR': forAll(['task.compatible', 'task.incompatible'], { names: [] }),
-  ru: { 'shaderPack.name': { cases: [2] }, 'shaderPack.showFile': { names: ['file'] } },
+  ru: { 'shaderPack.showFile': { names: ['file'] } },
   uk: forAll(times, { cases: [3] }),
   'zh-CN': { ...chinese, 'installForge.library': { names: [] } },
   'zh-TW': chinese,
