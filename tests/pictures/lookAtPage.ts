@@ -76,7 +76,8 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       if (element.closest(FOREIGN)) continue
       if (isCut) blame('cut', text)
       if (!isScrolled && lines.some((line) => exceeds(line, window_))) blame('outside the window', text)
-      const box = element.closest(BOXES)
+      // The name of a field lies on its upper edge.
+      const box = element.matches('.v-field-label--floating') ? null : element.closest(BOXES)
       if (box && !isCut && !isScrolled && lines.some((line) => exceeds(line, box.getBoundingClientRect()))) blame('bursts its box', text)
     }
 
