@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { connectFriends, shareGame, waitForConnection } from '../../driver/friends.ts'
 import { Home } from '../../driver/Home.ts'
 import { Launcher } from '../../driver/Launcher.ts'
@@ -93,6 +95,7 @@ export const multiplayerScenes: Scenes = {
   async 'multiplayer-friend'(stage) {
     const other = await meetFriend(stage)
     const [{ path }] = (await other.call('InstanceService', 'getSharedInstancesState')).instances
+    writeFileSync(join(path, 'options.txt'), 'fov:0.5')
     await shareGame(other, path)
     await stage.page.waitForSelector('.v-snackbar')
     const window = await openMultiplayer(stage)
