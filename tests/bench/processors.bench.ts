@@ -50,7 +50,7 @@ export default () =>
     }
     for (let round = 0; round < ROUNDS; round++) {
       await measure(times.byHand, runByHand)
-      await measure(times.ours, () => new PostProcessingTask(processors, folder, { javas: ['java'] }).startAndWait())
+      await measure(times.ours, () => new PostProcessingTask(processors, folder, { javas: ['java'], fetch }).startAndWait())
     }
     return [compare('running five programs of an installer', times.ours, 'java, one after another', times.byHand, 0.7)]
   })

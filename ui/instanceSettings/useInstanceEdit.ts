@@ -1,5 +1,5 @@
 import { useDebounceFn, useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, reactive, ref, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
 import type { Instance, InstanceData, InstanceLaunchSettings, RuntimeVersions } from '#shared/instances/Instance'
 import type { EditInstanceOptions } from '#shared/services/InstanceService'
 import type { GlobalLaunchSettings } from '#shared/schemas/setting'
@@ -33,7 +33,7 @@ type LaunchChanges = InstanceLaunchSettings & Pick<InstanceData, 'java'>
 export function useInstanceEdit(
   instance: Ref<Instance>,
   edit: (changes: EditInstanceOptions) => Promise<void>,
-  instances: Readonly<Ref<readonly Instance[]>> = ref([]),
+  instances: Readonly<Ref<readonly Instance[]>>,
 ) {
   const globals = useGlobalSettings()
 

@@ -18,8 +18,8 @@ export function useModsSearch(
   runtime: Ref<RuntimeVersions>,
   { mods, isValidating }: InstanceMods,
   model: SearchModel,
-  market?: MarketSearch<ModFile>,
-  locale: () => string | undefined = () => undefined,
+  market: MarketSearch<ModFile> | undefined,
+  locale: () => string | undefined,
 ) {
   const local = useLocalModsSearch(path, runtime, mods, model)
   const search = useProjectSearch<ModFile>(model, {

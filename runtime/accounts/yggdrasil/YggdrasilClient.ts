@@ -33,7 +33,7 @@ export class YggdrasilClient {
   /** @param root the address of the sign-in operations */
   constructor(
     private readonly root: string,
-    protected readonly send: typeof fetch = fetch,
+    protected readonly send: typeof fetch,
   ) {}
 
   login({ username, password, clientToken, requestUser = false }: YggdrasilLogin, signal?: AbortSignal) {

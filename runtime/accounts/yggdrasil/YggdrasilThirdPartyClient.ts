@@ -23,7 +23,7 @@ export class YggdrasilThirdPartyClient extends YggdrasilClient {
   /** @param api the address that players know the server by */
   constructor(
     private readonly api: string,
-    send?: typeof fetch,
+    send: typeof fetch,
   ) {
     super(joinUrl(api, 'authserver'), send)
   }

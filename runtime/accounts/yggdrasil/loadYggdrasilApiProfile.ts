@@ -20,7 +20,7 @@ const UNUSED_BY_SIGN_INS = {
  * @param address the server's, or that of any page of its site
  * @returns at least the address, when the server says nothing
  */
-export async function loadYggdrasilApiProfile(address: string, send: typeof fetch = fetch): Promise<YggdrasilApi> {
+export async function loadYggdrasilApiProfile(address: string, send: typeof fetch): Promise<YggdrasilApi> {
   const [favicon, description] = await Promise.all([findIcon(address, send), loadDescription(address, send)])
   return { url: address, favicon, ...description }
 }

@@ -10,7 +10,7 @@ export interface InstallerOptions extends DownloadOptions, Partial<InstallMirror
   /** Maven repositories that are asked for a library before its own address. */
   mavenHost?: string[]
   /** For what is no download, such as the digest of one. */
-  fetch?: typeof fetch
+  fetch: typeof fetch
   /** The Java runtimes that may run an installer's programs, the best first. */
   javas?: string[]
   /** What each of them is told besides, such as the proxy. */

@@ -14,7 +14,7 @@ import type { InstallerOptions } from './InstallerOptions.ts'
 
 /** Fetches the list of a version's assets. */
 class InstallAssetIndexTask extends DownloadTask {
-  constructor(version: ResolvedVersion, options: InstallerOptions = {}) {
+  constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { url, sha1, size } = version.assetIndex!
     super({
       ...getDownloadBaseOptions(options),
@@ -29,7 +29,7 @@ class InstallAssetIndexTask extends DownloadTask {
 
 /** Fetches the assets that are missing or damaged. */
 class InstallAssetTask extends DownloadMultipleTask {
-  constructor(assets: Asset[], folder: MinecraftFolder, options: InstallerOptions = {}) {
+  constructor(assets: Asset[], folder: MinecraftFolder, options: InstallerOptions) {
     const { assetsHost = [GAME_ASSETS] } = options
     super(
       assets.map(({ hash, size }) => ({
@@ -45,7 +45,7 @@ class InstallAssetTask extends DownloadMultipleTask {
 }
 
 /** Fetches what a version needs besides its code: sounds, languages, and how it writes its log. */
-export function installAssetsTask(version: ResolvedVersion, options?: InstallerOptions) {
+export function installAssetsTask(version: ResolvedVersion, options: InstallerOptions) {
   return task('assets', async function () {
     const folder = new MinecraftFolder(version.minecraftDirectory)
     const { assetIndex, assets, logging } = version
@@ -71,7 +71,7 @@ export function installAssetsTask(version: ResolvedVersion, options?: InstallerO
   })
 }
 
-export function installResolvedAssetsTask(assets: Asset[], folder: MinecraftLocation, options?: InstallerOptions) {
+export function installResolvedAssetsTask(assets: Asset[], folder: MinecraftLocation, options: InstallerOptions) {
   return task('assets', async function () {
     await this.yield(new InstallAssetTask(assets, MinecraftFolder.from(folder), options))
   })

@@ -27,7 +27,7 @@ interface LabyModLibrary {
  * Installs LabyMod for a version of the game, and gives the id of the new version. Its libraries are fetched later.
  * @param tag the version of the game
  */
-export function installLabyMod4Task(manifest: LabyModManifest, tag: string, location: MinecraftLocation, options: InstallerOptions = {}) {
+export function installLabyMod4Task(manifest: LabyModManifest, tag: string, location: MinecraftLocation, options: InstallerOptions) {
   return task('installLabyMod', async function () {
     const folder = MinecraftFolder.from(location)
     const { commitReference, assets, minecraftVersions } = manifest
@@ -53,7 +53,7 @@ class JsonTask extends SignalTask<string> {
     private readonly manifest: LabyModManifest,
     private readonly entry: LabyModManifest['minecraftVersions'][number],
     private readonly folder: MinecraftFolder,
-    private readonly send = fetch,
+    private readonly send: typeof fetch,
   ) {
     super()
     this.setName('json', { version: entry.tag })

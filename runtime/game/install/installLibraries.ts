@@ -9,7 +9,7 @@ import type { InstallerOptions } from './InstallerOptions.ts'
 
 /** Fetches the libraries that are missing or damaged. */
 export class InstallLibraryTask extends DownloadMultipleTask {
-  constructor(libraries: ResolvedLibrary[], folder: MinecraftFolder, options: InstallerOptions = {}) {
+  constructor(libraries: ResolvedLibrary[], folder: MinecraftFolder, options: InstallerOptions) {
     super(libraries.map((library) => describeDownload(library, folder.getLibraryByPath(library.download.path), options)))
     this.setName('library', { count: libraries.length })
   }
@@ -28,12 +28,12 @@ function describeDownload(library: ResolvedLibrary, destination: string, options
 
 export function installLibrariesTask(
   { libraries, minecraftDirectory }: Pick<ResolvedVersion, 'libraries' | 'minecraftDirectory'>,
-  options?: InstallerOptions,
+  options: InstallerOptions,
 ) {
   return installResolvedLibrariesTask(libraries, minecraftDirectory, options)
 }
 
-export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folder: MinecraftLocation, options?: InstallerOptions) {
+export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folder: MinecraftLocation, options: InstallerOptions) {
   return new InstallLibraryTask(libraries, MinecraftFolder.from(folder), options).setName('libraries')
 }
 

@@ -21,7 +21,7 @@ const versionValidator: DownloadValidator = {
 
 /** Fetches the file that describes a version. */
 export class InstallJsonTask extends DownloadTask {
-  constructor(version: MinecraftVersionEntry, folder: MinecraftFolder, options: InstallerOptions = {}) {
+  constructor(version: MinecraftVersionEntry, folder: MinecraftFolder, options: InstallerOptions) {
     // The game's makers publish each of these files under an address that holds its digest.
     const hash = /\/([\da-f]{40})\//i.exec(version.url)?.[1]
     super({
@@ -36,7 +36,7 @@ export class InstallJsonTask extends DownloadTask {
 
 /** Fetches the game itself. */
 export class InstallJarTask extends DownloadTask {
-  constructor(version: ResolvedVersion, options: InstallerOptions = {}) {
+  constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { side = 'client', client } = options
     const download = version.downloads[side]
     if (!download) throw new Error(`Cannot find downloadable jar in ${side}`)
@@ -52,7 +52,7 @@ export class InstallJarTask extends DownloadTask {
 }
 
 /** Installs a version of the game, without its libraries and assets. */
-export function installVersionTask(entry: MinecraftVersionEntry, location: MinecraftLocation, options: InstallerOptions = {}) {
+export function installVersionTask(entry: MinecraftVersionEntry, location: MinecraftLocation, options: InstallerOptions) {
   return task(
     'version',
     async function () {

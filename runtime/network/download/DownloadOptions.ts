@@ -16,7 +16,7 @@ export interface DownloadOptions {
 }
 
 /** The shared settings alone, out of a larger record such as an installer's options. */
-export function getDownloadBaseOptions(options: DownloadOptions = {}): DownloadOptions {
+export function getDownloadBaseOptions(options: DownloadOptions): DownloadOptions {
   const { headers, rangePolicy, dispatcher, threads, skipPrevalidate, skipRevalidate } = options
   return { headers, rangePolicy, dispatcher, threads, skipPrevalidate, skipRevalidate }
 }

@@ -10,7 +10,7 @@ export function findVersionJava(
   instances: readonly Instance[],
   javas: readonly JavaRecord[],
   { javaVersion }: Pick<ResolvedVersion, 'javaVersion'>,
-  instancePath = '',
+  instancePath: string | undefined,
 ): string | JavaVersion {
   const chosen = instancePath && instances.find(({ path }) => path === instancePath)?.java
   return chosen || javas.find(({ valid, majorVersion }) => valid && majorVersion === javaVersion.majorVersion)?.path || javaVersion

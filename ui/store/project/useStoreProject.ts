@@ -23,7 +23,7 @@ import type { StoreGameUpdate, StoreProjectVersion } from './StoreProjectView.ts
 export function useStoreProject(
   versions: Ref<Pick<StoreProjectVersion, 'id'>[] | undefined>,
   getVersion: (upstream: InstanceUpstream) => string | number | undefined,
-  isDownload: (task: TaskRecord) => boolean = () => false,
+  isDownload: (task: TaskRecord) => boolean,
 ) {
   const { t } = useI18n()
   const route = useRoute()

@@ -43,7 +43,7 @@ class RepositoryValidator implements DownloadValidator {
   constructor(
     private readonly repository: string,
     private readonly paths: string[],
-    private readonly send = fetch,
+    private readonly send: typeof fetch,
   ) {}
 
   async validate(file: string, url = ''): Promise<void> {

@@ -25,7 +25,7 @@ export function createMappingHandler(
   folder: MinecraftFolder,
   settings: MappingSettings,
   inside: boolean,
-  { fetch: send = fetch, warn }: Pick<InstallerOptions, 'fetch' | 'warn'>,
+  { fetch: send, warn }: Pick<InstallerOptions, 'fetch' | 'warn'>,
 ): NonNullable<InstallerOptions['handler']> {
   return async (processor, java, signal) => {
     const { args, outputs } = processor

@@ -14,7 +14,7 @@ import { resolveProcessors, type ResolvedProcessor } from './processors.ts'
 import { createServerProfile } from './serverProfile.ts'
 
 /** Does the work that an installer of Forge or NeoForge describes, as far as it is not done already. */
-export function installByProfileTask(profile: InstallProfile, location: MinecraftLocation, options: InstallerOptions = {}) {
+export function installByProfileTask(profile: InstallProfile, location: MinecraftLocation, options: InstallerOptions) {
   return task('installByProfile', async function () {
     const { side = 'client', warn } = options
     const folder = MinecraftFolder.from(location)

@@ -12,7 +12,7 @@ import { installFromUniversalJar, installFromVersionInfo } from './legacyForge.t
 import { unpackInstaller, withInstaller } from './unpackInstaller.ts'
 
 /** Installs Forge on an installed version of the game, and gives the id of the new version. */
-export function installForgeTask(forge: ForgeVersion, location: MinecraftLocation, options: InstallerOptions = {}) {
+export function installForgeTask(forge: ForgeVersion, location: MinecraftLocation, options: InstallerOptions) {
   return task('installForge', async function () {
     const folder = MinecraftFolder.from(location)
     const { mcversion, installer: listed } = forge
@@ -32,7 +32,7 @@ export function installForgeTask(forge: ForgeVersion, location: MinecraftLocatio
 }
 
 /** Like `installForgeTask`, for NeoForge. */
-export function installNeoForgedTask(minecraft: string, version: string, location: MinecraftLocation, options: InstallerOptions = {}) {
+export function installNeoForgedTask(minecraft: string, version: string, location: MinecraftLocation, options: InstallerOptions) {
   return task('installForge', async function () {
     const folder = MinecraftFolder.from(location)
     const name = getNeoForgedName(minecraft, version)

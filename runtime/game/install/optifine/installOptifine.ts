@@ -35,7 +35,7 @@ interface OptifineInstall {
 }
 
 /** Installs OptiFine on an installed version, and gives the id of the new one. */
-export function installOptifineTask({ version, url, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions = {}) {
+export function installOptifineTask({ version, url, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions) {
   return task('installOptifine', async function () {
     const folder = MinecraftFolder.from(location)
     const download = new DownloadOptifineTask(version, url, folder, options)

@@ -27,7 +27,7 @@ export function installOptifineModTask(version: OptifineVersion, url: string, fo
 }
 
 /** The size that a file has on its server; nothing when it does not tell. */
-async function fetchSize(url: string, send = fetch): Promise<number | undefined> {
+async function fetchSize(url: string, send: typeof fetch): Promise<number | undefined> {
   const response = await send(url, { method: 'HEAD' }).catch(() => undefined)
   const length = response?.ok && response.headers.get('content-length')
   return length ? Number(length) : undefined
