@@ -118,7 +118,8 @@ test('nothing is written outside of the folder that is extracted into', async ()
   expect(await readdir(root)).not.toContain('evil.txt')
 })
 
-test('a file that cannot be added fails the archive, before it starts as well as after', async () => {
+test('a file that cannot be added fails the archive, before it starts as well as after, and an earlier one stays', async () => {
+  await writeFile(at('broken.zip'), 'earlier')
   const task = new ZipTask(at('broken.zip'))
   task.addFile(at('nowhere'), 'nowhere')
   await new Promise((resolve) => setTimeout(resolve, 50))
@@ -131,6 +132,8 @@ test('a file that cannot be added fails the archive, before it starts as well as
   const other = new ZipTask(at('broken.zip'))
   other.addReadStream(Readable.from(breakOff()), 'lost')
   await expect(other.startAndWait()).rejects.toThrow('lost')
+  expect(await readFile(at('broken.zip'), 'utf8')).toBe('earlier')
+  expect((await readdir(root)).filter((name) => name.includes('broken'))).toEqual(['broken.zip'])
   await expect(new ZipTask(root).startAndWait()).rejects.toMatchObject({ code: 'EISDIR' })
 })
 

@@ -60,9 +60,11 @@ export async function isLinkTo(path: string, folder: string): Promise<boolean> {
 /** Makes `to` the same file as `from`, or a copy where links are not possible. A target with other content is refused. */
 export async function linkOrCopyFile(from: string, to: string): Promise<string> {
   try {
-    await link(from, to).catch((error) => {
+    await link(from, to).catch(async (error) => {
       if (isSystemError(error, EEXIST_ERROR)) throw error
-      return copyFile(from, to, constants.COPYFILE_EXCL)
+      if (await exists(to)) return copyFile(from, to, constants.COPYFILE_EXCL)
+      // Half a copy would stay for good.
+      return replaceBy(to, (beside) => copyFile(from, beside))
     })
   } catch (error) {
     if (!isSystemError(error, EEXIST_ERROR) || !(await isSameFile(from, to))) throw error

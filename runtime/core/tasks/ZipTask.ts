@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile, type DirectoryOptions, type FileOptions, type Options, type ReadStreamOptions } from 'yazl'
+import { replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { CancelledError } from './BaseTask.ts'
 import { StreamTask } from './StreamTask.ts'
@@ -58,7 +59,8 @@ export class ZipTask extends StreamTask {
     try {
       await makeFolder(dirname(this.destination))
       this.writer.end(undefined, (total = -1) => (this.total = total))
-      await pipeline(output.pipe(this.createMeter()), createWriteStream(this.destination), { signal })
+      // What cannot be packed to its end costs nobody an earlier archive of this name.
+      await replaceBy(this.destination, (beside) => pipeline(output.pipe(this.createMeter()), createWriteStream(beside), { signal }))
     } catch (error) {
       this.writer.emit('error', error)
       // The file that the writer reads from is closed only at its end.
