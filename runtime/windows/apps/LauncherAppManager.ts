@@ -1,9 +1,9 @@
-import { readdir, rm, writeFile } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
-import { makeFolder } from '../../files/makeFolder.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import type { LauncherAppController } from '../LauncherAppController.ts'
 import { getAppRoot, getAppsFolder } from './appFolders.ts'
@@ -46,8 +46,7 @@ export class LauncherAppManager {
   }
 
   private async setDefaultApp(url: string) {
-    await makeFolder(this.root)
-    await writeFile(join(this.root, 'apps.json'), JSON.stringify({ default: url }))
+    await replaceFile(join(this.root, 'apps.json'), JSON.stringify({ default: url }))
   }
 
   async getInstalledApps(): Promise<LauncherAppManifest[]> {

@@ -1,8 +1,8 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
-import { makeFolder } from '../../files/makeFolder.ts'
 import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
 
 const RECORD_FILE = 'app.tarqx'
 
@@ -50,6 +50,5 @@ export async function readAppRecord(folder: string): Promise<LauncherAppManifest
 }
 
 export async function writeAppRecord(folder: string, app: LauncherAppManifest) {
-  await makeFolder(folder)
-  await writeFile(join(folder, RECORD_FILE), JSON.stringify(app))
+  await replaceFile(join(folder, RECORD_FILE), JSON.stringify(app))
 }
