@@ -3,6 +3,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import { Agent } from 'undici'
 import { afterEach, expect, test, vi } from 'vitest'
 import { hasFastSockets } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
@@ -228,6 +229,6 @@ test('a shared game names no files but those of a game, and a file ends where it
   const url = getPeerDownloadUrl(source, victim.filePort)
   expect((await (await fetch(url)).arrayBuffer()).byteLength).toBe(100)
   const destination = join(createTestFolder(), 'good.jar')
-  await expect(download({ url, destination, validator: { algorithm: 'sha1', hash: hashes.sha1 } })).rejects.toThrow()
+  await expect(download({ dispatcher: new Agent(), url, destination, validator: { algorithm: 'sha1', hash: hashes.sha1 } })).rejects.toThrow()
   expect(existsSync(destination)).toBe(false)
 })

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { delimiter, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { getGlobalDispatcher } from 'undici'
 import { PostProcessingTask } from '#runtime/game/install/forge/PostProcessingTask'
 import type { ResolvedProcessor } from '#runtime/game/install/forge/processors'
 import { findMainClass } from '#runtime/game/install/jarManifest'
@@ -50,7 +51,7 @@ export default () =>
     }
     for (let round = 0; round < ROUNDS; round++) {
       await measure(times.byHand, runByHand)
-      await measure(times.ours, () => new PostProcessingTask(processors, folder, { javas: ['java'], fetch }).startAndWait())
+      await measure(times.ours, () => new PostProcessingTask(processors, folder, { javas: ['java'], fetch, dispatcher: getGlobalDispatcher() }).startAndWait())
     }
     return [compare('running five programs of an installer', times.ours, 'java, one after another', times.byHand, 0.7)]
   })

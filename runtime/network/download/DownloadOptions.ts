@@ -6,7 +6,8 @@ import type { Checksum, DownloadValidator } from './validators.ts'
 export interface DownloadOptions {
   headers?: Record<string, string>
   rangePolicy?: DefaultRangePolicy
-  dispatcher?: Dispatcher
+  /** Knows the user's proxy and the limits that are set. */
+  dispatcher: Dispatcher
   /** Takes over when there are very many files. */
   threads?: ManyFilesDownloader
   /** Do not look whether the file is already there. */
@@ -38,6 +39,9 @@ export interface DownloadFileOptions extends DownloadOptions {
   /** The expected number of bytes. */
   expectedTotal?: number
 }
+
+/** What another thread is told of a file: it has connections of its own. */
+export type PlainFileOptions = Omit<DownloadFileOptions, 'dispatcher'>
 
 /** What is heard of many downloads; each file is named by its place in the list. */
 export interface DownloadListener {

@@ -5,7 +5,7 @@ import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
-import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader } from './DownloadOptions.ts'
+import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader, PlainFileOptions } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
 import { ChecksumValidator, isValidator, type Checksum } from './validators.ts'
 
@@ -107,7 +107,7 @@ export class DownloadThreads implements ManyFilesDownloader {
 }
 
 /** What can cross to another thread. The thread has its own of everything else. */
-function toPlainOptions({ validator, ...options }: DownloadFileOptions): DownloadFileOptions {
+function toPlainOptions({ validator, ...options }: DownloadFileOptions): PlainFileOptions {
   const { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate } = options
   const checksum = validator instanceof ChecksumValidator ? validator.checksum : (validator as Checksum | undefined)
   return { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate, validator: checksum }

@@ -1,7 +1,7 @@
 import { NetworkAgent } from '../NetworkAgent.ts'
 import { RangePolicy } from '../RangePolicy.ts'
 import { downloadFiles } from './downloadFiles.ts'
-import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
+import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 
 /** Downloads files with all that the HTTP client can do, over connections of its own. */
 export class FullDownloads {
@@ -13,7 +13,7 @@ export class FullDownloads {
     this.rangePolicy = new RangePolicy(this.agent)
   }
 
-  run(files: DownloadFileOptions[], signal: AbortSignal, listener: DownloadListener): Promise<void> {
+  run(files: PlainFileOptions[], signal: AbortSignal, listener: DownloadListener): Promise<void> {
     const { agent, rangePolicy } = this
     const list = files.map((file) => ({ ...file, dispatcher: agent, rangePolicy }))
     return downloadFiles(list, () => agent.connectionLimit, signal, listener)

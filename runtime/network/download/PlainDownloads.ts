@@ -1,5 +1,5 @@
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
+import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { files as disk } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
 import { PlainConnection, type PlainConnectionOptions } from './PlainConnection.ts'
@@ -24,7 +24,7 @@ export class PlainDownloads {
   private readonly failures = new Map<string, number>()
 
   constructor(
-    private readonly files: DownloadFileOptions[],
+    private readonly files: PlainFileOptions[],
     private readonly getSettings: () => PlainDownloadSettings,
     private readonly signal: AbortSignal,
     private readonly listener: DownloadListener,

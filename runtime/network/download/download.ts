@@ -4,7 +4,6 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { maskHeaders } from '../../core/logs/maskSecrets.ts'
 import { errors } from '../undici.ts'
-import { getDefaultAgent } from './defaultAgent.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { DownloadJob } from './DownloadJob.ts'
 import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
@@ -12,7 +11,6 @@ import { files } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 
-const defaultAgent = getDefaultAgent()
 const defaultRangePolicy = new DefaultRangePolicy()
 
 /** What was going on when a download failed. */
@@ -103,8 +101,7 @@ class FileDownload {
   }
 
   private async downloadFrom(url: string, file: OutputFile): Promise<void> {
-    const { headers, abortSignal, expectedTotal = 0, progressController } = this.options
-    const { dispatcher = defaultAgent, rangePolicy = defaultRangePolicy } = this.options
+    const { headers, abortSignal, expectedTotal = 0, progressController, dispatcher, rangePolicy = defaultRangePolicy } = this.options
     const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl }
     const report: ProgressController = (from, chunkSize, progress, total) =>
       progressController?.(from, chunkSize, progress, total || expectedTotal)

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { getSerializedError, type SerializedError } from '../../core/errors/getSerializedError.ts'
 import type { NetworkSettings } from '../NetworkAgent.ts'
-import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
+import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import type { FullDownloads } from './FullDownloads.ts'
 import { PlainDownloads } from './PlainDownloads.ts'
 
@@ -11,7 +11,7 @@ const REPORT_INTERVAL = 100
 /** Downloads files on a thread of its own, with its own connections. */
 export interface DownloadThread {
   /** Reports from time to time, until every file has succeeded or failed. */
-  download(run: string, list: DownloadFileOptions[], settings: NetworkSettings): AsyncGenerator<DownloadReport, void>
+  download(run: string, list: PlainFileOptions[], settings: NetworkSettings): AsyncGenerator<DownloadReport, void>
   /** Stops the files of a run; its last report tells when they have stopped. */
   abort(run: string): Promise<void>
   configure(settings: NetworkSettings): Promise<void>
@@ -56,7 +56,7 @@ export function createDownloadThread(userAgent: string) {
     },
     abort: (run: string) => runs.get(run)?.controller.abort(),
 
-    async *download(run: string, list: DownloadFileOptions[], current: NetworkSettings): AsyncGenerator<DownloadReport, void> {
+    async *download(run: string, list: PlainFileOptions[], current: NetworkSettings): AsyncGenerator<DownloadReport, void> {
       this.configure(current)
       let report = createReport()
       const listener: DownloadListener = {

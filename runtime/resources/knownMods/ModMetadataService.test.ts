@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
+import { Agent } from 'undici'
 import { expect, test, vi } from 'vitest'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { createTestApp } from '#tests/support/createTestApp'
@@ -25,7 +26,7 @@ async function start(appDataPath = createTestFolder()) {
   const context = await createResourceContext()
   app.registry.register(kResourceContext, context)
   const submit = vi.fn(async (_task: DownloadTask) => {})
-  return { service: new ModMetadataService(app, submit as never), path: join(appDataPath, 'db.sqlite'), send, submit, context }
+  return { service: new ModMetadataService(app, submit as never, { dispatcher: new Agent() }), path: join(appDataPath, 'db.sqlite'), send, submit, context }
 }
 
 function createKnownMods(path: string) {

@@ -10,8 +10,10 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { checksum } from '../../files/checksum.ts'
 import { exists } from '../../files/presence.ts'
+import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { ChecksumValidator } from '../../network/download/validators.ts'
+import { kDownloadOptions } from '../../network/keys.ts'
 import { FILE_STORAGE } from '../../network/services.ts'
 import type { ResourceMetadataUpdate } from '../ResourceContext.ts'
 import { ResourceManager } from '../ResourceManager.ts'
@@ -24,6 +26,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
+    @Inject(kDownloadOptions) private readonly downloadOptions: DownloadOptions,
   ) {
     super(app)
   }
@@ -105,6 +108,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
       throw new AnyError('ModDatabaseDigestError', `${url}.sha1 holds no digest (status ${response.status})`)
     }
     if ((await checksum(path, 'sha1')) === hash) return
-    await this.submit(new DownloadTask({ url, destination: path, validator: new ChecksumValidator({ algorithm: 'sha1', hash }) }))
+    const validator = new ChecksumValidator({ algorithm: 'sha1', hash })
+    await this.submit(new DownloadTask({ ...this.downloadOptions, url, destination: path, validator }))
   }
 }
