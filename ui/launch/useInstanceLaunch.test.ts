@@ -27,7 +27,7 @@ beforeEach(() => {
   onAsked = () => {}
 })
 
-function setUp({ fastLaunch = false, user = player } = {}) {
+function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string }[] } = {}) {
   const launched: LaunchRequest[] = []
   const steps: string[] = []
   const services = serveToPage({
@@ -50,7 +50,7 @@ function setUp({ fastLaunch = false, user = player } = {}) {
     ElyByService: { installAuthlib: () => new Promise(() => {}) },
     InstanceModsService: { countMods: () => 63 },
     AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
-  })
+  }, { windowController: { queryAudioPermission: async () => true } })
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/games/one', fastLaunch })
   const model = effectScope().run(() =>
     useInstanceLaunch(
@@ -59,14 +59,14 @@ function setUp({ fastLaunch = false, user = player } = {}) {
       ref({ path: '/java', version: '17', majorVersion: 17, valid: true }),
       ref(user),
       { state: shallowRef(Object.assign(new Settings(), { globalAssignMemory: 'auto' })) } as never,
-      ref([]),
+      ref(mods),
     ),
   )!
   return { ...services, model, instance, launched, steps }
 }
 
 test('launches step by step, and knows the game until it ends', async () => {
-  const { model, launched, steps, emit, instance } = setUp()
+  const { model, launched, steps, emit, instance } = setUp({ mods: [{ modId: 'voicechat' }] })
   const launch = model.launch()
   for (const [step, gate] of [['preparing-authlib', gates.authlib], ['refreshing-user', gates.refresh], ['spawning-process', gates.spawn]] as const) {
     await settle()
@@ -77,7 +77,7 @@ test('launches step by step, and knows the game until it ends', async () => {
   expect(launched).toMatchObject([
     { version: '1.20.1', gameDirectory: '/games/one', java: '/java', minMemory: 3584, yggdrasilAgent: { jar: '/authlib.jar' } },
   ])
-  expect(steps).toEqual(['preparing-authlib true', 'refreshing-user true', 'launching true'])
+  expect(steps).toEqual(['preparing-authlib true', 'refreshing-user true', 'checking-permission true', 'launching true'])
   expect([model.launchingStatus.value, model.count.value, model.windowReady.value]).toEqual(['', 1, false])
 
   games = [{ ...games[0]!, ready: true }]
