@@ -16,7 +16,7 @@ const host = new ProcessLine<PeerHostCalls>(process, ready.promise)
 /** Several friends can share long lists at the same moment. */
 const oneByOne = pLimit(1)
 const readInThread: ReadFriendGame = async (bytes, remoteId) => {
-  const thread = new Worker(join(import.meta.dirname, 'friendGameWorker.js'), { workerData: { bytes, remoteId } })
+  const thread = new Worker(join(import.meta.dirname, 'friendGameWorker.js'), { workerData: { bytes, remoteId }, transferList: [bytes.buffer] })
   const [game] = await once(thread, 'message')
   return game as FriendGame
 }

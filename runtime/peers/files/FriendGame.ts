@@ -19,8 +19,8 @@ export interface FriendGame {
   packedManifest: Uint8Array<ArrayBuffer>
 }
 
-/** @param bytes what came from the launcher with this id */
-export type ReadFriendGame = (bytes: Uint8Array, remoteId: string) => Promise<FriendGame>
+/** @param bytes what came from the launcher with this id. Nobody else may need them any more */
+export type ReadFriendGame = (bytes: Uint8Array<ArrayBuffer>, remoteId: string) => Promise<FriendGame>
 
 export const readFriendGame: ReadFriendGame = async (bytes, remoteId) => {
   const { info, files } = readManifest(bytes, remoteId)

@@ -49,7 +49,7 @@ const isFile = ajv.compile<InstanceFile>({
 })
 
 /** Takes in what another player shares, for as long as it can be a game. */
-export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Buffer> {
+export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Uint8Array<ArrayBuffer>> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of stream) {
@@ -57,7 +57,10 @@ export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Bu
     if (size > MAX_MANIFEST_SIZE) throw createManifestError()
     chunks.push(chunk)
   }
-  return Buffer.concat(chunks)
+  // In memory of its own, which can be handed to a thread.
+  const json = new Uint8Array(size)
+  for (const chunk of chunks.reverse()) json.set(chunk, (size -= chunk.length))
+  return json
 }
 
 /**

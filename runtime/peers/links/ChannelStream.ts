@@ -19,6 +19,9 @@ const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 const MAX_KEPT = 32 * 1024 * 1024
 /** What a message costs beside its bytes. */
 const MESSAGE_COST = 256
+/** In bytes. Messages below it are joined while they wait, so many at a time: each of them alone takes hundreds of bytes. */
+const SHORT_SIZE = 1024
+const JOINED_COUNT = 32
 
 /** What a stream must know of the connection that it belongs to. */
 export interface StreamOwner {
@@ -43,6 +46,8 @@ export class ChannelStream extends Duplex {
   /** What has arrived before its reader asked for it. */
   private waiting: Buffer[] = []
   private waitingSize = 0
+  /** How many short messages are at its end that have yet to be joined. */
+  private shortCount = 0
   private isAsked = false
   private continueWriting?: () => void
   private begin?: (error?: Error) => void
@@ -132,10 +137,20 @@ export class ChannelStream extends Duplex {
     if (this.flow || this.hasEnded || this.received - this.confirmed > 2 * MAX_UNCONFIRMED) {
       return this.destroy(createProtocolError())
     }
-    this.waiting.push(bytes)
+    this.keep(bytes)
     this.waitingSize += bytes.length
     this.deliver()
     if (this.waiting.length && this.owner.keptSize > MAX_KEPT) this.destroy(createProtocolError())
+  }
+
+  private keep(bytes: Buffer) {
+    const isShort = bytes.length < SHORT_SIZE
+    if (this.shortCount === JOINED_COUNT || (this.shortCount > 1 && !isShort)) {
+      this.waiting.push(Buffer.concat(this.waiting.splice(-this.shortCount)))
+      this.shortCount = 0
+    }
+    this.waiting.push(bytes)
+    this.shortCount = isShort ? this.shortCount + 1 : 0
   }
 
   /** Gives short messages together: a friend could send millions of them. */
@@ -146,6 +161,7 @@ export class ChannelStream extends Duplex {
     let size = 0
     while (count < this.waiting.length && size < CONFIRMATION_SIZE) size += this.waiting[count++]!.length
     const messages = this.waiting.splice(0, count)
+    this.shortCount = Math.min(this.shortCount, this.waiting.length)
     this.waitingSize -= size
     this.push(count === 1 ? messages[0] : Buffer.concat(messages))
     this.endWhenRead()
