@@ -6,8 +6,12 @@ import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
 /** Whether a file is still the one that was read. One with an older time took its place just as one with a newer. */
-export const isSnapshotValid = (file: ResourceFile, snapshot: ResourceSnapshot | undefined): boolean =>
-  snapshot?.ino === file.ino && snapshot.mtime === file.mtime
+export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean =>
+  snapshot?.ino === file.ino && hasSameState(file, snapshot)
+
+type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
+
+const hasSameState = (file: FileState, { mtime, size }: ResourceSnapshot) => mtime === file.mtime && (size ?? file.size) === file.size
 
 /**
  * Finds the snapshots of files that have not changed since they were read, by their paths. They may have another name or
@@ -52,7 +56,7 @@ const isTellingInode = (ino: number) => Number.isSafeInteger(ino)
 
 /** Whether a file seems to have a content that was read, maybe under another name or on another disk. */
 function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domainedPath: string): boolean {
-  if (snapshot.mtime !== file.mtime) return false
+  if (!hasSameState(file, snapshot)) return false
   if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isTellingTime(file.mtime)
   return snapshot.ino === file.ino && isTellingInode(file.ino) && isTellingTime(file.mtime)
 }
@@ -61,11 +65,11 @@ function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domained
 export async function takeSnapshot(file: ResourceFile, context: ResourceContext): Promise<ResourceSnapshot> {
   const { path, size, isDirectory, ino, mtime } = file
   const [sha1, fileType] = await context.hashAndFileType(path, size, isDirectory).catch((failure) => Promise.reject(toError(failure)))
-  const snapshot: ResourceSnapshot = { domainedPath: getDomainedPath(path, context.root), ino, mtime, fileType, sha1 }
+  const snapshot: ResourceSnapshot = { domainedPath: getDomainedPath(path, context.root), ino, mtime, size, fileType, sha1 }
   context.writeSoon(async (db) => {
     await storeSnapshots([snapshot], db)
     // Other names of the same file have the same content.
-    if (isTellingInode(ino)) await db.updateTable('snapshots').set({ mtime, fileType, sha1 }).where('ino', '=', ino).execute()
+    if (isTellingInode(ino)) await db.updateTable('snapshots').set({ mtime, size, fileType, sha1 }).where('ino', '=', ino).execute()
   })
   return snapshot
 }
@@ -80,6 +84,7 @@ async function storeSnapshots(snapshots: ResourceSnapshot[], db: ResourceDatabas
         conflict.column('domainedPath').doUpdateSet(({ ref }) => ({
           ino: ref('excluded.ino'),
           mtime: ref('excluded.mtime'),
+          size: ref('excluded.size'),
           fileType: ref('excluded.fileType'),
           sha1: ref('excluded.sha1'),
         })),

@@ -2,6 +2,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { isContentFile } from '../../instances/content/isContentFile.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
+import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { DiscoveredFile } from './discoverFiles.ts'
 
 /** Markets know archives alone. To read the thousands of textures in an unpacked pack would tell nothing. */
@@ -18,8 +19,8 @@ export async function decorateInstanceFiles(
   const snapshots = new Map((await resources.getSnapshotsByIon(content.map(([, stats]) => stats.ino))).map((each) => [each.ino, each]))
   for (const [file, stats] of content) {
     const snapshot = snapshots.get(stats.ino)
-    const isCurrent = snapshot?.mtime === stats.mtimeMs
-    const sha1 = isCurrent ? snapshot!.sha1 : await worker.checksum(getPath(file), 'sha1')
+    const { ino, mtimeMs: mtime, size } = stats
+    const sha1 = isSnapshotValid({ ino, mtime, size }, snapshot) ? snapshot!.sha1 : await worker.checksum(getPath(file), 'sha1')
     if (sha1) file.hashes.sha1 = sha1
   }
 

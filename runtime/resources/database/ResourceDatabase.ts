@@ -8,6 +8,8 @@ export interface ResourceSnapshot {
   ino: number
   /** Milliseconds since 1970, with fractions. */
   mtime: number
+  /** In bytes: a program that writes a large file at once gives it its last time at the start. Earlier versions did not note it. */
+  size?: number | null
   /** The usual ending of such a content, such as "zip"; "directory" for a folder; empty when it is not known. */
   fileType: string
   /** Of a folder, it is made from the names and times of all that is in it. */

@@ -54,7 +54,7 @@ test.each([
   })
   expect(databaseReadySet).toHaveBeenCalledExactlyOnceWith(true)
   expect(await db.selectFrom('snapshots').selectAll().execute()).toEqual([
-    { domainedPath: 'mods/a.jar', ino: 7, mtime: 2.5, fileType: 'zip', sha1: 'aa' },
+    { domainedPath: 'mods/a.jar', ino: 7, mtime: 2.5, size: null, fileType: 'zip', sha1: 'aa' },
   ])
   const rows = await db.selectFrom('resources').select(['name', 'fabric', 'neoforge']).execute()
   expect(rows).toEqual([{ name: '[1]', fabric: { id: 'a' }, neoforge: null }])
@@ -111,7 +111,7 @@ test('at the end, all lies in the file and nothing in its log', async () => {
 
 test('values come back as they were, however large they are', async () => {
   const { db } = await start()
-  const snapshot = { domainedPath: '[1]', ino: 2 ** 60, mtime: 1700000000000.25, fileType: '{}', sha1: 'a' }
+  const snapshot = { domainedPath: '[1]', ino: 2 ** 60, mtime: 1700000000000.25, size: 2 ** 40, fileType: '{}', sha1: 'a' }
   await db.insertInto('snapshots').values(snapshot).execute()
   expect(await db.selectFrom('snapshots').selectAll().where('ino', '=', 2 ** 60).execute()).toEqual([snapshot])
 })

@@ -50,6 +50,7 @@ export async function migrate(db: Database, logger: Logger): Promise<boolean> {
     }
     if (error) return false
     await fixSnapshotTable(db)
+    await addSize(db)
     await fixResourceTable(db)
     return true
   } catch (cause) {
@@ -141,6 +142,11 @@ async function fixSnapshotTable(db: Database) {
   await db.schema.dropTable('snapshots').execute()
   await db.schema.alterTable('snapshots_temp').renameTo('snapshots').execute()
   await createSnapshotIndexes(db)
+}
+
+/** No step of the list above: an earlier version of the launcher refuses a database with steps that it does not know. */
+async function addSize(db: Database) {
+  if (!(await hasColumn(db, 'snapshots', 'size'))) await db.schema.alterTable('snapshots').addColumn('size', 'integer').execute()
 }
 
 async function fixResourceTable(db: Database) {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { cp, link, mkdir, rename, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -63,6 +64,24 @@ test('files out of an archive are told apart, though they all have one time', as
     }
     await expect.poll(show).toEqual({ '0.jar': mods[0], '1.jar': mods[1] })
   }
+})
+
+test('a file that one call has written is read again once it is whole, though it got no other time', async () => {
+  const context = await createResourceContext()
+  const { folder, manager, show } = await watchFolder(context)
+  const path = join(folder, 'a.jar')
+  const mod = await createFabricMod('a')
+  const time = new Date(1_700_000_000_123)
+  const writeAt = async (content: Buffer) => {
+    await writeFile(path, content)
+    await utimes(path, time, time)
+  }
+  await writeAt(mod.subarray(0, 100))
+  await expect.poll(() => context.logger.error).toHaveBeenCalled()
+  await writeAt(mod)
+  await expect.poll(show).toEqual({ 'a.jar': 'a' })
+  const sha1 = createHash('sha1').update(mod).digest('hex')
+  await expect.poll(() => manager.getSnapshotByHash(sha1)).toMatchObject({ size: mod.length })
 })
 
 test('an unpacked pack shows once it is there, and again when something in it has changed', async () => {

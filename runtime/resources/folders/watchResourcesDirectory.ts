@@ -73,9 +73,11 @@ export function watchResourcesDirectory(
         const snapshot = snapshots.get(file.path)
         const known = snapshot && metadata.get(snapshot.sha1)
         if (known) show(file, snapshot, known)
-        const isComplete = known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
+        // An earlier version may have read no more than half of a large file.
+        const isSure = typeof snapshot?.size === 'number'
+        const isComplete = isSure && known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
         if (isComplete) continue
-        queue.push({ filePath: file.path, isRewritten: isRewritten || !snapshot })
+        queue.push({ filePath: file.path, isRewritten: isRewritten || !isSure })
         isReading = true
       }
     })
