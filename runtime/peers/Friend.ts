@@ -31,6 +31,8 @@ export interface OwnSide {
   greet(): PeerMessage
   exposedPorts: ExposedPort[]
   sharedGame?: SharedGame
+  /** The paths and ports that friends could ever have. Who still asks for one has not heard yet that it is gone. */
+  given: Set<string | number>
   readGame: ReadFriendGame
   /** Whether a program on this machine may be reached at the port. */
   isOpenPort(port: number): boolean
@@ -58,6 +60,8 @@ export class Friend {
   private name: string
   /** What the friend shares; absent while they share nothing. */
   game?: FriendGame
+  /** Under way for as long as only the friend knows what they share now. */
+  private reading?: Promise<void>
   /** Ends the reading of what the friend shared before. */
   private sharing = new AbortController()
   private nextReading = 0
@@ -175,8 +179,15 @@ export class Friend {
     this.peer.send(message)
   }
 
-  findFile(path: string): FriendFile | undefined {
-    const size = this.isConnected ? this.game?.sizes.get(path) : undefined
+  /** What the friend shares. When they have just said that it is something else, this waits for it. */
+  async findGame(): Promise<FriendGame | undefined> {
+    for (let reading; reading !== this.reading; ) await (reading = this.reading)
+    return this.game
+  }
+
+  async findFile(path: string): Promise<FriendFile | undefined> {
+    const game = await this.findGame()
+    const size = this.isConnected ? game?.sizes.get(path) : undefined
     return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
   }
 
@@ -226,7 +237,7 @@ export class Friend {
     }
     if (message.type === 'game') ports.addGame(message.port, message.text)
     if (message.type === 'ports') ports.setForwarded(message.ports, this.name)
-    if (message.type === 'sharing') void this.followSharing(message.isSharing)
+    if (message.type === 'sharing') this.reading = this.followSharing(message.isSharing)
   }
 
   private async followSharing(isSharing: boolean) {
@@ -259,12 +270,17 @@ export class Friend {
     const { own } = this
     if (request.type === 'port') {
       if (own.isOpenPort(request.port)) join(connect({ port: request.port, host: '127.0.0.1', allowHalfOpen: true }), stream)
-      else this.peer.refuse(stream)
+      else this.refuse(stream, request.port)
       return
     }
     const game = own.sharedGame
     const source = request.type === 'manifest' ? game?.readManifest() : game?.readFile(request.path, request.first, request.last)
     if (source) this.giving(() => pipeline(source, stream)).catch(() => {})
+    else this.refuse(stream, request.type === 'file' ? request.path : undefined)
+  }
+
+  private refuse(stream: ChannelStream, wanted?: string | number) {
+    if (wanted !== undefined && this.own.given.has(wanted)) stream.destroy()
     else this.peer.refuse(stream)
   }
 }

@@ -27,7 +27,7 @@ const MAX_MESSAGES = 500
 const MAX_STREAMS = 256
 /** That this side opens for programs. It leaves room for files, and for those of whose end the other side has not heard yet. */
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
-/** Between two pings. Some are in order: what is shared can end while a friend asks for it. */
+/** Between two pings. Some are in order: a friend can ask for the list of a game just when that is no longer shared. */
 const MAX_REFUSALS = 100
 
 /** The launcher at the other end of a connection: what it says, and the streams between both. */
@@ -106,7 +106,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request), request.type !== 'port'), this))
   }
 
-  /** Gives nothing to a request for what is not shared. */
+  /** Gives nothing to a request for what never was shared. */
   refuse(stream: ChannelStream) {
     stream.destroy()
     if (++this.refusalCount > MAX_REFUSALS) this.emit('useless', 'it asks for what is not shared')

@@ -157,7 +157,7 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined())
   const { sharing, remoteId } = bob.connection()!
   const source = `peer://${remoteId}/config/a%23b%20%2523.txt`
-  const shared = bob.readManifest()!
+  const shared = (await bob.readManifest())!
   expect(sharing).toEqual({ name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, vmOptions: ['-Xmx2G'] })
   expect(shared).toMatchObject({ ...sharing, files: [{ path: 'config/a#b %23.txt', downloads: ['https://cdn.example/', source] }] })
   expect(shared.files).toHaveLength(1)
@@ -176,7 +176,7 @@ test('a friend gets the files of the shared game as they were then, and nothing 
 
   alice.hub.shareInstance({ instancePath })
   await vi.waitFor(() => expect(bob.connection()!.sharing).toBeUndefined())
-  expect(bob.readManifest()).toBeUndefined()
+  expect(await bob.readManifest()).toBeUndefined()
   expect((await get(source)).status).toBe(404)
 })
 
@@ -190,7 +190,7 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
   await alice.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files } as any })
   const echo = createServer((socket) => socket.on('error', () => {}).pipe(socket)).listen(0)
   alice.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
-  await vi.waitFor(() => expect([bob.openPorts.size, bob.readManifest()?.files.length]).toEqual([1, 20]))
+  await vi.waitFor(async () => expect([bob.openPorts.size, (await bob.readManifest())?.files.length]).toEqual([1, 20]))
 
   let answers = 0
   const game = openSocket([...bob.openPorts][0]!, '127.0.0.1').on('data', () => {
@@ -198,7 +198,7 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
     game.write('again')
   })
   game.write('hello')
-  const downloads = bob.readManifest()!.files.map(async ({ downloads }) => (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer())
+  const downloads = (await bob.readManifest())!.files.map(async ({ downloads }) => (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer())
   const sizes = (await Promise.all(downloads)).map(({ byteLength }) => byteLength)
   // In about four seconds.
   expect(answers).toBeGreaterThan(8)
@@ -207,4 +207,28 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
   echo.close()
   await endPeerSides()
   way.close()
+})
+
+test('whoever downloads a game stays a friend when another is shared, and gets what both have', async () => {
+  hearNoGames()
+  const { alice, bob } = await createFriends()
+  const instancePath = createTestFolder()
+  const share = async (name: string, paths: string[]) => {
+    const files = paths.map((path) => ({ path, size: name.length, hashes: {} }))
+    for (const { path } of files) writeFileSync(join(instancePath, path), name)
+    await alice.hub.shareInstance({ instancePath, manifest: { name, description: '', runtime: { minecraft: '1.20.1' }, files } as any })
+  }
+  const names = Array.from({ length: 300 }, (_, index) => `${index}.jar`)
+  await share('one', names)
+  await vi.waitFor(async () => expect(await bob.readManifest()).toBeDefined())
+  const { files } = (await bob.readManifest())!
+  const get = ({ downloads }: InstanceFile) => fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort)).then((answer) => answer.text()).catch(() => 'broken')
+  // A launcher asks for no more at once.
+  const underWay = Promise.all(files.slice(0, 64).map(get))
+  await share('other', names.slice(-1))
+  await underWay
+  const answers = await Promise.all(files.map(get))
+  expect([alice, bob].map((side) => side.connection()!.connectionState)).toEqual(['connected', 'connected'])
+  expect(answers.at(-1)).toBe('other')
+  expect(answers.slice(0, -1).every((answer) => answer.startsWith('Nobody'))).toBe(true)
 })

@@ -66,6 +66,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       log: (message) => void host.call('log', message),
       greet: () => ({ type: 'hello', remoteId, player: this.player }),
       exposedPorts: [],
+      given: new Set(),
       isOpenPort: (port) => this.own.exposedPorts.some(([exposed]) => exposed === port) || this.games.isOpen(port),
       announceGame: (port, text) => this.games.announce(port, text),
       announcePort: (port) => void host.call('lan', port),
@@ -84,15 +85,20 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       () => this.group.leave(),
     )
     this.group = new PeerGroup(new GroupMeeting(remoteId, this), this.own.commit, () => host.call('getNetwork'))
-    this.games.on('game', (port, text) => this.sendToAll({ type: 'game', port, text }))
+    this.games.on('game', (port, text) => {
+      this.own.given.add(port)
+      this.sendToAll({ type: 'game', port, text })
+    })
   }
 
   async start() {
     // A process that was killed has left it.
     void this.shareInTurn(() => rm(this.sharedFolder, { recursive: true, force: true }).catch(() => {}))
-    const port = await startFileServer((remoteId, path) =>
-      [...this.friends.values()].filter((friend) => friend.remoteId === remoteId).map((friend) => friend.findFile(path)).find((file) => file),
-    )
+    const port = await startFileServer((remoteId, path) => {
+      const friends = [...this.friends.values()].filter((friend) => friend.remoteId === remoteId)
+      // Anybody can say an id, and then let this side wait.
+      return Promise.any(friends.map(async (friend) => (await friend.findFile(path)) ?? Promise.reject())).catch(() => undefined)
+    })
     await this.host.call('multiplayer-port', port)
     void this.outside.look()
   }
@@ -191,6 +197,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
 
   setExposedPorts(ports: ExposedPort[]) {
     this.own.exposedPorts = ports.slice(0, MAX_PORTS)
+    for (const [port] of this.own.exposedPorts) this.own.given.add(port)
     this.sendToAll({ type: 'ports', ports: this.own.exposedPorts })
   }
 
@@ -199,13 +206,14 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
       const { own } = this
       const previous = own.sharedGame
       own.sharedGame = manifest && (await SharedGame.create(this.sharedFolder, instancePath, manifest))
+      for (const { path } of manifest?.files ?? []) own.given.add(path)
       this.sendToAll({ type: 'sharing', isSharing: !!manifest })
       await previous?.delete()
     })
   }
 
-  getSharedManifest(id: string) {
-    return this.friends.get(id)?.game?.packedManifest
+  async getSharedManifest(id: string) {
+    return (await this.friends.get(id)?.findGame())?.packedManifest
   }
 
   async findChangedFiles(known: KnownFiles) {

@@ -220,7 +220,7 @@ test('a shared game names no files but those of a game, and a file ends where it
   say({ type: 'sharing', isSharing: true })
   await vi.waitFor(() => expect(victim.connection()!.sharing).toBeDefined())
   const source = `peer://${REMOTE_ID}/mods/good.jar`
-  expect(victim.readManifest()).toEqual({
+  expect(await victim.readManifest()).toEqual({
     name: 'Trap',
     runtime: { minecraft: '1.20.1' },
     vmOptions: [],

@@ -12,7 +12,7 @@ export interface PeerProcessCalls extends PeerConnector {
   /** Offers an instance to the peers; without a manifest, it ends the offer. */
   shareInstance(share: SharedInstance): Promise<void>
   /** The JSON of what the friend of this connection shares, packed by gzip; nothing when they share nothing. */
-  getSharedManifest(id: string): Uint8Array<ArrayBuffer> | undefined
+  getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>
   /** Which files of a friend have changed; nothing when not all of them are shared any more, or one may not change. */
   findChangedFiles(known: KnownFiles): Promise<InstanceFile[] | undefined>
 }

@@ -44,8 +44,8 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
   await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures, userId: 'name@mail' } as any)
   const connection = () => state.connections[0] as PeerConnection | undefined
   /** What the friend shares, as a page gets it. */
-  const readManifest = (): InstanceManifest | undefined => {
-    const packed = hub.getSharedManifest(connection()!.id)
+  const readManifest = async (): Promise<InstanceManifest | undefined> => {
+    const packed = await hub.getSharedManifest(connection()!.id)
     return packed && JSON.parse(`${gunzipSync(packed)}`)
   }
   return Object.assign(side, { hub, connection, readManifest })

@@ -14,7 +14,7 @@ export interface FriendFile {
 }
 
 /** @returns nothing when nobody with this id is there, or shares such a file */
-type FindFriendFile = (remoteId: string, path: string) => FriendFile | undefined
+type FindFriendFile = (remoteId: string, path: string) => Promise<FriendFile | undefined>
 
 /** A friend gives so many files at once, and more are not asked for. */
 export const MAX_REQUESTS = 64
@@ -40,7 +40,7 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   if (!url) return response.writeHead(400).end()
   const { pathname, searchParams } = url
   const path = Buffer.from(searchParams.get('path') ?? '', 'base64url').toString().replace(/^\//, '')
-  const file = findFile(/^\/files\/(\w+)$/.exec(pathname)?.[1] ?? '', path)
+  const file = await findFile(/^\/files\/(\w+)$/.exec(pathname)?.[1] ?? '', path)
   if (!file) return response.writeHead(404).end('Nobody who is connected shares this file')
 
   const { size } = file

@@ -78,10 +78,16 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   const place = resolveInside(folder, path)
   await makeFolder(dirname(place))
   await keepCopy(path, resolveInside(instancePath, path), place).catch(handleOnlyNotFound)
-  const size = (await stat(place).catch(handleOnlyNotFound))?.size
+  const getSize = async () => (await stat(place).catch(handleOnlyNotFound))?.size
+  let size = await getSize()
   if (size === undefined) return undefined
   if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
-  const sha1 = (await checksum(place, 'sha1'))!
+  let sha1 = ''
+  // Another program may still be writing a large mod, of which a half is of no use to friends.
+  for (let readSize; readSize !== size; size = await getSize()) {
+    readSize = size
+    sha1 = (await checksum(place, 'sha1'))!
+  }
   return sha1 === hashes.sha1 ? { ...file, size } : { path, size, hashes: { sha1 } }
 }
 
