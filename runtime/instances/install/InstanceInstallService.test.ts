@@ -415,6 +415,26 @@ test.each(['friend', 'new-game'] as const)('another mod than a friend has named 
   expect([Object.values(read()), getLeftovers()]).toEqual([['other'], []])
 })
 
+test("a friend's new version of a mod takes the place of the one that they shared before, and of no other", async () => {
+  const { app, path, service, read } = await start({ 'mods/own.jar': await createFabricMod('a', '0.9') })
+  const addresses = new Map<string, string>()
+  const getHttpDownloadUrl = (url: string) => addresses.get(url)!
+  app.registry.register(kPeerFacade, { queryGameProfile: () => undefined, getHttpDownloadUrl, getSharedNow: async (files) => files })
+  const share = async (friend: string, name: string, id: string, version: string): Promise<InstanceFile> => {
+    const { downloads, ...file } = offer(`mods/${name}`, await createFabricMod(id, version))
+    const address = `peer://${friend}/mods/${name}`
+    addresses.set(address, downloads![0]!)
+    return { ...file, downloads: [address] }
+  }
+  const take = (...files: InstanceFile[]) => service.installInstanceFiles({ kind: 'friend', path, files })
+  const b = await share('alice', 'b.jar', 'b', '1')
+  await take(await share('alice', 'a-1.jar', 'a', '1'), b, await share('alice', 'gone.jar', 'gone', '1'))
+  await take(await share('carol', 'c-1.jar', 'c', '1'))
+  await take(await share('alice', 'a-2.jar', 'a', '2'), await share('alice', 'c-2.jar', 'c', '2'), b)
+  expect(readdirSync(join(path, 'mods')).sort()).toEqual(['a-2.jar', 'b.jar', 'c-1.jar', 'c-2.jar', 'gone.jar', 'own.jar'])
+  expect(Object.keys(read(join(path, '.backups'))).map((file) => basename(file))).toEqual(['a-1.jar'])
+})
+
 test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {
   const { path, service, read, getLock, getLeftovers } = await start()
   const packFile = { ...offer('mods/pack.jar', 'pack'), hashes: { sha1: digest('wrong') } }

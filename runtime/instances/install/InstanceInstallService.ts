@@ -30,6 +30,7 @@ import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWo
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { findProjects } from './findProjects.ts'
+import { rememberFriendMods } from './friendMods.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
@@ -187,7 +188,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
     const workspace = records.openWorkspace(profile)
     const finished = new Set(profile.finishedPath)
-    const handler = new InstanceFileOperationHandler(this.app.registry, await this.#getResources(), this.worker, workspace, finished)
+    const resources = await this.#getResources()
+    const handler = new InstanceFileOperationHandler(this.app.registry, resources, this.worker, workspace, finished)
     const { curseforge, modrinth, logger } = this
     const explain = async (error: unknown) => {
       // A friend's launcher takes the digests from the very files that it gives. So nobody is asked to accept others.
@@ -220,11 +222,13 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         // Whoever ends the moves after a crash has to know what is not among them.
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
+        const supplied = files.filter((file) => !handler.unresolvable.has(file))
+        const moves = [...updates.filter(({ file }) => !handler.unresolvable.has(file)), ...(await finder.findOutdated(profile.files, supplied, workspace))]
         // From here on, the new version is the nearest one that is whole.
         if (this.isCancelled) throw new CancelledError()
-        await (run.moved = workspace.apply(updates.filter(({ file }) => !handler.unresolvable.has(file)), startTime).then(complete))
-        const supplied = files.filter((file) => !handler.unresolvable.has(file))
+        await (run.moved = workspace.apply(moves, startTime).then(complete))
         await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
+        await rememberFriendMods(profile.files, resources).catch(logger.error)
       },
       { instance: path, operationId: id, id },
     )

@@ -10,8 +10,10 @@ import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { InstanceService } from '../InstanceService.ts'
 import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
 import { holdsOnly } from './emptyFolders.ts'
+import { findOutdatedMods } from './friendMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
+import type { InstallWorkspace } from './InstallWorkspace.ts'
 
 interface FoundUpdates {
   updates: InstanceFileUpdate[]
@@ -60,6 +62,12 @@ export class UpdateFinder {
     if (!lock) return []
     if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock.files
     throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
+  }
+
+  /** What else makes room for files that have arrived, by all that was to be installed. */
+  async findOutdated(files: InstanceFile[], added: InstanceFile[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
+    const mods = await findOutdatedMods(files, added, workspace, this.resources, this.#getDigest)
+    return mods.map((file) => ({ file, operation: 'backup-remove' }))
   }
 
   /** Instances from before there were locks have the files of the modpack that they came from. */
