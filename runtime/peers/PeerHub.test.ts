@@ -1,4 +1,5 @@
 import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
 import { connect as openSocket, createServer, type AddressInfo } from 'node:net'
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
@@ -116,6 +117,18 @@ test('a world that one opens to the local network, and a port that one forwards,
 
   alice.hub.setExposedPorts([])
   await vi.waitFor(async () => expect(await answers()).not.toContain('forwarded'))
+})
+
+test("the player's own server can have the port of a friend's", async () => {
+  hearNoGames()
+  const { alice, bob } = await createFriends()
+  const server = createServer().listen(0)
+  const { port } = server.address() as AddressInfo
+  await new Promise((resolve) => server.close(resolve))
+  alice.hub.setExposedPorts([[port, 765]])
+  await vi.waitFor(() => expect(bob.openPorts.size).toBe(1))
+  await once(server.listen(port), 'listening')
+  server.close()
 })
 
 test('what programs of this machine do costs no connection to a friend', async () => {

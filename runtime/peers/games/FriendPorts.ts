@@ -78,7 +78,8 @@ export class FriendPorts {
     server.on('error', () => {})
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
-    listen(server, port).then(
+    // The list of the game names the port of a world. On its number, the player's own server could not start.
+    listen(server, text === undefined ? port : 0).then(
       (local) => {
         opened.local = local
         this.tellOf(opened)
