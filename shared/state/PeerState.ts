@@ -59,6 +59,9 @@ export interface PeerConnection {
 /** A port of this machine and the game's protocol number behind it. */
 export type ExposedPort = [port: number, protocol: number]
 
+/** Why the player is in no group. `isToken`: what they entered connects them to one player. */
+type GroupError = 'noService' | 'unreachable' | 'lost' | 'brokenOff' | 'isToken'
+
 /** Everything about playing with others over a direct connection. */
 export class PeerState {
   static readonly stateName = 'PeerState'
@@ -103,7 +106,7 @@ export class PeerState {
   /** The group that the player joined; empty for none. */
   group = ''
   groupState: 'closed' | 'connecting' | 'connected' | 'closing' = 'closed'
-  groupError: unknown = undefined
+  groupError: GroupError | undefined = undefined
   natDeviceInfo: NatDeviceInfo | undefined = undefined
   natType = 'Unknown'
   exposedPorts: ExposedPort[] = []
@@ -134,7 +137,7 @@ export class PeerState {
     this.groupState = state
   }
 
-  groupErrorSet(error: unknown) {
+  groupErrorSet(error: GroupError | undefined) {
     this.groupError = error
   }
 

@@ -5,6 +5,7 @@ import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test, vi } from 'vitest'
 import { PeerState } from '#shared/state/PeerState'
 import { startGroupService } from '#tests/world/groupService'
+import { writeToken } from '../links/tokens.ts'
 
 const service = await startGroupService()
 // What the build sets is read when the program is loaded.
@@ -63,10 +64,11 @@ function createGroup(address: string, proxy = '') {
 }
 
 test('without a service, or with one that does not answer, players are told what else to do', async () => {
-  for (const address of ['', 'ws://127.0.0.1:9']) {
+  const token = writeToken({ type: 'offer', id: 'connection', description: 'v=0\r\na=ice-ufrag:x\r\na=fingerprint:x\r\n' })
+  for (const [address, id, groupError] of [['', '', 'noService'], ['ws://127.0.0.1:9', '', 'unreachable'], ['ws://127.0.0.1:9', `Bob: ${token}`, 'isToken']] as const) {
     const { state, group } = createGroup(address)
-    group.join('')
-    await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'closed', groupError: expect.stringContaining('Manually Connect') }))
+    group.join(id)
+    await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'closed', groupError }))
   }
 })
 
@@ -83,7 +85,7 @@ test("a group is reached through the player's proxy, and comes back by itself wh
   await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected' }))
 
   service.interrupt()
-  await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'connecting', groupError: expect.stringContaining('broke off') }))
+  await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'connecting', groupError: 'brokenOff' }))
   await vi.waitFor(() => expect(state).toMatchObject({ group: 'friends', groupState: 'connected', groupError: undefined }))
   expect(targets).toEqual(Array(2).fill(`groups.example:80 Basic ${btoa('me:secret')}`))
 

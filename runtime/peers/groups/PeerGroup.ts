@@ -4,6 +4,7 @@ import { setTimeout } from 'node:timers/promises'
 import { Ajv } from 'ajv'
 import { PEER_GROUP_SERVICE } from '../../network/services.ts'
 import type { CommitPeerState, PeerHostCalls } from '../processContract.ts'
+import { isToken } from '../links/tokens.ts'
 import type { GroupMeeting } from './GroupMeeting.ts'
 import { GroupSocket } from './GroupSocket.ts'
 
@@ -58,7 +59,8 @@ export class PeerGroup {
     this.leave()
     const { commit, service } = this
     commit('groupErrorSet', undefined)
-    if (!service) return commit('groupErrorSet', 'This build of the launcher has no service for groups. Use Manually Connect instead.')
+    if (isToken(id)) return commit('groupErrorSet', 'isToken')
+    if (!service) return commit('groupErrorSet', 'noService')
     // Whoever knows it gets in.
     const group = id.trim() || randomBytes(18).toString('base64url')
     commit('groupSet', { group, state: 'connecting' })
@@ -115,11 +117,10 @@ export class PeerGroup {
       if (openTime > 0) lostAt ??= performance.now()
       if (lostAt === undefined || performance.now() - lostAt > PATIENCE) {
         this.leave()
-        const trouble = lostAt ? 'The connection to the group was lost' : 'The service for groups cannot be reached'
-        return commit('groupErrorSet', `${trouble}. Try again later, or use Manually Connect.`)
+        return commit('groupErrorSet', lostAt ? 'lost' : 'unreachable')
       }
       commit('groupStateSet', 'connecting')
-      commit('groupErrorSet', 'The connection to the group broke off. The launcher tries to get back into it.')
+      commit('groupErrorSet', 'brokenOff')
       await setTimeout(pause, undefined, { signal: membership }).catch(() => {})
       pause = Math.min(2 * pause, LONGEST_PAUSE)
     }
