@@ -28,8 +28,8 @@ async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   const id = await alice.hub.initiate()
   await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'))
   const offer = alice.connection()!.localDescriptionSDP
-  // Chats break long lines.
-  expect(await bob.hub.setRemoteDescription({ type: 'answer', description: ` ${lead(offer, 0).replace(/.{60}/g, '$&\n')}` })).toBe(id)
+  // Chats break long lines, and say who wrote them.
+  expect(await bob.hub.setRemoteDescription({ type: 'answer', description: `[20:15] Alice: ${lead(offer, 0).replace(/.{60}/g, '$&\n')}\nhere it is` })).toBe(id)
   await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''))
   const answer = bob.connection()!.localDescriptionSDP
   await expect(alice.hub.setRemoteDescription({ type: 'answer', description: offer })).rejects.toThrow('your own')
