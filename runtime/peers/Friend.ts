@@ -147,7 +147,16 @@ export class Friend {
     return this.isOver
   }
 
-  /** Whether the other player's answer can be entered. */
+  get certificate() {
+    return this.link.certificate
+  }
+
+  /** Whether the other player's answer can be entered. Until the two meet, that is also another one: the first may be outdated. */
+  get takesAnswer() {
+    return this.link.initiator && !this.isConnected && !this.remoteId && !this.isOver
+  }
+
+  /** Whether nobody has answered yet. */
   get waitsForAnswer() {
     return this.link.initiator && !this.isAnswered && !this.isOver
   }

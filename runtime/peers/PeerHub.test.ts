@@ -22,12 +22,21 @@ afterEach(endPeerSides)
 /** An address that the library refuses. */
 const IMPOSSIBLE = 'a=candidate:1 1 UDP 99999999999999999999 127.0.0.1 9 typ host\r\n'
 
+type Side = Awaited<ReturnType<typeof createPeerSide>>
+
+/** What the other player must enter. */
+const getToken = ({ state }: Side, id: string) =>
+  vi.waitFor(() => {
+    const connection = state.connections.find((each) => each.id === id)
+    expect(connection?.iceGatheringState).toBe('complete')
+    return connection!.localDescriptionSDP
+  })
+
 /** @param lead changes what each of them tells the other */
 async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
   const id = await alice.hub.initiate()
-  await vi.waitFor(() => expect(alice.connection()!.iceGatheringState).toBe('complete'))
-  const offer = alice.connection()!.localDescriptionSDP
+  const offer = await getToken(alice, id)
   // Chats break long lines, and say who wrote them.
   expect(await bob.hub.setRemoteDescription({ type: 'answer', description: `[20:15] Alice: ${lead(offer, 0).replace(/.{60}/g, '$&\n')}\nhere it is` })).toBe(id)
   await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''))
@@ -87,6 +96,34 @@ test('two who have lost each other meet again, whatever somebody else tells of a
   }
   expect(alice.connection()!.connectionState).toBe('disconnected')
   await vi.waitFor(() => expect([alice, bob].map((side) => side.connection()!.connectionState)).toEqual(['connected', 'connected']))
+})
+
+test('after an outdated answer, the right one still connects two players', async () => {
+  const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
+  const id = await alice.hub.initiate()
+  const answer = async () => {
+    await bob.hub.setRemoteDescription({ type: 'answer', description: await getToken(alice, id) })
+    return getToken(bob, id)
+  }
+  const outdated = await answer()
+  await bob.hub.drop(id)
+  for (const description of [outdated, await answer()]) await alice.hub.setRemoteDescription({ type: 'answer', description })
+  await vi.waitFor(() => expect([alice, bob].map((side) => side.connection()!.userInfo.name)).toEqual(['Bob', 'Alice']))
+})
+
+test('two players who both begin a connection keep one, and the same', async () => {
+  const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
+  const ids = await Promise.all([alice.hub.initiate(), bob.hub.initiate()])
+  const connect = async (id: string, first: Side, second: Side) => {
+    await second.hub.setRemoteDescription({ type: 'answer', description: await getToken(first, id) })
+    await first.hub.setRemoteDescription({ type: 'answer', description: await getToken(second, id) })
+  }
+  await Promise.all([connect(ids[0]!, alice, bob), connect(ids[1]!, bob, alice)])
+  await vi.waitFor(() => {
+    const left = [alice, bob].map(({ state }) => state.connections.map(({ id, connectionState }) => `${id} ${connectionState}`))
+    expect(left[0]).toEqual([expect.stringContaining('connected')])
+    expect(left[1]).toEqual(left[0])
+  })
 })
 
 test('a world that one opens to the local network, and a port that one forwards, are open on the other side', async () => {

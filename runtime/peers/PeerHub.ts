@@ -45,6 +45,8 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly turns = pLimit(1)
   /** What is shared last counts, however long it takes to keep it. */
   private readonly shareInTurn = pLimit(1)
+  /** By which friends know this launcher. */
+  private readonly remoteId: string
   private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
 
   /**
@@ -60,6 +62,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     readGame: ReadFriendGame = readFriendGame,
   ) {
     const remoteId = createHash('sha256').update(sessionId).digest('hex').slice(0, 40)
+    this.remoteId = remoteId
     this.own = {
       readGame,
       commit: (name, payload) => void host.call('commit', name, payload),
@@ -120,10 +123,10 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     const { type, id, description } = readToken(remote.description)
     const friend = this.friends.get(id)
     if (type === 'answer') {
-      if (!friend?.waitsForAnswer) throw new AnyError('PeerTokenError', 'This token answers no connection that waits for one.')
+      if (!friend?.takesAnswer) throw new AnyError('PeerTokenError', 'This token answers no connection that waits for one.')
       friend.acceptAnswer(description)
     } else {
-      if (friend?.waitsForAnswer) throw new AnyError('PeerTokenError', 'This token is your own. Send it to the other player, who gets one for you.')
+      if (friend?.takesAnswer) throw new AnyError('PeerTokenError', 'This token is your own. Send it to the other player, who gets one for you.')
       if (friend?.hasEnded && friend.remoteId) throw new AnyError('PeerTokenError', 'This token belongs to a connection that has ended. Begin a new one.')
       // The other side of one that never came about may still wait.
       if (friend?.hasEnded) this.forget(id)
@@ -263,6 +266,17 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     this.group.welcome(friend.remoteId!)
     this.forgetEnded(friend.remoteId)
     this.listenForGames()
+    void this.leaveTwin(friend)
+  }
+
+  /**
+   * When both players begin a connection, they have two, and all worlds stand twice in the lists of their games. One of the
+   * two launchers ends the second. Anybody can say an id, but only the same launcher has the same certificate.
+   */
+  private async leaveTwin({ id, remoteId, certificate }: Friend) {
+    if (!certificate || this.remoteId >= remoteId!) return
+    const first = [...this.friends.values()].find((friend) => friend.id !== id && friend.isReachable && friend.certificate === certificate)
+    if (await first?.seek()) this.forget(id)
   }
 
   /** When the same launcher is back, what has ended before needs no place in the list any more. */

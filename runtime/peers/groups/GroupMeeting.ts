@@ -82,7 +82,8 @@ export class GroupMeeting {
         this.latest.set(member, id)
         return place.learn(id, description)
       }
-      if (type === 'answer') return void (await place.setRemoteDescription({ type, description: token }))
+      // Anybody in the group can answer in anybody's name, so a second answer corrects nothing.
+      if (type === 'answer') return void (place.waitsForAnswer(id) && (await place.setRemoteDescription({ type, description: token })))
       // When two come at the same moment, both begin. They have to agree on one of the two connections.
       if (this.id < member && place.waitsForAnswer(this.latest.get(member))) return undefined
       if ((present && (await place.seek(present))) || !place.hasRoom()) return undefined

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { IceServer as LibraryServer } from 'node-datachannel'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { ChannelReport, LinkReport } from '#shared/bridge/playerLinks'
 import type { IceServer } from '#shared/state/PeerState'
 import type { Endpoint } from '../nat/stun.ts'
@@ -18,6 +19,7 @@ export interface BrowserLinkOptions {
 export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
   private readonly number: number
+  private isAnswered = false
 
   constructor(
     private readonly browser: WindowBrowser,
@@ -38,6 +40,8 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
   }
 
   acceptAnswer(answer: string) {
+    if (this.isAnswered) throw new AnyError('PeerTokenError', 'This connection has an answer already. Begin a new one.')
+    this.isAnswered = true
     this.browser.order({ type: 'accept', link: this.number, answer })
   }
 

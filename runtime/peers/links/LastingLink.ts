@@ -38,6 +38,10 @@ export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     if (this.initiator) this.lanes[0]!.on('open', () => this.emit('channel', this.openChannel(CONTROL_CHANNEL)))
   }
 
+  get certificate() {
+    return this.carrier.certificate
+  }
+
   start() {
     this.carrier.start()
   }

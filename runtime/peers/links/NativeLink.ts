@@ -70,7 +70,12 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.initiator = !options.offer
   }
 
+  get certificate() {
+    return /^a=fingerprint:(.*)/m.exec(this.options.offer ?? this.answer ?? '')?.[1]
+  }
+
   acceptAnswer(description: string) {
+    if (this.answer !== undefined) return this.correctAnswer(description)
     const connection = this.getConnection()
     this.answer = description
     try {
@@ -189,6 +194,15 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     // The port that the router has opened stays when the address changes.
     const [, address = outside?.address] = /([\d.]+) \d+ typ srflx/.exec(description) ?? []
     if (!this.isClosed) this.emit('moved', outside ? addCandidate(description, { ...outside, address: address! }) : description)
+  }
+
+  /** The library takes one answer, and looks for whoever gave it for minutes. */
+  private correctAnswer(description: string) {
+    if (description === this.answer || this.wasConnected) return
+    this.answer = description
+    this.tries = 0
+    // Between two tries, the next one begins with it.
+    if (this.connection) void this.retry()
   }
 
   /** With what is known of a move, in place of the line by which the library takes no more addresses. */

@@ -61,9 +61,11 @@ export interface PeerLinkEvents {
 export interface PeerLink extends EventEmitter<PeerLinkEvents> {
   /** Whether this side began. */
   readonly initiator: boolean
+  /** The digest of the certificate that the other side has proved to have, where it is the same in all of its connections. */
+  readonly certificate?: string
   /** Looks for ways to this machine, to tell the other side. */
   start(): void
-  /** Takes the other side's description, which answers this side's. */
+  /** Takes the other side's description, which answers this side's. Another one can take its place until the two have met. */
   acceptAnswer(description: string): void
   /**
    * Whoever opens a channel holds it: one that only its listeners know may end in the middle of its work.
