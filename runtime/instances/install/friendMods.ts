@@ -45,7 +45,7 @@ export async function findOutdatedMods(
 
   const newIds = new Set((await Promise.all(newMods.map(({ path }) => readIds(workspace.getStagedPath(path), resources)))).flat())
   const ids = await Promise.all(earlier.map(({ path }) => readIds(workspace.getTarget(path), resources)))
-  return earlier.filter((_, index) => ids[index]!.some((id) => newIds.has(id)))
+  return earlier.filter((_, index) => ids[index]!.length > 0 && ids[index]!.every((id) => newIds.has(id)))
 }
 
 /** The names by which mod loaders know the mods of a jar. */
