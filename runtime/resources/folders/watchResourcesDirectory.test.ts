@@ -68,7 +68,7 @@ test('files out of an archive are told apart, though they all have one time', as
 
 test('a file that one call has written is read again once it is whole, though it got no other time', async () => {
   const context = await createResourceContext()
-  const { folder, manager, show } = await watchFolder(context)
+  const { folder, manager, watcher, show } = await watchFolder(context)
   const path = join(folder, 'a.jar')
   const mod = await createFabricMod('a')
   const time = new Date(1_700_000_000_123)
@@ -81,7 +81,14 @@ test('a file that one call has written is read again once it is whole, though it
   await writeAt(mod)
   await expect.poll(show).toEqual({ 'a.jar': 'a' })
   const sha1 = createHash('sha1').update(mod).digest('hex')
-  await expect.poll(() => manager.getSnapshotByHash(sha1)).toMatchObject({ size: mod.length })
+  const findStored = () => manager.getSnapshotByHash(sha1)
+  await expect.poll(findStored).toMatchObject({ size: mod.length })
+
+  // As earlier versions of the launcher left it.
+  await watcher.dispose()
+  await context.db.updateTable('snapshots').set({ size: null, sha1: 'half' }).execute()
+  await watchFolder(context)
+  await expect.poll(findStored).toMatchObject({ size: mod.length })
 })
 
 test('an unpacked pack shows once it is there, and again when something in it has changed', async () => {
