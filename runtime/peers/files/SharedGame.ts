@@ -75,21 +75,23 @@ export class SharedGame {
 /** Gives what is to be told of the file, which may have changed since the player chose it; nothing when it is gone. */
 async function keepFile(file: InstanceFile, instancePath: string, folder: string): Promise<InstanceFile | undefined> {
   const { path, hashes } = file
+  const source = resolveInside(instancePath, path)
   const place = resolveInside(folder, path)
   await makeFolder(dirname(place))
-  await keepCopy(path, resolveInside(instancePath, path), place).catch(handleOnlyNotFound)
-  const getSize = async () => (await stat(place).catch(handleOnlyNotFound))?.size
-  let size = await getSize()
+  await keepCopy(path, source, place).catch(handleOnlyNotFound)
+  const size = await getSize(place)
   if (size === undefined) return undefined
   if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
-  let sha1 = ''
-  // Another program may still be writing a large mod, of which a half is of no use to friends.
-  for (let readSize; readSize !== size; size = await getSize()) {
-    readSize = size
-    sha1 = (await checksum(place, 'sha1'))!
+  const sha1 = (await checksum(place, 'sha1'))!
+  if (isNeverWrittenTo(path) && size !== (await getSize(source))) {
+    // Another program is still writing it, and half a mod is of no use to friends.
+    await rm(place)
+    return keepFile(file, instancePath, folder)
   }
   return sha1 === hashes.sha1 ? { ...file, size } : { path, size, hashes: { sha1 } }
 }
+
+const getSize = async (path: string) => (await stat(path).catch(handleOnlyNotFound))?.size
 
 /** Some systems keep a file for as long as a friend reads it. The next start removes what is left. */
 const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true }).catch(() => {})
