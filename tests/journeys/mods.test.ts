@@ -77,4 +77,17 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await page.locator('.v-dialog .v-card-actions ::-p-text(Delete)').click()
   await expect.poll(getBees).toEqual(['Honey of Bees'])
   expect(readdirSync(folder)).toHaveLength(298)
+
+  // Whichever page of the game is open, what lies above it does not move.
+  await page.setViewport({ width: 1920, height: 1080 })
+  const places = new Set<string>()
+  for (const [route, content] of [['mods', '#left-pane'], ['base-setting', '#instance-icon'], ['home', '.landscape']] as const) {
+    await page.evaluate((route) => void (location.hash = `#/${route}`), route)
+    await page.waitForSelector(content)
+    places.add(await page.$eval('#user-avatar', (element) => {
+      const { left, top } = element.getBoundingClientRect()
+      return `${Math.round(left)}, ${Math.round(top)}`
+    }))
+  }
+  expect([...places]).toHaveLength(1)
 })
