@@ -71,9 +71,12 @@ export class Browser {
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
         detached: process.platform !== 'win32',
       })
-      const failed = new Promise<never>((_resolve, reject) => child.once('error', reject))
-      const connection = await connect(child)
+      // It may end before there is anything that could ask it.
+      const failed = new Promise<never>((_resolve, reject) => {
+        child.once('error', reject).once('exit', (code, signal) => reject(new Error(`It ended with ${signal ?? `the exit code ${code}`}`)))
+      })
       try {
+        const connection = await Promise.race([connect(child), failed])
         await Promise.race([connection.send('Browser.getVersion'), failed])
         return new Browser(connection, child, options)
       } catch (error) {
