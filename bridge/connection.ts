@@ -2,6 +2,8 @@ type Listener = (...args: any[]) => void
 
 /** The way to the main process. What crosses is copied; answers and pushes arrive in the order sent. */
 export interface Connection {
+  /** The system on which the main process runs, as Node names it. */
+  readonly platform: string
   invoke(channel: string, ...args: unknown[]): Promise<any>
   on(channel: string, listener: Listener): void
   /** Where a file that the user dropped or chose lies on the disk. */

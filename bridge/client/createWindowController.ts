@@ -4,13 +4,14 @@ import { WindowOperation } from '#shared/windows/WindowOperation'
 import type { Connection } from '../connection.ts'
 import { createListenable } from './createListenable.ts'
 
-export function createWindowController({ invoke, on, getPathForFile }: Connection): WindowController {
+export function createWindowController({ platform, invoke, on, getPathForFile }: Connection): WindowController {
   const emitter = new Emitter()
   on('maximize', (isMaximized: boolean) => emitter.emit('maximize', isMaximized))
   on('minimize', (isMaximized: boolean) => emitter.emit('minimize', isMaximized))
 
   const control = (operation: WindowOperation) => () => invoke('control', operation)
   return createListenable(emitter, {
+    platform,
     hasSystemFrame: true,
     minimize: control(WindowOperation.Minimize),
     maximize: () => void invoke('control', WindowOperation.Maximize),

@@ -285,7 +285,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       const read = (name: string) => readFile(join(this.options.pageProgramFolder, `${name}.js`), 'utf8')
       // What no bridge takes away must not be left to the page.
       const rest = bridge === 'none' ? 'delete window.__tarqHost' : read(bridge)
-      program = Promise.all([read('host'), rest]).then((parts) => parts.join('\n'))
+      const system = `window.__tarqHost.platform = '${process.platform}';`
+      program = Promise.all([read('host'), system, rest]).then((parts) => parts.join('\n'))
       this.pagePrograms.set(bridge, program)
     }
     return program

@@ -58,6 +58,8 @@ interface WindowControllerEvents {
 
 /** Controls the page's own window, and what the desktop offers around it. */
 export interface WindowController extends Listenable<WindowControllerEvents> {
+  /** The system on which the launcher runs, as Node names it. The browser may tell of another one. */
+  readonly platform: string
   /** Whether the desktop draws the window's frame with its buttons; the page then shows none of its own. */
   readonly hasSystemFrame: boolean
   minimize(): Promise<boolean>

@@ -27,6 +27,7 @@ export class TestWindow extends EventEmitter {
     super()
     this.connection = {
       on: (channel, listener) => void this.channels.set(channel, listener),
+      platform: process.platform,
       getPathForFile: async () => '',
       invoke: async (channel, ...args) => {
         const message = copy(args)

@@ -7,6 +7,7 @@ import type { ModrinthProject, ModrinthVersion } from '#shared/market/modrinth'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
+import { ignoresCase } from '../../shell/util/basename.ts'
 import { createCurseforgeNeeds } from '../dependencies/curseforgeDependencies.ts'
 import { findDependencies } from '../dependencies/findDependencies.ts'
 import { findInstalled, findServing } from '../dependencies/findInstalled.ts'
@@ -95,8 +96,7 @@ interface Market<Request, Project, Version> extends NeedsMarket<Project, Version
   explain?(choices: Choice<Project, Version>[], error: unknown): unknown
 }
 
-/** On Windows and macOS, names that differ in case alone are those of one file. */
-const isSameFile = (a: string, b: string) => a === b || (a.toLowerCase() === b.toLowerCase() && /^(Win|Mac)/.test(navigator.platform))
+const isSameFile = (a: string, b: string) => a === b || (ignoresCase && a.toLowerCase() === b.toLowerCase())
 
 function createInstaller<Request, Project, Version, File extends ProjectFile>(
   target: InstallTarget<File>,
