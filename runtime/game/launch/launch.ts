@@ -6,6 +6,7 @@ import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
 import { generateArguments } from './generateArguments.ts'
 import { generateArgumentsServer } from './generateArgumentsServer.ts'
+import { isBatchFile, toShellCommand } from './batchFile.ts'
 import type { LaunchOption, ServerLaunchOption, Spawn } from './LaunchOption.ts'
 import { LaunchPrecheck } from './LaunchPrecheck.ts'
 
@@ -33,7 +34,10 @@ export async function launchServer(options: ServerLaunchOption): Promise<ChildPr
 async function start([program, ...args]: string[], options: SpawnOptions, spawn: Spawn = spawnProcess): Promise<ChildProcess> {
   // Systems report a missing working folder as if the program were missing.
   if (options.cwd) await ensureFolder(String(options.cwd))
-  return spawn(program, args, options)
+  if (!isBatchFile(program)) return spawn(program, args, options)
+  const { command, variables } = toShellCommand([program, ...args])
+  const env = { ...(options.env ?? process.env), ...variables }
+  return spawn(process.env.ComSpec ?? 'cmd.exe', command, { ...options, env, windowsVerbatimArguments: true, windowsHide: true })
 }
 
 /** Makes one level only: without its parent, the path is likely wrong. */
