@@ -5,13 +5,50 @@ import { formatCommand, formatDesktopEntry } from './desktopEntry.ts'
 import { getProgramCommand } from './programCommand.ts'
 import { runPowerShell } from './runProgram.ts'
 
+/** The system's objects for scripts write shortcuts, too, but know only the letters of its code page. */
 const WINDOWS_SCRIPT = `
-$shortcut = (New-Object -ComObject WScript.Shell).CreateShortcut($env:TARQ_PATH)
-$shortcut.TargetPath = $env:TARQ_TARGET
-$shortcut.Arguments = "$env:TARQ_ARGS"
-$shortcut.WorkingDirectory = $env:TARQ_FOLDER
-if ($env:TARQ_ICON) { $shortcut.IconLocation = "$env:TARQ_ICON,0" }
-$shortcut.Save()`
+Add-Type -TypeDefinition @'
+using System.Runtime.InteropServices;
+using System.Runtime.InteropServices.ComTypes;
+
+public static class Shortcut {
+  // Only the order of the methods counts, not what those take that nobody calls.
+  [ComImport, Guid("000214f9-0000-0000-c000-000000000046"), InterfaceType(ComInterfaceType.InterfaceIsIUnknown)]
+  interface IShellLinkW {
+    void GetPath();
+    void GetIDList();
+    void SetIDList();
+    void GetDescription();
+    void SetDescription();
+    void GetWorkingDirectory();
+    void SetWorkingDirectory([MarshalAs(UnmanagedType.LPWStr)] string folder);
+    void GetArguments();
+    void SetArguments([MarshalAs(UnmanagedType.LPWStr)] string words);
+    void GetHotkey();
+    void SetHotkey();
+    void GetShowCmd();
+    void SetShowCmd();
+    void GetIconLocation();
+    void SetIconLocation([MarshalAs(UnmanagedType.LPWStr)] string file, int index);
+    void SetRelativePath();
+    void Resolve();
+    void SetPath([MarshalAs(UnmanagedType.LPWStr)] string program);
+  }
+
+  [ComImport, Guid("00021401-0000-0000-c000-000000000046"), ClassInterface(ClassInterfaceType.None)]
+  class ShellLink {}
+
+  public static void Write(string path, string program, string words, string folder, string icon) {
+    var link = (IShellLinkW)new ShellLink();
+    link.SetPath(program);
+    link.SetArguments(words);
+    link.SetWorkingDirectory(folder);
+    if (!string.IsNullOrEmpty(icon)) link.SetIconLocation(icon, 0);
+    ((IPersistFile)link).Save(path, true);
+  }
+}
+'@
+[Shortcut]::Write($env:TARQ_PATH, $env:TARQ_TARGET, $env:TARQ_ARGS, $env:TARQ_FOLDER, $env:TARQ_ICON)`
 
 /** Writes a file that starts this program. Answers whether it did: macOS has no such files. */
 export async function writeShortcut(path: string, { args = [], icon = '' }: ShortcutOptions): Promise<boolean> {
