@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { open, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import { constants, open, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { makeFolder } from './makeFolder.ts'
 import { rename } from './rename.js'
 
@@ -61,7 +62,11 @@ async function replaceNow(path: string, content: Uint8Array | string, { overwrit
     await rename(beside, target, overwrite ? PATIENCE_BEFORE_OVERWRITE : undefined)
   } catch (error) {
     await rm(beside, { force: true }).catch(() => {})
-    if (!overwrite || (error as NodeJS.ErrnoException).syscall !== 'rename') throw error
+    if ((error as NodeJS.ErrnoException).syscall !== 'rename') throw error
+    // Players protect the game's options against all who would change them, and Windows then refuses it.
+    const { mode: oldMode = OWNER_ONLY } = (await stat(target).catch(() => undefined)) ?? {}
+    if (!(oldMode & constants.S_IWUSR)) throw new AnyError('FileProtectedError', `${path} is write-protected`, { cause: error }, { protectedFile: path })
+    if (!overwrite) throw error
     await writeFile(path, content)
   } finally {
     unfinished.delete(beside)

@@ -30,11 +30,12 @@ export function describeError(error: unknown, translate: Translate): string {
   if (!error || isCancelled(error)) return ''
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
-  const { files, reason, unreachable = '' } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string }
+  const { files, reason, unreachable = '', protectedFile: file } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string; protectedFile?: string }
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   if (error instanceof ExplainedFailure) return [translate(error.key, error.values), describeError(error.cause, translate)].filter(Boolean).join('\n')
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
+  if (file) return translate('errors.FileProtected', { file })
   const server = tryParseUrl(unreachable)?.hostname
   if (server) return translate('errors.ServerUnreachable', { server })
   const refusal = readRefusal(error)
