@@ -47,13 +47,18 @@ export async function validateDirectory(
       return
     }
     if (!stats.isDirectory()) return 'nondictionary'
-    const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
-    await writeFile(probe, '.')
-    await unlink(probe)
+    await tryWriting(folder)
     return (await isExistedTarqDir(folder)) || (await isFree(folder)) ? undefined : 'exists'
   } catch (error) {
     return isSystemError(error, 'EACCES', 'EPERM') ? 'noperm' : 'bad'
   }
+}
+
+/** Fails where nobody lets the launcher make files. Only this tells: Windows knows nothing of it when asked for the rights. */
+export async function tryWriting(folder: string) {
+  const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
+  await writeFile(probe, '.')
+  await unlink(probe)
 }
 
 function isWindowsSystemPlace(folder: string): boolean {

@@ -1,5 +1,4 @@
-import { constants } from 'node:fs'
-import { access, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import prerelease from 'semver/functions/prerelease.js'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -12,6 +11,7 @@ import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { checksum } from '../../files/checksum.ts'
 import { moveFile } from '../../files/moveFile.ts'
+import { tryWriting } from '../../files/validateDirectory.ts'
 import { downloadAppInstallerTask, hintUserDownloadTask } from './byHand.ts'
 import { DownloadAsarUpdateTask } from './DownloadAsarUpdateTask.ts'
 import type { LauncherAppUpdater } from './LauncherAppUpdater.ts'
@@ -136,7 +136,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
     // On every processor this name says that there is an archive. The download then asks for the right one.
     const hasArchive = assets.some(({ name }) => name === getArchiveName(version, platform.os))
     if (!hasArchive || env === 'appimage') return 'manual'
-    const isWritable = await access(dirname(this.folder.archive), constants.W_OK).then(() => true, () => false)
+    const isWritable = await tryWriting(dirname(this.folder.archive)).then(() => true, () => false)
     return isWritable ? 'asar' : 'manual'
   }
 
