@@ -27,6 +27,10 @@ declare class URLSearchParams implements Iterable<[string, string]> {
   [Symbol.iterator](): Iterator<[string, string]>
 }
 
+declare class TextEncoder {
+  encode(text: string): Uint8Array
+}
+
 declare const console: {
   warn(...values: unknown[]): void
 }

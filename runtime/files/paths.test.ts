@@ -1,24 +1,7 @@
 import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
-import { toFileName } from './fileNames.ts'
 import { isSamePath } from './isSamePath.ts'
 import { resolveInside } from './resolveInside.ts'
-
-test.each([
-  ['con', 'con!'],
-  ['COM1', 'COM1!'],
-  ['console', 'console'],
-  ['a/b', 'a!b'],
-  ['a<>:"b', 'a!b'],
-  ['..', '!'],
-  ['...', '!'],
-  ['../up', 'up'],
-  ['line\nbreak', 'line!break'],
-  ['ends.', 'ends'],
-  [`${'x'.repeat(120)}.zip`, `${'x'.repeat(96)}.zip`],
-  ['x'.repeat(120), 'x'.repeat(100)],
-  [`${'中'.repeat(90)}.zip`, `${'中'.repeat(65)}.zip`],
-])('the text %j gives the name %j', (text, name) => expect(toFileName(text)).toBe(name))
 
 test('a path from outside never leads out of its folder', () => {
   const root = resolve('/games/pack')

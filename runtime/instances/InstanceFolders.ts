@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { toGameFileName } from '#shared/util/fileNames'
 import type { PathResolver } from '../core/registry/keys.ts'
-import { toFileName } from '../files/fileNames.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder, readdirEnsured } from '../files/makeFolder.ts'
 import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
@@ -95,7 +95,7 @@ export class InstanceFolders {
   /** Makes a folder for a new instance. Nobody else gets it, also when several ask for the same name at once. */
   async create(name: string): Promise<string> {
     await makeFolder(this.getPathUnder())
-    const path = this.getPathUnder(toFolderName(name))
+    const path = this.getPathUnder(toGameFileName(name))
     for (let number = 0; ; number++) {
       const candidate = number ? `${path}${number}` : path
       try {
@@ -122,8 +122,3 @@ export async function listWorkspaces(instancePath: string): Promise<string[]> {
 }
 
 export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 1 })
-
-export function toFolderName(name: string, replacement = '_'): string {
-  // Accents come back as signs of their own, which the player's keyboard and other programs don't write.
-  return toFileName(name, replacement).normalize('NFC').replace(/^\./, replacement)
-}

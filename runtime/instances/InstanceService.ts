@@ -8,6 +8,7 @@ import type { CreateInstanceOptions, EditInstanceOptions, InstanceServiceMethods
 import { InstanceServiceKey } from '#shared/services/keys'
 import { InstanceState } from '#shared/state/InstanceState'
 import type { SharedState } from '#shared/state/StateClass'
+import { toGameFileName } from '#shared/util/fileNames'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { getImageType } from '../core/media/getImageType.ts'
@@ -30,7 +31,7 @@ import { VersionMetadataService } from '../game/versions/VersionMetadataService.
 import { copyInstanceFiles } from './copyInstanceFiles.ts'
 import { createInstanceRecord } from './createInstanceRecord.ts'
 import { getInstanceChanges } from './instanceChanges.ts'
-import { InstanceFolders, removeFolder, toFolderName } from './InstanceFolders.ts'
+import { InstanceFolders, removeFolder } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
 
 /** `instances.json`. */
@@ -185,7 +186,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   async acquireInstanceById(id: string) {
     requireString(id)
     await this.initialize()
-    const name = toFolderName(id, '!')
+    const name = toGameFileName(id, '!')
     const path = this.#folders.getPathUnder(name)
     const known = this.#findAt(path)
     this.log(`${known ? 'Acquire existed' : 'Create new'} instance ${id} -> ${path}`)

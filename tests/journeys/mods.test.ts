@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { chooseForRow, listRows } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
+import { isWine } from '../wine/driver.ts'
 
 const createMod = (name: string, depends = {}) =>
   createArchive({ 'fabric.mod.json': { id: name.toLowerCase().replace(' ', '-'), version: '1.0.0', name, depends } })
@@ -51,8 +52,11 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await expect.poll(() => existsSync(join(folder, `${name}.jar.disabled`))).toBe(true)
   await page.waitForSelector(`[aria-label="${first}"].off`)
 
-  await chooseForRow(page, first, 'Look up')
-  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`https://search.mcmod.cn/s?key=${name}+Bees\n`)
+  // Wine has no PowerShell, with which the browser is opened there.
+  if (!isWine) {
+    await chooseForRow(page, first, 'Look up')
+    await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`https://search.mcmod.cn/s?key=${name}+Bees\n`)
+  }
 
   // The key that does it on macOS.
   await page.keyboard.down('Meta')

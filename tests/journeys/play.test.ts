@@ -1,8 +1,9 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
-import { basename, delimiter, join } from 'node:path'
+import { basename, delimiter, join, relative } from 'node:path'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
+import { isWindows } from '../support/conditions.ts'
 import { findProgram } from '../support/findProgram.ts'
 import { readGameReport } from '../world/game/buildGame.ts'
 import { serveJavaRuntimes } from '../world/javaRuntimes.ts'
@@ -27,6 +28,9 @@ const PLAYER = {
 /** Runs a command, and adds what it says to a file. */
 const RECORDER = `const [file, program, ...args] = process.argv.slice(2)
 require('fs').appendFileSync(file, require('child_process').execFileSync(program, args))`
+
+/** How the game is told of a path. Java for Windows could lose the umlaut in that of the home folder. */
+const tell = (path: string, gameDirectory: string) => (isWindows ? relative(gameDirectory, path) || '.' : path)
 
 /** What the pages hear about games from now on, by the name of the event. */
 async function followGames(launcher: Launcher) {
@@ -73,7 +77,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     expect(output).toContain('Hello')
     const report = readGameReport(output)
     expect(report.nativeLibrary).toBe('loaded')
-    expect(report.arguments).toEqual(expect.arrayContaining(['--gameDir', path, '--demo']))
+    expect(report.arguments).toEqual(expect.arrayContaining(['--gameDir', tell(path, path), '--demo']))
 
     const getInstance = async () => (await launcher.call('InstanceService', 'getSharedInstancesState')).all[path]
     await expect.poll(async () => (await getInstance()).playtime).toBeGreaterThan(0)
@@ -88,7 +92,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     const shortcut = { world, args: ['launch', PLAYER.id, path] }
     const running = await start(shortcut)
     const again = await vi.waitFor(async () => readGameReport(await readFile(record, 'utf8')), 60_000)
-    expect(again.arguments).toEqual(expect.arrayContaining(['--username', 'Alex', '--gameDir', path]))
+    expect(again.arguments).toEqual(expect.arrayContaining(['--username', 'Alex', '--gameDir', tell(path, path)]))
     expect(again.arguments).not.toContain('--demo')
     expect(again.properties['java.version']).toMatch(/^17\./)
 
@@ -127,11 +131,12 @@ journey('versions of every form start with exactly the arguments that they ask f
     }
 
     const assets = join(home.games, 'assets')
+    const toldAssets = tell(assets, gameDirectory)
     const token = expect.stringMatching(/^[\da-f]{32}$/)
     const digest = expect.stringMatching(/^[\da-f]{40}$/)
-    const folders = ['--gameDir', gameDirectory, '--assetsDir']
+    const folders = ['--gameDir', tell(gameDirectory, gameDirectory), '--assetsDir']
     const getToday = (id: string) => [
-      ...['--username', 'Alex', '--version', id, ...folders, assets, '--assetIndex', digest, '--uuid', PROFILE.id],
+      ...['--username', 'Alex', '--version', id, ...folders, toldAssets, '--assetIndex', digest, '--uuid', PROFILE.id],
       ...['--accessToken', token, '--clientId', '${clientid}', '--xuid', '${auth_xuid}', '--userType', 'msa', '--versionType', 'release'],
     ]
     const main = 'net.minecraft.client.main.Main'
@@ -142,7 +147,7 @@ journey('versions of every form start with exactly the arguments that they ask f
         id: '1.12.2',
         main,
         words: [
-          ...['--username', 'Alex', '--version', '1.12.2', ...folders, assets, '--assetIndex', digest, '--uuid', PROFILE.id],
+          ...['--username', 'Alex', '--version', '1.12.2', ...folders, toldAssets, '--assetIndex', digest, '--uuid', PROFILE.id],
           ...['--accessToken', token, '--userType', 'msa', '--versionType', 'release'],
         ],
         libraries: ['core-1.1'],
@@ -150,7 +155,7 @@ journey('versions of every form start with exactly the arguments that they ask f
       {
         id: '1.5.2',
         main: 'net.minecraft.launchwrapper.Launch',
-        words: ['Alex', token, ...folders, join(assets, 'virtual/pre-1.6')],
+        words: ['Alex', token, ...folders, join(toldAssets, 'virtual/pre-1.6')],
         libraries: ['core-1.0'],
       },
       {

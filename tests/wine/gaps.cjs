@@ -26,9 +26,8 @@ const { spawn } = children.ChildProcess.prototype
 children.ChildProcess.prototype.spawn = function (options) {
   const { file, args } = options
   if (file !== 'taskkill') return spawn.call(this, options)
-  // Wine's taskkill refuses "/T", which takes a program's children along. A stand-in does that by itself.
-  if (!args.includes('/F')) return spawn.call(this, { ...options, args: args.filter((word) => word !== '/T') })
-  // And what it ends by force has the exit code 0, where Windows and Node give 1.
+  // Windows asks a game to end by closing its window, which a stand-in does not have. It takes its children along by itself.
+  // And what Wine's taskkill ends by force has the exit code 0, where Windows and Node give 1.
   return spawn.call(this, { ...options, file: process.execPath, args: ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`] })
 }
 

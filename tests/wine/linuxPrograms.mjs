@@ -1,7 +1,7 @@
 // The programs of Linux that serve Windows, behind their stand-ins.
 import { spawn } from 'node:child_process'
 import { win32 } from 'node:path'
-import { toLinux } from './places.mjs'
+import { toLinux, toLinuxPath } from './places.mjs'
 import { getTranslators } from './translators.mjs'
 
 const tools = ['curl', 'endProgramsOf', 'openbox', 'openssl', 'rm', 'tar', 'unzip', 'xdotool', 'Xvfb', 'zip']
@@ -35,7 +35,7 @@ export function startLinuxProgram({ command: [path, ...words], variables, folder
   const stdio = Array(name === 'chrome' ? 5 : 3).fill('pipe')
   const command = [...(COMMANDS[name] ?? [name]), ...words.map(toLinux)]
   // In a group of its own, so that whatever it starts can be ended with it.
-  const child = spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { cwd: toLinux(folder), env, stdio, detached: true })
+  const child = spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { cwd: toLinuxPath(folder), env, stdio, detached: true })
   homes.set(child, env.HOME)
 
   const translators = getTranslators(name, words)

@@ -18,12 +18,15 @@ export function toWindows(path) {
   return `${letter}:\\${relative(getRoot(letter), path).replaceAll('/', '\\')}`
 }
 
+/** Changes a path, whatever signs are in it. */
+export const toLinuxPath = (path) => findInAnyCase(getRoot(path[0]), path.slice(3))
+
 /** Changes a path, or a word that has paths in it, such as `-Dnatives=C:\natives` or a class path. */
 export function toLinux(text) {
   const drive = /(?<!\w)([C-GZ]):[\\/]([^;]*)(;?)/gi
   const word = text.replace(drive, (_all, letter, rest, separator) => findInAnyCase(getRoot(letter), rest) + (separator && ':'))
-  // A server names its jars from its own folder.
-  return word.endsWith('.jar') ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
+  // Servers name their jars from their own folder, and games whatever has letters in its path that Java could lose.
+  return word.endsWith('.jar') || /(^|[=;])\.\.\\/.test(word) ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
 }
 
 /** To Windows, "OptiFine" and "optifine" are one folder. */

@@ -59,6 +59,15 @@ static void connectToRelay(void) {
   sendText(PASSWORD, password);
 }
 
+/** Java knows only the letters of the system's code page. Windows gives it others that look alike, or a question mark. */
+static wchar_t *readAsJava(const wchar_t *word) {
+  static char bytes[32768];
+  static wchar_t text[32768];
+  WideCharToMultiByte(1252, 0, word, -1, bytes, sizeof bytes, NULL, NULL);
+  MultiByteToWideChar(1252, 0, bytes, -1, text, ARRAYSIZE(text));
+  return text;
+}
+
 int wmain(int count, wchar_t **words, wchar_t **variables) {
   static wchar_t path[32768];
   InitializeCriticalSection(&sending);
@@ -66,7 +75,8 @@ int wmain(int count, wchar_t **words, wchar_t **variables) {
 
   GetModuleFileNameW(NULL, path, ARRAYSIZE(path));
   sendText(WORD_OF_COMMAND, path);
-  for (int index = 1; index < count; index++) sendText(WORD_OF_COMMAND, words[index]);
+  BOOL isJava = !wcsncmp(wcsrchr(path, L'\\') + 1, L"java", 4);
+  for (int index = 1; index < count; index++) sendText(WORD_OF_COMMAND, isJava ? readAsJava(words[index]) : words[index]);
   while (*variables) sendText(VARIABLE, *variables++);
   GetCurrentDirectoryW(ARRAYSIZE(path), path);
   sendText(FOLDER, path);

@@ -4,6 +4,7 @@ import { useRouter } from 'vue-router'
 import type { Instance } from '#shared/instances/Instance'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { BaseServiceKey, InstanceServiceKey, LaunchServiceKey } from '#shared/services/keys'
+import { toGameFileName } from '#shared/util/fileNames'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
 import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
 import { injection } from '../shell/models/injection.ts'
@@ -13,6 +14,7 @@ import { kUserContext } from '../shell/models/useUserContext.ts'
 import { useLocaleError } from '../shell/notifications/useLocaleError.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { useService } from '../shell/services/useService.ts'
+import { SEPARATOR } from '../shell/util/basename.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
 
 /** What can be done to an instance wherever it is shown, for `v-context-menu`. */
@@ -46,11 +48,10 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   }
 
   async function createShortcut({ name, path: instancePath, icon }: Instance) {
-    const [separator, ending] = environment.value?.os === 'windows' ? ['\\', '.lnk'] : ['/', '.desktop']
+    const ending = environment.value?.os === 'windows' ? '.lnk' : '.desktop'
     const { filePath: destination } = await window.windowController.showSaveDialog({
       title: t('launch.createShortcut'),
-      // A separator in the name would lead to another folder.
-      defaultPath: (await getDesktopDirectory()) + separator + name.replace(/[\\/:]/g, '_') + ending,
+      defaultPath: (await getDesktopDirectory()) + SEPARATOR + toGameFileName(name) + ending,
     })
     if (!destination) return
     await createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }).catch((error) =>

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { toFileName } from '../../files/fileNames.ts'
+import { toFileName } from '#shared/util/fileNames'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 import type { SecretStorage } from './SecretStorage.ts'

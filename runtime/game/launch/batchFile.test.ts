@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -15,6 +15,6 @@ test.runIf(isWindows)('a batch file in front of the game gets every word as it i
   // Wine's interpreter reads what comes out of a variable once more.
   const words = ['java', 'C:\\My Games\\', 'a&b', 'say "hi" & echo no', '{}', 'a=b;c', ...(isWine ? [] : ['100%', '%PATH%'])]
   const { command, variables } = toShellCommand([file, ...words, '-cp', 'a.jar;b.jar', 'Main'])
-  const output = execFileSync('cmd.exe', command, { env: { ...process.env, ...variables }, windowsVerbatimArguments: true, encoding: 'utf8' })
-  expect(JSON.parse(output)).toEqual(['a.jar;b.jar', ...words, 'Main'])
+  const { stdout } = spawnSync('cmd.exe', command, { env: { ...process.env, ...variables }, windowsVerbatimArguments: true, encoding: 'utf8' })
+  expect(JSON.parse(stdout)).toEqual(['a.jar;b.jar', ...words, 'Main'])
 })

@@ -1,3 +1,4 @@
+import { relative } from 'node:path'
 import splitWords from 'string-argv'
 import type { LaunchArgument } from '#shared/versions/ResolvedVersion'
 import type { Platform } from '../versions/platform.ts'
@@ -29,6 +30,18 @@ export function memoryArguments({ minMemory = 0, maxMemory }: { minMemory?: numb
 export function unshiftPrependCommand(command: string[], words: string[] | undefined): void {
   command.unshift(...(words ?? []).filter((word) => word.trim()))
 }
+
+/**
+ * How Java is told of a path. On Windows it reads its command line in the code page of the system, which lacks most letters:
+ * so a path with others than those of English is given from the folder in which Java starts, if that spares it them.
+ */
+export function tellJava(path: string, start: string, { name }: Pick<Platform, 'name'>): string {
+  if (name !== 'windows' || isPlain(path)) return path
+  const way = relative(start, path) || '.'
+  return isPlain(way) ? way : path
+}
+
+const isPlain = (text: string) => /^[ -~]*$/.test(text)
 
 /** Splits at white space. Text in single or double quotes belongs to one word, without the quotes. */
 export function splitCommandLine(text: string): string[] {

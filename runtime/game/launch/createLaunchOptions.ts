@@ -8,7 +8,8 @@ import { kYggdrasilSeriveRegistry } from '../../accounts/keys.ts'
 import { offline } from '../../accounts/offline.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
-import { splitCommandLine } from './commandLine.ts'
+import { getPlatform } from '../versions/platform.ts'
+import { splitCommandLine, tellJava } from './commandLine.ts'
 import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
 
 /** How to start the game as the request wants it. */
@@ -62,7 +63,8 @@ export async function createServerLaunchOption(
   request: LaunchRequest,
   version: ResolvedServerVersion,
 ): Promise<ServerLaunchOption> {
-  const folder = new MinecraftFolder(root)
+  const cwd = join(request.gameDirectory, 'server')
+  const folder = new MinecraftFolder(tellJava(root, cwd, getPlatform()))
   // Mod loaders look for them where the server runs, and a disk without links has none there.
   const locate = (word: string) => word.replace(/(?<=^|[:;=])libraries(?=\/|$)/g, () => folder.libraries)
   const libraries = version.libraries.filter((library) => !library.isNative)
@@ -80,7 +82,7 @@ export async function createServerLaunchOption(
     nogui: request.nogui,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
     version,
-    extraExecOption: { detached: true, cwd: join(request.gameDirectory, 'server'), env: { ...process.env, ...request.env } },
+    extraExecOption: { detached: true, cwd, env: { ...process.env, ...request.env } },
   }
 }
 

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { delimiter, join, sep } from 'node:path'
+import { delimiter, dirname, join, sep } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
@@ -16,7 +16,7 @@ let folder: MinecraftFolder
 let version: ResolvedVersion
 
 beforeAll(async () => {
-  folder = new MinecraftFolder(await mkdtemp(join(tmpdir(), 'arguments-')))
+  folder = new MinecraftFolder(join(await mkdtemp(join(tmpdir(), 'arguments-')), 'Мир'))
   const manifest = {
     id: '1.20.1',
     mainClass: 'game.Main',
@@ -48,7 +48,7 @@ beforeAll(async () => {
   version = await Version.parse(folder, '1.20.1', platform)
 })
 
-afterAll(() => rm(folder.root, { recursive: true }))
+afterAll(() => rm(dirname(folder.root), { recursive: true }))
 
 const generate = (options: Partial<LaunchOption> = {}) =>
   generateArguments({ gamePath: '/instance', resourcePath: folder.root, javaPath: 'java', platform, version, ...options })
@@ -110,6 +110,19 @@ test('what is left out takes its default', async () => {
   expect(ownSize.slice(-2)).toEqual(['--width', '9'])
   await expect(generate({ extraJVMArgs: [1 as never] })).rejects.toThrow('Require extraJVMArgs be all string!')
   await expect(generate({ version: undefined })).rejects.toThrow('Version cannot be null!')
+})
+
+test('on Windows, no letter stands in a path that Java could lose', async () => {
+  const windows = { ...platform, name: 'windows' } as const
+  const { root } = folder
+  const options = { platform: windows, gamePath: join(root, 'instances', '✨ Sky'), nativeRoot: join(root, 'natives') }
+  const words = (await generate({ ...options, yggdrasilAgent: { jar: join(root, 'agent.jar'), server: '' } })).join(' ')
+  expect(words).toMatch(/^[ -~]*$/)
+  const up = join('..', '..')
+  for (const part of [`-Dlog=${join(up, 'assets/log_configs/log.xml')}`, `-javaagent:${join(up, 'agent.jar')}=`, `-Dnatives=${join(up, 'natives')}`]) {
+    expect(words).toContain(part)
+  }
+  expect((await generate({ ...options, platform })).join(' ')).toContain('Мир')
 })
 
 test('the command line of a server can be written for another system', () => {

@@ -8,7 +8,7 @@ import { getGameJar } from '../versions/getGameJar.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
-import { format, memoryArguments, normalizeArguments, unshiftPrependCommand } from './commandLine.ts'
+import { format, memoryArguments, normalizeArguments, tellJava, unshiftPrependCommand } from './commandLine.ts'
 import type { LaunchOption } from './LaunchOption.ts'
 
 /** What Java gets when nobody says otherwise: little pause for collecting garbage. */
@@ -34,6 +34,14 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
   const folder = new MinecraftFolder(options.resourcePath || gamePath)
   const version = typeof options.version === 'string' ? await Version.parse(folder, options.version) : options.version
   const { platform = getPlatform(), features = {}, yggdrasilAgent, server, resolution } = options
+  const tell = (path: string) => tellJava(path, gamePath, platform)
+  const toldFolder = new MinecraftFolder(tell(folder.root))
+  const told: LaunchOption = {
+    ...options,
+    gamePath: tell(gamePath),
+    nativeRoot: options.nativeRoot && tell(options.nativeRoot),
+    extraClassPaths: options.extraClassPaths?.map(tell),
+  }
   const select = (kind: 'jvm' | 'game') => normalizeArguments(version.arguments[kind], platform, Object.keys(features))
 
   const command = [options.javaPath]
@@ -45,19 +53,19 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
   if (options.ignoreInvalidMinecraftCertificates) command.push('-Dfml.ignoreInvalidMinecraftCertificates=true')
   if (options.ignorePatchDiscrepancies) command.push('-Dfml.ignorePatchDiscrepancies=true')
   if (yggdrasilAgent) {
-    command.push(`-javaagent:${yggdrasilAgent.jar}=${yggdrasilAgent.server}`, '-Dauthlibinjector.side=client')
+    command.push(`-javaagent:${tell(yggdrasilAgent.jar)}=${yggdrasilAgent.server}`, '-Dauthlibinjector.side=client')
     if (yggdrasilAgent.prefetched) command.push(`-Dauthlibinjector.yggdrasil.prefetched=${yggdrasilAgent.prefetched}`)
   }
 
-  const jvmTable = getJvmTable(options, gamePath, folder, version)
-  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, version))]
+  const jvmTable = getJvmTable(told, toldFolder, version)
+  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, toldFolder, version))]
   command.push(...jvmArguments.map((word) => format(word, jvmTable)))
-  if (!command.some((word) => word.startsWith('-DlibraryDirectory'))) command.push(`-DlibraryDirectory=${folder.libraries}`)
+  if (!command.some((word) => word.startsWith('-DlibraryDirectory'))) command.push(`-DlibraryDirectory=${toldFolder.libraries}`)
   command.push(...(Array.isArray(extraJVMArgs) ? extraJVMArgs : getDefaultJvmArguments(options)))
 
   command.push(version.mainClass)
 
-  const gameTable = getGameTable(options, gamePath, folder, version)
+  const gameTable = getGameTable(told, toldFolder, version)
   command.push(...select('game').map((word) => format(word, gameTable)))
   command.push(...(options.extraMCArgs ?? []))
   if (options.quickPlayMultiplayer) command.push('--quickPlayMultiplayer', options.quickPlayMultiplayer)
@@ -76,7 +84,7 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
   return command
 }
 
-function getJvmTable(options: LaunchOption, gamePath: string, folder: MinecraftFolder, version: ResolvedVersion) {
+function getJvmTable(options: LaunchOption, folder: MinecraftFolder, version: ResolvedVersion) {
   const classPath = [
     ...version.libraries.filter((library) => !library.isNative).map(({ download }) => folder.getLibraryByPath(download.path)),
     getGameJar(folder, version),
@@ -86,7 +94,7 @@ function getJvmTable(options: LaunchOption, gamePath: string, folder: MinecraftF
     natives_directory: options.nativeRoot || folder.getNativesRoot(version.id),
     launcher_name: options.launcherName || 'Launcher',
     launcher_version: options.launcherBrand || '0.0.1',
-    game_directory: gamePath,
+    game_directory: options.gamePath,
     classpath: classPath.join(delimiter),
     library_directory: folder.libraries,
     classpath_separator: delimiter,
@@ -95,8 +103,8 @@ function getJvmTable(options: LaunchOption, gamePath: string, folder: MinecraftF
   }
 }
 
-function getGameTable(options: LaunchOption, gamePath: string, folder: MinecraftFolder, version: ResolvedVersion) {
-  const { gameProfile, resolution } = options
+function getGameTable(options: LaunchOption, folder: MinecraftFolder, version: ResolvedVersion) {
+  const { gamePath, gameProfile, resolution } = options
   const accessToken = options.accessToken || newToken()
   return {
     version_name: options.versionName || version.id,
@@ -127,10 +135,10 @@ function getDefaultJvmArguments({ minMemory = 0, maxMemory }: LaunchOption): str
   return DEFAULT_EXTRA_JVM_ARGS.filter((word) => isLimitFree || !word.startsWith('-Xmx'))
 }
 
-async function getLoggingArguments(folder: MinecraftFolder, { logging }: ResolvedVersion): Promise<string[]> {
+async function getLoggingArguments(folder: MinecraftFolder, toldFolder: MinecraftFolder, { logging }: ResolvedVersion): Promise<string[]> {
   if (!logging?.client) return []
-  const file = folder.getLogConfig(logging.client.file.id)
-  return (await exists(file)) ? [logging.client.argument.replace('${path}', () => file)] : []
+  const { argument, file } = logging.client
+  return (await exists(folder.getLogConfig(file.id))) ? [argument.replace('${path}', () => toldFolder.getLogConfig(file.id))] : []
 }
 
 /** The game's icon is one of its assets, under a name that has changed once. */

@@ -4,9 +4,9 @@ import { resolve } from 'node:path'
 import { handleOnlyExists } from '../../files/presence.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
+import { isBatchFile, toShellCommand } from './batchFile.ts'
 import { generateArguments } from './generateArguments.ts'
 import { generateArgumentsServer } from './generateArgumentsServer.ts'
-import { isBatchFile, toShellCommand } from './batchFile.ts'
 import type { LaunchOption, ServerLaunchOption, Spawn } from './LaunchOption.ts'
 import { LaunchPrecheck } from './LaunchPrecheck.ts'
 
@@ -37,7 +37,7 @@ async function start([program, ...args]: string[], options: SpawnOptions, spawn:
   if (!isBatchFile(program)) return spawn(program, args, options)
   const { command, variables } = toShellCommand([program, ...args])
   const env = { ...(options.env ?? process.env), ...variables }
-  return spawn(process.env.ComSpec ?? 'cmd.exe', command, { ...options, env, windowsVerbatimArguments: true, windowsHide: true })
+  return spawn(process.env.ComSpec ?? 'cmd.exe', command, { ...options, env, windowsVerbatimArguments: true })
 }
 
 /** Makes one level only: without its parent, the path is likely wrong. */

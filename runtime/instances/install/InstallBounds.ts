@@ -2,6 +2,7 @@ import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { isSamePath } from '../../files/isSamePath.ts'
+import { isStorable } from '../../files/isStorable.ts'
 import { exists } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { isInstallable } from './isInstallable.ts'
@@ -30,7 +31,7 @@ export class InstallBounds {
     const lastNames = new Map(files.map(({ path }) => [spell(path), path]))
     // Some archives list folders as if they were files.
     const folders = new Set([...lastNames.keys()].flatMap(getFolders))
-    const hasPlace = (path: string) => lastNames.get(spell(path)) === path && !folders.has(spell(path))
+    const hasPlace = (path: string) => isStorable(path) && lastNames.get(spell(path)) === path && !folders.has(spell(path))
     const isAllowed = await Promise.all(files.map(({ path }) => hasPlace(path) && this.#isOpen(dirname(path))))
     return files.filter((_, index) => isAllowed[index])
   }

@@ -9,7 +9,7 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { TaskState } from '#shared/tasks/TaskState'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
-import { canLink } from '#tests/support/conditions'
+import { canLink, isWindows } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
@@ -337,6 +337,15 @@ test('a file that has gone is named, and keeps nothing else from being installed
   expect(getGame()).toMatchObject({ runtime: { minecraft: '1.21.1' }, modpackVersion: '2.0', upstream: pack('2') })
   expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8')).map((file: InstanceFile) => file.path)).toEqual(['mods/b.jar', 'mods/c.jar'])
   expect(await service.hasOpenInstall(path)).toBe(false)
+})
+
+test.runIf(isWindows)('a name that Windows cannot hold costs a modpack that file alone, which is named', async () => {
+  const { path, service, read } = await start()
+  const files = ['config/what?.txt', 'config/a:b.txt', 'aux.txt', 'ends./a', 'mods/a.jar'].map((name) => offer(name, name))
+  await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
+  expect(read()).toEqual({ 'mods/a.jar': 'mods/a.jar' })
+  const named = JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8'))
+  expect(named.map((file: InstanceFile) => file.path)).toEqual(files.slice(0, -1).map((file) => file.path))
 })
 
 test.each([

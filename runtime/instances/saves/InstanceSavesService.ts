@@ -14,6 +14,7 @@ import { InstanceSavesServiceKey } from '#shared/services/keys'
 import type { GameExit } from '#shared/services/LaunchService'
 import { getInstanceSaveKey } from '#shared/services/stateKeys'
 import { Saves } from '#shared/state/Saves'
+import { toGameFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
@@ -31,7 +32,6 @@ import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
-import { toFolderName } from '../InstanceFolders.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { packSave, unpackSave } from './archives.ts'
@@ -138,7 +138,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       if (all[instancePath]) continue
       throw new AnyError('CloneSaveInstanceNotFoundError', `Cannot find managed instance ${instancePath}`, {}, { instancePath })
     }
-    for (const path of destinations) await getSaves(path).add(toFolderName(newSaveName, '!'), (copy) => copySave(source, copy))
+    for (const path of destinations) await getSaves(path).add(toGameFileName(newSaveName, '!'), (copy) => copySave(source, copy))
   }
 
   async importSave({ instancePath, path, saveName = basename(path), curseforge }: ImportSaveOptions) {
@@ -157,7 +157,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       })
     }
     const name = isFolder ? saveName : basename(saveName, extname(path))
-    return saves.add(toFolderName(name, '!'), async (save) => {
+    return saves.add(toGameFileName(name, '!'), async (save) => {
       await (isFolder ? copySave(path, save) : unpackSave(path, save))
       if (curseforge) await writeFile(join(save, CURSEFORGE_MARKER), JSON.stringify(curseforge))
     })

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { ImportSaveException } from '#shared/exceptions/Exception'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
+import { isStorable } from '../../files/isStorable.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { open, readAllEntries } from '../../files/zip.ts'
 import { SESSION_LOCK } from './SaveFolder.ts'
@@ -20,7 +21,7 @@ export async function unpackSave(archive: string, destination: string): Promise<
     const getName = ({ fileName }: { fileName: string }) => fileName.slice(root.length)
     const files = entries.filter((entry) => {
       const isFile = entry.fileName.startsWith(root) && !entry.fileName.endsWith('/')
-      return isFile && getName(entry) !== SESSION_LOCK && isInside(destination, getName(entry))
+      return isFile && getName(entry) !== SESSION_LOCK && isStorable(getName(entry)) && isInside(destination, getName(entry))
     })
     await new UnzipTask(zip, files, destination, getName).startAndWait()
   } finally {

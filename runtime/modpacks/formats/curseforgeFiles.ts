@@ -2,8 +2,8 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
 import { CurseforgeApiError, type CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { getCurseforgeInstanceFile } from '#shared/market/marketFiles'
+import { toFileName } from '#shared/util/fileNames'
 import type { Logger } from '../../core/logs/Logger.ts'
-import { toFileName } from '../../files/fileNames.ts'
 
 type Range = [first: number, last?: number]
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
+import { toFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
-import { toFileName } from '../../files/fileNames.ts'
 
 /** Where the launcher apps lie that were installed. */
 export const getAppsFolder = (app: LauncherApp) => join(app.appDataPath, 'apps')

@@ -1,8 +1,8 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
+import { toFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
-import { toFileName } from '../../files/fileNames.ts'
 import { toLine } from './appRecord.ts'
 
 /** The places where Windows shows shortcuts. */
