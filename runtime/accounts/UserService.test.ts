@@ -156,7 +156,7 @@ test('all who renew an account share one renewal, which outlives the launcher, b
   async function startLater() {
     for (const token of server.tokens.keys()) server.expired.add(token)
     world.requests.length = 0
-    world.disturb(/refresh$/, { delay: 300 }, 1)
+    world.disturb(/refresh$/, { delay: 1000 }, 1)
     const started = await start()
     await expect.poll(countRenewals).toBe(1)
     return started
