@@ -6,10 +6,13 @@ import { chooseForRow, listRows } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 import { isWine } from '../wine/driver.ts'
 
+/** Wine reads so slowly that a smaller collection has to do. */
+const COUNT = isWine ? 50 : 300
+
 const createMod = (name: string, depends = {}) =>
   createArchive({ 'fabric.mod.json': { id: name.toLowerCase().replace(' ', '-'), version: '1.0.0', name, depends } })
 
-journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ home, start }) => {
+journey('a player keeps many mods in order, by mouse and by keyboard', async ({ home, start }) => {
   await home.skipSetup({ locale: 'en' })
   const opened = home.path('opened')
   await home.chooseBrowser(`echo "$1" >> '${opened}'`)
@@ -19,14 +22,14 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   const path = await launcher.call('InstanceService', 'createInstance', { name: 'Modded', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
   const folder = join(path, 'mods')
   mkdirSync(folder)
-  for (let number = 1; number <= 297; number++) writeFileSync(join(folder, `mod${number}.jar`), await createMod(`Mod ${number}`))
+  for (let number = 1; number <= COUNT - 3; number++) writeFileSync(join(folder, `mod${number}.jar`), await createMod(`Mod ${number}`))
   for (const name of ['Golden Bees', 'Silent Bees', 'Tall Bees']) {
     writeFileSync(join(folder, `${name.split(' ')[0]}.jar`), await createMod(name, { minecraft: '>=1.20', honey: '*' }))
   }
 
   // A game with a mod loader opens at its mods.
   await page.locator('nav [aria-label="Modded"]').click()
-  await launcher.see('300 mods installed')
+  await launcher.see(`${COUNT} mods installed`)
 
   // The tab leads to the page that is open already. It goes on to tell of the selected mod.
   await page.waitForFunction(() => location.hash.includes('id='))
@@ -80,7 +83,7 @@ journey('a player keeps 300 mods in order, by mouse and by keyboard', async ({ h
   await launcher.see('You will lose these mods')
   await page.locator('.v-dialog .v-card-actions ::-p-text(Delete)').click()
   await expect.poll(getBees).toEqual(['Honey of Bees'])
-  expect(readdirSync(folder)).toHaveLength(298)
+  expect(readdirSync(folder)).toHaveLength(COUNT - 2)
 
   // Whichever page of the game is open, what lies above it does not move.
   await page.setViewport({ width: 1920, height: 1080 })

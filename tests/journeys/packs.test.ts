@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import type { Display } from '../driver/display.ts'
 import type { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import { listRows, press } from '../driver/rows.ts'
+import { canLinkFolders } from '../support/conditions.ts'
 
 /** Makes a folder with one file in it. */
 function makePack(home: Home, name: string, file: string, content: string) {
@@ -37,6 +38,9 @@ journey('the game gets its resource packs in the order that the player gives the
   const describe = (description: string) => JSON.stringify({ pack: { pack_format: 15, description } })
   const packs = ['Bright', 'Calm', 'Dark'].map((name) => makePack(home, name, 'pack.mcmeta', describe(`${name} colours`)))
   await home.skipSetup({ locale: 'en' })
+  // A folder stays where it is, and is linked.
+  const calm = canLinkFolders ? packs[1]! : zip(packs[1]!)
+  const calmName = basename(calm)
   const launcher = await start()
   const page = await launcher.page()
   await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
@@ -45,29 +49,29 @@ journey('the game gets its resource packs in the order that the player gives the
 
   await launcher.click('Resources')
   await launcher.see("Drop Resource Pack's folder/zip here to import.")
-  await launcher.drop(zip(packs[0]!), packs[1]!)
-  await expect.poll(() => listRows(page)).toEqual(['Bright.zip', 'Calm'])
+  await launcher.drop(zip(packs[0]!), calm)
+  await expect.poll(() => listRows(page)).toEqual(['Bright.zip', calmName])
   await launcher.see('Calm colours')
   await launcher.drop(zip(packs[2]!))
-  await expect.poll(() => listRows(page)).toEqual(['Dark.zip', 'Bright.zip', 'Calm'])
-  await expect.poll(readOrder).toBe('["file/Calm","file/Bright.zip","file/Dark.zip"]')
+  await expect.poll(() => listRows(page)).toEqual(['Dark.zip', 'Bright.zip', calmName])
+  await expect.poll(readOrder).toBe(`["file/${calmName}","file/Bright.zip","file/Dark.zip"]`)
 
   await expect.poll(() => page.evaluate(() => screenX + outerWidth)).toBeLessThan(1280)
-  await drag(page, display, 'Dark.zip', 'Calm')
-  await expect.poll(() => listRows(page)).toEqual(['Bright.zip', 'Calm', 'Dark.zip'])
-  await expect.poll(readOrder).toBe('["file/Dark.zip","file/Calm","file/Bright.zip"]')
+  await drag(page, display, 'Dark.zip', calmName)
+  await expect.poll(() => listRows(page)).toEqual(['Bright.zip', calmName, 'Dark.zip'])
+  await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}","file/Bright.zip"]`)
 
   await page.locator('#left-pane [aria-label="Bright.zip"]').click()
   await press(page, 'Disable')
   await launcher.see('Unselected Resource Packs')
   await press(page, 'Delete')
-  await expect.poll(() => listRows(page)).toEqual(['Calm', 'Dark.zip'])
+  await expect.poll(() => listRows(page)).toEqual([calmName, 'Dark.zip'])
   await expect.poll(() => existsSync(join(folder, 'resourcepacks/Bright.zip'))).toBe(false)
-  await expect.poll(readOrder).toBe('["file/Dark.zip","file/Calm"]')
+  await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}"]`)
 
   // The game may change its mind too.
-  writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Calm"]\n')
-  await expect.poll(() => listRows(page)).toEqual(['Calm', 'Minecraft', 'Dark.zip'])
+  writeFileSync(join(folder, 'options.txt'), `resourcePacks:["vanilla","file/${calmName}"]\n`)
+  await expect.poll(() => listRows(page)).toEqual([calmName, 'Minecraft', 'Dark.zip'])
 
   // A download that was cut off, in the folder and on its way there.
   writeFileSync(home.path('Half.zip'), readFileSync(`${packs[0]}.zip`).subarray(0, -30))
@@ -78,7 +82,7 @@ journey('the game gets its resource packs in the order that the player gives the
   writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Half.zip"]\n')
   await page.locator('#left-pane [aria-label="Half.zip"]').click()
   await press(page, 'Delete')
-  await expect.poll(() => listRows(page)).toEqual(['Minecraft', 'Calm', 'Dark.zip'])
+  await expect.poll(() => listRows(page)).toEqual(['Minecraft', calmName, 'Dark.zip'])
   await expect.poll(() => existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
 })
 

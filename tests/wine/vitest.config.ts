@@ -7,7 +7,7 @@ const root = join(import.meta.dirname, '../..')
 const [unit, journeys] = (onLinux.test!.projects as { test: object }[]).map(({ test }) => ({ ...test, root }))
 
 /** The road that every player takes. */
-const MAIN_ROAD = ['firstStart', 'firstGame', 'play', 'install', 'forge', 'modpacks', 'worlds', 'oddNames']
+const MAIN_ROAD = ['firstStart', 'firstGame', 'play', 'install', 'forge', 'modpacks', 'mods', 'packs', 'worlds', 'oddNames']
 
 export default defineConfig({
   test: {
