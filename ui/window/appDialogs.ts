@@ -31,5 +31,4 @@ export const watchfulDialogs: Component[] = [
   defineAsyncComponent(() => import('../launchDialogs/AppGameExitDialog.vue')),
   defineAsyncComponent(() => import('../launchDialogs/AppLaunchBlockedDialog.vue')),
   defineAsyncComponent(() => import('../launchDialogs/AppInstallSkipDialog.vue')),
-  defineAsyncComponent(() => import('../update/StartupUpdateCheck.vue')),
 ]

@@ -23,6 +23,8 @@ export function useTutorial() {
     driver({
       steps: steps.value.map((step) => ({ ...step, element: () => findWhole(step.element)! })),
       popoverClass: 'tour',
+      // The tour itself gives the focus to its first button, which ends it.
+      onPopoverRender: ({ nextButton }) => queueMicrotask(() => nextButton.focus()),
       // Such as the results of a search that found nothing.
       skipMissingElement: true,
       nextBtnText: t('next'),
