@@ -36,7 +36,9 @@ export function useCreateOption(
   /** Whether the modpack that was chosen last could not be read. A game made now would lack its mods. */
   const isUnreadable = ref(false)
 
-  const takenNames = computed(() => instances.value.map(({ name }) => name))
+  /** Whether it has been created. Its own name is taken then, and nobody must read that while the dialog goes away. */
+  const isCreated = ref(false)
+  const takenNames = computed<string[]>((before) => (isCreated.value && before) || instances.value.map(({ name }) => name))
   const defaultName = computed(() => getDefaultName(data.runtime, takenNames.value))
   const nameProblem = computed(() => findNameProblem(data.name || defaultName.value, takenNames.value))
 
@@ -48,6 +50,7 @@ export function useCreateOption(
     isReading.value = false
     error.value = undefined
     isUnreadable.value = false
+    isCreated.value = false
     void chooseNewestRelease(data)
   }
   async function chooseNewestRelease({ runtime }: Instance) {
@@ -102,17 +105,19 @@ export function useCreateOption(
   }
 
   /**
-   * Answers with the path of the new instance, or with nothing when there is an `error`.
+   * Answers with the path of the new instance, or with nothing when there is an `error`. What was chosen stands until
+   * somebody begins anew.
    * @param onCreated hears of the path before the files are installed
    */
   async function create(onCreated?: (path: string) => void): Promise<string | undefined> {
     const { upstream } = data
     const options: CreateInstanceOptions = { ...data, ...getMemory(), name: data.name || defaultName.value }
     const chosenFiles = files.value
+    isCreated.value = true
     const path = await follow(createInstance(options))
+    isCreated.value = !!path
     if (!path) return undefined
     onCreated?.(path)
-    reset()
     if (chosenFiles.length) {
       // The task of the installation tells the user what went wrong.
       await installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream }).catch(console.error)
