@@ -14,14 +14,15 @@ test('what was found of an instance stands while it is looked at again, and neve
   const path = ref('/ready')
   const paths = ref(['/ready', '/broken'])
   const loading = ref(false)
+  const fixing = ref(false)
   const instance = computed(() => ({ ...createTemplate(), path: paths.value.find((each) => each === path.value) ?? '' }))
   const instruction = computed(() => (loading.value ? undefined : ({ resolvedVersion: path.value === '/ready' ? '1' : undefined, runtime: {} } as InstallInstruction)))
   const certain = { isValidating: ref(false) }
   const app = createApp({})
     .provide(kInstance, { path, instance } as never)
     .provide(kInstances, certain as never)
-    .provide(kInstanceVersionInstall, { loading, instruction } as never)
-    .provide(kInstanceFiles, { ...certain, unzipFileNotFound: ref(), instanceInstallStatus: shallowRef() } as never)
+    .provide(kInstanceVersionInstall, { loading, fixing, instruction } as never)
+    .provide(kInstanceFiles, { ...certain, isResumingInstall: () => false, unzipFileNotFound: ref(), instanceInstallStatus: shallowRef() } as never)
     .provide(kInstanceJava, certain as never)
     .provide(kInstanceJavaDiagnose, { issue: ref() } as never)
   const { findings, isUncertain } = app.runWithContext(() => effectScope().run(useFindings))!
@@ -43,6 +44,14 @@ test('what was found of an instance stands while it is looked at again, and neve
   expect(await select('/ready')).toEqual([0, 0])
   // It may have been mended meanwhile.
   expect(await select('/broken')).toEqual([undefined, 1])
+
+  // An install has ended, and nobody has looked yet whether it has helped.
+  fixing.value = true
+  loading.value = true
+  fixing.value = false
+  expect(countIssues()).toBeUndefined()
+  loading.value = false
+  expect(countIssues()).toBe(1)
 
   expect(await select('/new')).toEqual([undefined, undefined])
   expect(isUncertain.value).toBe(true)

@@ -28,6 +28,7 @@ export function useFindings() {
 
   // Of a new instance, the path is there before the record.
   const isRecordThere = computed(() => instance.value.path === path.value)
+  const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
   /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
   const areFilesUncertain = computed(() => files.isValidating.value && !installIssues.value.length)
@@ -50,16 +51,21 @@ export function useFindings() {
 
   /** By the paths of the instances. */
   const known = shallowReactive(new Map<string, Findings>())
-  watch(() => (isUncertain.value ? undefined : look()), (found) => found && known.set(path.value, found), { immediate: true, flush: 'sync' })
+  watch(() => (isUncertain.value || isInstalling.value ? undefined : look()), (found) => found && known.set(path.value, found), { immediate: true, flush: 'sync' })
+  function forgetLacks(path: string) {
+    const { filesIssue, installIssues = [], hasJavaIssue } = known.get(path) ?? {}
+    if (filesIssue || installIssues.length || hasJavaIssue) known.delete(path)
+  }
   // What an instance lacks may be there when the user comes back to it: versions and Java are for all.
-  watch(path, (_, left) => {
-    const { filesIssue, installIssues = [], hasJavaIssue } = known.get(left) ?? {}
-    if (filesIssue || installIssues.length || hasJavaIssue) known.delete(left)
-  })
+  watch(path, (_, left) => forgetLacks(left))
+  // It would come back between the end of an install and the next look.
+  watch(isInstalling, (installs) => installs && forgetLacks(path.value), { flush: 'sync' })
 
   return {
     /** Empty until something is known of the instance. */
     findings: computed(() => known.get(path.value)),
     isUncertain,
+    /** Whether something is being installed for the selected instance. */
+    isInstalling,
   }
 }

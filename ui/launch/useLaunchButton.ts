@@ -29,7 +29,7 @@ export function useLaunchButton() {
   const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
   const task = injection(kLaunchTask)
   const game = injection(kInstanceLaunch)
-  const { findings, isUncertain } = useFindings()
+  const { findings, isUncertain, isInstalling } = useFindings()
   const { show: showStatus } = useDialog('launch-status')
   const { show: chooseVersion } = useDialog('choose-version')
   const { show: askAboutSecondGame } = useDialog('multi-instance-launch')
@@ -43,7 +43,7 @@ export function useLaunchButton() {
         ({ options }) => options.user?.selectedProfile !== userProfile.value.selectedProfile,
       ),
       isVersionUnknown: !!instance.value.path && !instance.value.version && !instance.value.runtime.minecraft,
-      isInstalling: install.fixing.value || files.isResumingInstall(path.value),
+      isInstalling: isInstalling.value,
       isUncertain: isUncertain.value,
       findings: findings.value,
     }),
