@@ -11,6 +11,7 @@ import { lookAtPage } from './lookAtPage.ts'
 import { accountScenes } from './scenes/accounts.ts'
 import { contentScenes } from './scenes/content.ts'
 import { creationScenes } from './scenes/creation.ts'
+import { emptyScenes, offlineScenes } from './scenes/empty.ts'
 import { firstStartScenes } from './scenes/firstStart.ts'
 import { gameScenes } from './scenes/game.ts'
 import { launchScenes } from './scenes/launch.ts'
@@ -69,6 +70,10 @@ export async function takeTour(language: string, wanted: string[]) {
   try {
     const [first, others] = [choose(firstStartScenes), choose(scenes)]
     if (first.length) await visit({}, (home) => home.configure(settings), (stage) => play(stage, first))
+    const [empty, offline] = [choose(emptyScenes), choose(offlineScenes)]
+    if (empty.length) await visit({}, (home) => home.skipSetup(settings), (stage) => play(stage, empty))
+    // Nobody listens there.
+    if (offline.length) await visit({}, (home) => home.skipSetup({ ...settings, httpProxy: 'http://127.0.0.1:9' }), (stage) => play(stage, offline))
     if (others.length) {
       await visit(
         SERVICES,

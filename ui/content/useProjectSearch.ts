@@ -15,6 +15,8 @@ export interface MarketSearch<File extends ProjectFile> {
   loading: Ref<boolean>
   error: Ref<unknown>
   loadMore(): void
+  /** Searches once more, after an error. */
+  retry(): void
   /** Searches whenever the search model changes, for as long as the page that calls it is open. */
   effect(): void
 }
@@ -48,6 +50,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
     loading: computed(() => !!market?.loading.value),
     error: computed(() => market?.error.value),
     loadMore: () => market?.loadMore(),
+    retry: () => market?.retry(),
     /** Searches for as long as the page that calls it is open. */
     effect(getDefaultLoader?: () => string | undefined) {
       model.effect(getDefaultLoader)

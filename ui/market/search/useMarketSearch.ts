@@ -62,6 +62,10 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
       modrinth?.loadMore()
       curseforge.loadMore()
     },
+    retry() {
+      modrinth?.onSearch()
+      curseforge.onSearch()
+    },
     effect() {
       modrinth?.effect()
       curseforge.effect()
