@@ -1,20 +1,24 @@
 import { computed, createApp, effectScope, nextTick, ref, shallowRef } from 'vue'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createTemplate } from '#shared/instances/Instance'
+import { TaskState } from '#shared/tasks/TaskState'
 import type { InstallInstruction } from '../instance/install/InstallInstruction.ts'
 import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
 import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
 import { kInstanceJava } from '../instance/useInstanceJava.ts'
 import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
+import { kLaunchTask } from '../instance/useLaunchTask.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
 import { useFindings } from './useFindings.ts'
 
-test('what was found of an instance stands while it is looked at again, and never for another one', async () => {
+function setUp() {
   const path = ref('/ready')
   const paths = ref(['/ready', '/broken'])
   const loading = ref(false)
   const fixing = ref(false)
+  const status = ref(TaskState.Idle)
+  const instanceInstallStatus = shallowRef<{ pendingFileCount: number }>()
   const instance = computed(() => ({ ...createTemplate(), path: paths.value.find((each) => each === path.value) ?? '' }))
   const instruction = computed(() => (loading.value ? undefined : ({ resolvedVersion: path.value === '/ready' ? '1' : undefined, runtime: {} } as InstallInstruction)))
   const certain = { isValidating: ref(false) }
@@ -22,11 +26,17 @@ test('what was found of an instance stands while it is looked at again, and neve
     .provide(kInstance, { path, instance } as never)
     .provide(kInstances, certain as never)
     .provide(kInstanceVersionInstall, { loading, fixing, instruction } as never)
-    .provide(kInstanceFiles, { ...certain, isResumingInstall: () => false, unzipFileNotFound: ref(), instanceInstallStatus: shallowRef() } as never)
+    .provide(kInstanceFiles, { ...certain, isResumingInstall: () => false, unzipFileNotFound: ref(), instanceInstallStatus } as never)
     .provide(kInstanceJava, certain as never)
     .provide(kInstanceJavaDiagnose, { issue: ref() } as never)
+    .provide(kLaunchTask, { status } as never)
   const { findings, isUncertain } = app.runWithContext(() => effectScope().run(useFindings))!
   const countIssues = () => findings.value?.installIssues.length
+  return { path, paths, loading, fixing, status, instanceInstallStatus, findings, isUncertain, countIssues }
+}
+
+test('what was found of an instance stands while it is looked at again, and never for another one', async () => {
+  const { path, paths, loading, fixing, isUncertain, countIssues } = setUp()
 
   /** What is said of an instance at once, and once all about it is known. */
   async function select(next: string) {
@@ -57,4 +67,19 @@ test('what was found of an instance stands while it is looked at again, and neve
   expect(isUncertain.value).toBe(true)
   paths.value = [...paths.value, '/new']
   expect(countIssues()).toBe(1)
+})
+
+test('files that are being installed are not missing', async () => {
+  vi.useFakeTimers()
+  const { status, instanceInstallStatus, findings, isUncertain } = setUp()
+  const wait = () => vi.advanceTimersByTimeAsync(300)
+  instanceInstallStatus.value = { pendingFileCount: 2 }
+  await wait()
+  status.value = TaskState.Running
+  await wait()
+  status.value = TaskState.Idle
+  await wait()
+  expect([findings.value?.filesIssue, isUncertain.value]).toEqual([undefined, true])
+  await wait()
+  expect([findings.value?.filesIssue?.title.key, isUncertain.value]).toEqual(['diagnosis.instanceFiles.title', false])
 })

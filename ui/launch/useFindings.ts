@@ -1,8 +1,11 @@
+import { refDebounced } from '@vueuse/core'
 import { computed, shallowReactive, watch } from 'vue'
+import { TaskState } from '#shared/tasks/TaskState'
 import { kInstanceVersionInstall } from '../instance/install/useInstanceVersionInstall.ts'
 import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
 import { kInstanceJava } from '../instance/useInstanceJava.ts'
 import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
+import { kLaunchTask } from '../instance/useLaunchTask.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
@@ -17,6 +20,9 @@ export interface Findings {
   hasJavaIssue: boolean
 }
 
+/** While files are being installed, their number is there before their task, and for a moment after it. In milliseconds. */
+const MOMENT = 400
+
 /** Looks what the selected instance lacks. While it looks again, what was found last still stands. */
 export function useFindings() {
   const { path, instance } = injection(kInstance)
@@ -25,20 +31,26 @@ export function useFindings() {
   const files = injection(kInstanceFiles)
   const java = injection(kInstanceJava)
   const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
+  const task = injection(kLaunchTask)
 
   // Of a new instance, the path is there before the record.
   const isRecordThere = computed(() => instance.value.path === path.value)
   const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
+  /** How many files nobody installs. */
+  const leftFiles = computed(() => (task.status.value === TaskState.Idle && files.instanceInstallStatus.value?.pendingFileCount) || 0)
+  const areFilesLeft = refDebounced(computed(() => leftFiles.value > 0), MOMENT)
   /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
-  const areFilesUncertain = computed(() => files.isValidating.value && !installIssues.value.length)
+  const areFilesUncertain = computed(
+    () => (files.isValidating.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
+  )
   const isUncertain = computed(
     () => !isRecordThere.value || isListUncertain.value || install.loading.value || java.isValidating.value || areFilesUncertain.value,
   )
 
   const filesIssue = computed<Issue | undefined>(() => {
     const file = files.unzipFileNotFound.value
-    const counts = files.instanceInstallStatus.value?.pendingFileCount
+    const counts = leftFiles.value
     if (!file && !counts) return undefined
     const [name, args] = file ? ['unzipFileNotFound', { file }] : ['instanceFiles', { counts }]
     return { title: { key: `diagnosis.${name}.title` }, description: { key: `diagnosis.${name}.description`, args } }
