@@ -74,7 +74,7 @@ journey('a modpack that was cut off is finished with the big button, and what th
     world.calm()
     const second = await start({ world })
     await second.click('Pack')
-    await second.see('Incompleted instance installation')
+    await second.see('Incomplete instance installation')
     await second.click('Install')
     await vi.waitFor(async () => expect(await readdir(path)).toContain('instance-lock.json'), { timeout: 60_000 })
     const contents = await Promise.all(files.map(({ path: name }) => readFile(join(path, name), 'utf8')))

@@ -33,7 +33,7 @@ export const uiKit = createVuetify({
     VMenu: { closeOnBack: false, VList: { bgColor: 'surface-bright' } },
     VDialog: { closeOnBack: false },
     VTextField: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
-    VSelect: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
+    VSelect: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto', hideNoData: true },
     VTextarea: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
     VNumberInput: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto', controlVariant: 'hidden' },
     VCheckbox: { color: 'primary', hideDetails: 'auto' },
