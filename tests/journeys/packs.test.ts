@@ -96,7 +96,7 @@ journey('the game gets the shader pack that the player chooses', async ({ home, 
   const readChoice = () => readFileSync(join(folder, 'optionsshaders.txt'), 'utf8').trim()
 
   await launcher.click('Shader packs')
-  await launcher.see('Import Shader Pack')
+  await launcher.see('Drop a shader pack')
   await launcher.drop(packs[0]!)
   await expect.poll(() => listRows(page)).toEqual(['Shine.zip'])
   await expect.poll(readChoice).toBe('shaderPack=Shine.zip')
