@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { Lane } from './Lane.ts'
 import type { PeerChannel } from './PeerLink.ts'
@@ -77,4 +78,20 @@ test.each(['1', '-1', 'NaN'])('whoever confirms %s of no messages does not keep 
   lane.use(carrier!)
   other!.sendMessage(count)
   return vi.waitFor(() => expect(onBreach).toHaveBeenCalledOnce())
+})
+
+test.each([
+  [1000, 1],
+  [500, 0],
+])('of %i short messages at a time, very many are too many: %i', async (size, breaches) => {
+  const lane = new Lane()
+  const onBreach = vi.fn(() => lane.pause())
+  lane.on('breach', onBreach)
+  const [carrier, other] = createCarriers()
+  lane.use(carrier!)
+  for (let turn = 0; turn < 100; turn++) {
+    for (let count = 0; count < size; count++) other!.sendMessageBinary(Buffer.alloc(6, 2))
+    await setTimeout()
+  }
+  expect(onBreach).toHaveBeenCalledTimes(breaches)
 })

@@ -25,6 +25,13 @@ const MIN_SIZE = 64
 const MESSAGE_COST = 256
 /** More than honest streams ever have under way, also while the connection is broken. */
 const MAX_KEPT = 16 * 1024 * 1024
+/** The library hands over up to a thousand messages at a time. After fewer than this, none waits. */
+const FULL_TURN = 900
+/**
+ * How many may be read in a row while others always wait, each of which takes hundreds of bytes. Honest friends hardly ever make
+ * any wait: a busy world, with 20,000 packets a second, comes in 900 messages a second at most, and 20 Mbit/s of downloads in 80.
+ */
+const MAX_WITHOUT_PAUSE = 32_000
 /** Of what a channel is opened for: the longest path of a file fits. */
 const MAX_LABEL_SIZE = 16 * 1024
 
@@ -47,6 +54,9 @@ export class Lane extends EventEmitter<LaneEvents> {
   private confirmedCount = 0
   private receivedCount = 0
   private unconfirmedSize = 0
+  /** Messages since this process last looked after anything else. */
+  private turnCount = 0
+  private withoutPauseCount = 0
 
   /** Goes on with the channel of another connection. */
   use(carrier: PeerChannel) {
@@ -56,6 +66,7 @@ export class Lane extends EventEmitter<LaneEvents> {
       // The last word and the end of the connection arrive at the same moment, in any order.
       if (message === FAREWELL) return this.emit('farewell')
       if (carrier !== this.carrier) return
+      if (this.isFlooded()) return this.emit('breach', 'it sends more messages than can be read')
       if (typeof message === 'string') this.follow(message)
       else this.receive(message instanceof ArrayBuffer ? Buffer.from(message) : message)
     })
@@ -132,6 +143,17 @@ export class Lane extends EventEmitter<LaneEvents> {
     if (this.hasBegun) return
     this.hasBegun = true
     this.emit('open')
+  }
+
+  /** Counts a message. @returns whether the other side sends more than this one can read */
+  private isFlooded() {
+    if (!this.turnCount++) {
+      setImmediate(() => {
+        if (this.turnCount < FULL_TURN) this.withoutPauseCount = 0
+        this.turnCount = 0
+      })
+    }
+    return ++this.withoutPauseCount > MAX_WITHOUT_PAUSE
   }
 
   private receive(message: Buffer) {
