@@ -104,9 +104,12 @@ export class ChannelStream extends Duplex {
   }
 
   override _read() {
-    this.isAsked = true
     this.confirm()
-    this.deliver()
+    // Hundreds of messages can arrive at once. They are given together, or whoever reads them would keep all other friends waiting.
+    setImmediate(() => {
+      this.isAsked = true
+      this.deliver()
+    })
   }
 
   override _destroy(error: Error | null, callback: (error?: Error | null) => void) {
