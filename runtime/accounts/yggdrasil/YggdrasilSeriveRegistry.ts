@@ -55,7 +55,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     const { host, protocol } = new URL(url)
     if (!/^https?:$/.test(protocol)) throw new TypeError(`${url} is not the address of an authentication server`)
     this.#logger.log(`Add ${url} as yggdrasil (authlib-injector) api service ${host}`)
-    const server = await loadYggdrasilApiProfile(url, this.app.fetch)
+    const server = await loadYggdrasilApiProfile(url, this.app.fetch, this.#servers)
 
     const neighbours = this.#servers.filter((other) => getHost(other) === getHost(server))
     // What is known of the server is better than its silence now.

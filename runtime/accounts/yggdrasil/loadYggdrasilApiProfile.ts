@@ -18,17 +18,18 @@ const UNUSED_BY_SIGN_INS = {
 /**
  * What an authentication server says of itself.
  * @param address the server's, or that of any page of its site
+ * @param known the servers of before. How players sign in at one stays known while it only fails to say it
  * @returns at least the address, when the server says nothing
  */
-export async function loadYggdrasilApiProfile(address: string, send: typeof fetch): Promise<YggdrasilApi> {
-  const [favicon, description] = await Promise.all([findIcon(address, send), loadDescription(address, send)])
+export async function loadYggdrasilApiProfile(address: string, send: typeof fetch, known: YggdrasilApi[]): Promise<YggdrasilApi> {
+  const [favicon, description] = await Promise.all([findIcon(address, send), loadDescription(address, send, known)])
   return { url: address, favicon, ...description }
 }
 
 /** Whether two addresses differ by no more than a "/" at the end. */
 export const isSameServer = (one: string, other: string) => one.replace(/\/$/, '') === other.replace(/\/$/, '')
 
-async function loadDescription(address: string, send: typeof fetch): Promise<Partial<YggdrasilApi>> {
+async function loadDescription(address: string, send: typeof fetch, known: YggdrasilApi[]): Promise<Partial<YggdrasilApi>> {
   const found: Partial<YggdrasilApi> = {}
   try {
     let response = await send(address)
@@ -42,7 +43,9 @@ async function loadDescription(address: string, send: typeof fetch): Promise<Par
     const answer = await response.json()
     const { 'feature.openid_configuration_url': openIdUrl, ...meta } = answer.meta
     found.authlibInjector = readDescription(answer, meta)
-    if (openIdUrl) found.ocidConfig = await readOpenIdConfiguration(await send(openIdUrl))
+    if (!openIdUrl) return found
+    const openId = await send(openIdUrl).then(readOpenIdConfiguration).catch(() => undefined)
+    found.ocidConfig = openId ?? known.find(({ url }) => isSameServer(url, found.url ?? address))?.ocidConfig
   } catch {
     // There are servers that say nothing of themselves, and players can still sign in there.
   }

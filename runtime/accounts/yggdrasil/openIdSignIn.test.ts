@@ -74,6 +74,11 @@ test('a server that describes its sign-in badly costs nobody theirs', async () =
     world.on(host, ({ url }) => (url.pathname === '/openid' ? answer : json({ meta })))
     await service.addYggdrasilService(`https://${host}/`)
   }
+  for (const trouble of [{ status: 500 }, { cutAfter: 0 }]) {
+    world.disturb(/server4.*openid/, trouble)
+    await service.addYggdrasilService('https://server4.example')
+    world.calm()
+  }
   const file = join(installation.appDataPath, 'yggdrasil.json')
   const { yggdrasilServices } = JSON.parse(readFileSync(file, 'utf8'))
   // As earlier versions took it over.
