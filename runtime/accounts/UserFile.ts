@@ -12,11 +12,18 @@ import { preprocessUserData } from './preprocessUserData.ts'
 
 type Users = Record<string, UserProfile>
 
+interface StoredUsers {
+  users: Users
+  launcherAccounts: string[]
+}
+
 const SAVE_DELAY = 1000
 
 /** `user.json`, which keeps the accounts without their tokens. */
 export class UserFile {
-  readonly #serializer: SafeJsonSerializer<{ users: Users }>
+  readonly #serializer: SafeJsonSerializer<StoredUsers>
+  /** The accounts of the game's own launcher that were there before. Those that are gone by now, the player has removed. */
+  readonly launcherAccounts = new Set<string>()
   #timer?: NodeJS.Timeout
   #hasChanged = false
   #written = Promise.resolve()
@@ -34,13 +41,14 @@ export class UserFile {
   async read(tokens: UserTokenStorage): Promise<Users> {
     const text = await readFile(this.path, 'utf8').catch(handleOnlyNotFound)
     if (text === undefined) return {}
-    const stored = parseUsers(text)
+    const stored = parseFile(text)
     if (!stored) {
       this.logger.error(await setAside(this.path))
       await unlink(this.path)
       return {}
     }
-    const users = await preprocessUserData(stored, tokens)
+    for (const id of stored.launcherAccounts) this.launcherAccounts.add(id)
+    const users = await preprocessUserData(stored.users, tokens)
     return Object.fromEntries(Object.entries(users).flatMap(([id, user]) => this.#repair(id, user)))
   }
 
@@ -67,7 +75,7 @@ export class UserFile {
   async #write() {
     this.#hasChanged = false
     try {
-      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers() }), { overwrite: true, mode: OWNER_ONLY })
+      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers(), launcherAccounts: [...this.launcherAccounts] }), { overwrite: true, mode: OWNER_ONLY })
     } catch (error) {
       this.#hasChanged = true
       this.logger.error(error as Error)
@@ -75,10 +83,11 @@ export class UserFile {
   }
 }
 
-function parseUsers(text: string): object | undefined {
+function parseFile(text: string): { users: object; launcherAccounts: string[] } | undefined {
   try {
-    const { users = {} } = JSON.parse(text.replace(/^\uFEFF/, ''))
-    return typeof users === 'object' && users ? users : undefined
+    const { users = {}, launcherAccounts } = JSON.parse(text.replace(/^\uFEFF/, ''))
+    if (typeof users !== 'object' || !users) return undefined
+    return { users, launcherAccounts: Array.isArray(launcherAccounts) ? launcherAccounts : [] }
   } catch {
     return undefined
   }

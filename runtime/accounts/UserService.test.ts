@@ -301,8 +301,8 @@ test('a damaged file is set aside, and one that cannot be read stays', async () 
   expect(readdirSync(join(root, 'user.json'))).toEqual([])
 })
 
-test('accounts of the game\'s own launcher are added once its folder is known, and replace none', async () => {
-  const { app, service, users } = await start()
+test('accounts of the game\'s own launcher are added once, when its folder is known, and replace none', async () => {
+  const { app, service, users, quit } = await start()
   const { id } = await login(service)
   const account = (username: string) => ({ username, accessToken: 'a.b.c', profiles: { 1: { displayName: 'One' }, 2: { displayName: 'Two' } } })
   const authenticationDatabase = { broken: { username: 'x' }, nothing: null, first: account('first'), second: account('second') }
@@ -313,6 +313,13 @@ test('accounts of the game\'s own launcher are added once its folder is known, a
   expect(users['x://second@microsoft']).toMatchObject({ username: 'known' })
   expect(users['x://first@microsoft']).toMatchObject({ username: 'first', selectedProfile: '2', expiredAt: 0 })
   expect(secrets.get('tarq/microsoft x://first@microsoft')).toBe('a.b.c')
+
+  for (const name of ['first', 'second']) await service.removeUser(users[`x://${name}@microsoft`]!)
+  await quit()
+  write('launcher_profiles.json', { authenticationDatabase: { ...authenticationDatabase, third: account('third') } })
+  const next = await start()
+  next.app.registry.register(kGameDataPath, (...parts) => join(root, ...parts))
+  await expect.poll(() => Object.keys(next.users)).toEqual([id, 'x://third@microsoft'])
 })
 
 test('a server stands in the list once, and keeps its address and what is known of it', async () => {

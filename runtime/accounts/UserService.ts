@@ -298,7 +298,9 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     const getPath = await this.app.registry.get(kGameDataPath)
     const path = getPath('launcher_profiles.json')
     for (const { user, accessToken } of await readLauncherAccounts(path)) {
-      if (this.state.users[user.id]) continue
+      const isKnown = this.#file.launcherAccounts.has(user.id) || !!this.state.users[user.id]
+      this.#file.launcherAccounts.add(user.id)
+      if (isKnown) continue
       if (typeof accessToken === 'string') await this.tokens.put(user, accessToken).catch(this.error)
       this.state.userProfile(user)
       void this.#refreshAtStart(user.id)

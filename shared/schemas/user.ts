@@ -42,4 +42,4 @@ const user = record(
 )
 
 /** `user.json`: the accounts. It has no place for tokens. */
-export const UserSchema = file({ users: mapOf(user, {}) })
+export const UserSchema = file({ users: mapOf(user, {}) }, { launcherAccounts: list(text()) })
