@@ -52,6 +52,8 @@ export abstract class BaseTask<Result = unknown> {
   parent?: BaseTask<any>
   /** The failure as it is shown to pages; set by the executor. */
   error?: unknown
+  /** Set by whoever made the task, to hear when it rests. The context is the executor's. */
+  onPaused?: () => void
 
   protected readonly context: TaskContext = {}
   #result?: Result
@@ -123,6 +125,7 @@ export abstract class BaseTask<Result = unknown> {
     if (!this.isRunning) return
     this.state = TaskState.Paused
     this.context.onPaused?.(this)
+    this.onPaused?.()
   }
 
   async resume(): Promise<void> {

@@ -12,12 +12,14 @@ export class InstallRun {
   #isOver = false
   #task?: BaseTask
 
-  constructor(readonly path: string) {}
+  /** @param isAwaited whether another installation waits for this one to end */
+  constructor(readonly path: string, private readonly isAwaited: () => boolean) {}
 
   /** Runs the task of an installation. One that is cancelled when its files move already completes all the same. */
   async follow(task: BaseTask, submit: SubmitTask): Promise<void> {
     if (this.#isOver) throw new CancelledError()
     this.#task = task
+    task.onPaused = this.makeWay
     this.moved = undefined
     try {
       await submit(task)
@@ -34,9 +36,10 @@ export class InstallRun {
     await this.ended
   }
 
-  async endIfPaused(): Promise<void> {
-    if (!this.#task?.isPaused) return
+  /** Ends what is paused once another installation waits for it. */
+  readonly makeWay = (): void => {
+    if (!this.#task?.isPaused || !this.isAwaited()) return
     this.isReplaced = true
-    await this.end()
+    void this.end()
   }
 }

@@ -297,11 +297,16 @@ test('a game that was whole is so again when the player gives up what was to be 
   await service.giveUpInstall(path)
   await expectOld()
 
-  // Another choice ends what the player has paused.
-  const paused = await begin([next, slow])
-  await paused.task.pause()
+  // Another choice ends what the player has paused, or pauses then.
+  for (const isEarly of [true, false]) {
+    const paused = await begin([next, slow])
+    if (isEarly) await paused.task.pause()
+    const other = service.installInstanceFiles(update([isEarly ? next : old]))
+    if (!isEarly) await paused.task.pause()
+    await other
+    expect([read(), getLeftovers(), await paused.ended]).toEqual([{ 'mods/a.jar': isEarly ? 'new' : 'old' }, [], 'CancelledError'])
+  }
   await service.installInstanceFiles(update([next]))
-  expect([read(), getLeftovers(), await paused.ended]).toEqual([{ 'mods/a.jar': 'new' }, [], 'CancelledError'])
 
   // Once the files move, the new version is whole before the old one would be.
   vi.spyOn(instances, 'editInstance').mockImplementationOnce(async () => void tasks.at(-1)!.cancel())

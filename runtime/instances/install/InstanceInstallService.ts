@@ -45,6 +45,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   /** The installations that are under way, by the paths of their instances. */
   readonly #runs = new Map<string, InstallRun>()
 
+  /** The paths of the instances that other installations wait for, once for each. */
+  readonly #waiting: string[] = []
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
@@ -60,10 +62,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   async installInstanceFiles(options: InstallInstanceFilesOptions) {
     const { path, id } = options
     requireString(path)
-    // It would keep this one waiting for ever. What it has fetched can still go on, unless this one takes its place.
-    await this.#runs.get(path)?.endIfPaused()
+    // A paused one makes way: this one would wait for ever. What that has fetched can still go on, unless this one takes its place.
+    this.#waiting.push(path)
+    this.#runs.get(path)?.makeWay()
     await this.#runAlone(path, async (run) => {
       this.log(`Install instance files into ${path}`, id)
+      this.#waiting.splice(this.#waiting.indexOf(path), 1)
       await this.#finishMoves(path)
       await this.#discardOutdated(path, getFriendOf(options.files))
       await this.#install(run, await new InstallRecords(path).createProfile(toPlan(options), id), { id })
@@ -161,7 +165,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   /** Two at once would both decide by what they find before the other has changed it. */
   async #runAlone<Result>(path: string, work: (run: InstallRun) => Promise<Result>): Promise<Result> {
     return this.mutex.of(LockKey.instance(path)).runExclusive(async () => {
-      const run = new InstallRun(path)
+      const run = new InstallRun(path, () => this.#waiting.includes(path))
       this.#runs.set(path, run)
       this.instances.registerRemoveHandler(path, run.end)
       try {
