@@ -13,6 +13,7 @@ import { getWorkspacePrefix, listWorkspaces, removeFolder } from '../InstanceFol
 import { isSameProject, withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
+import { findSwitched } from './keepSwitches.ts'
 
 /** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
 const PROFILE_NAMES: Record<InstallKind, string> = {
@@ -136,7 +137,7 @@ export class InstallRecords {
     const isUnchanged = ({ path }: InstanceFile) => unchanged.has(path)
     if (hasUpstream(profile)) {
       // There, the game still has what came from the version before. A file that never came would look deleted by the player.
-      const left = unchanged.size > 0 ? ((await this.readLock())?.files ?? []).filter(isUnchanged) : []
+      const left = unchanged.size > 0 ? (await findSwitched(this.instancePath, (await this.readLock())?.files ?? [])).filter(isUnchanged) : []
       const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { fetch as send } from 'undici'
@@ -200,6 +200,35 @@ test('the next version of a modpack replaces what a market has put in the place 
   expect(getLock().files.map((file: InstanceFile) => file.path)).toEqual(['mods/a-2.jar', 'mods/b-2.jar', 'mods/c-1.jar'])
   await service.installInstanceFiles({ kind: 'update', path, files: [mod('a', 3), mod('b', 3), mod('c', 1)], upstream: pack('2') })
   expect(Object.keys(read()).toSorted()).toEqual(['mods/a-3.jar', 'mods/b-3.jar', 'mods/c-1.jar', 'mods/d-1.jar'])
+})
+
+test('a mod that the player has switched stays so with the next versions of its modpack, and is there once', async () => {
+  const { path, service, read } = await start()
+  const mod = (name: string, version: number, more = {}): InstanceFile => ({ ...offer(`mods/${name}`, `${name} ${version}`), ...more })
+  const sky = { curseforge: { projectId: 1, fileId: 1 } }
+  const version = (number: number) => [
+    mod('same.jar', number),
+    mod('left.jar', 1),
+    mod(`bees-1.20-${number}.jar`, number),
+    mod(number % 2 ? 'sky.jar' : 'new-sky.jar', number, sky),
+    mod(`extra-${number}.jar.disabled`, number),
+    mod(`on-${number}.jar`, number),
+  ]
+  const update = (number: number) => service.installInstanceFiles({ kind: 'update', path, files: version(number), upstream: pack(`${number}`) })
+  const getMods = () => Object.keys(read(join(path, 'mods'))).toSorted()
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [...version(1), mod('dropped.jar', 1)], upstream: pack('1') })
+  const rename = (from: string, to: string) => renameSync(join(path, 'mods', from), join(path, 'mods', to))
+  for (const name of ['same.jar', 'left.jar', 'bees-1.20-1.jar', 'sky.jar', 'dropped.jar']) rename(name, `${name}.disabled`)
+  rename('extra-1.jar.disabled', 'extra-1.jar')
+
+  const off = ['left.jar.disabled', 'same.jar.disabled']
+  await update(2)
+  expect(getMods()).toEqual(['bees-1.20-2.jar.disabled', 'extra-2.jar', 'new-sky.jar.disabled', 'on-2.jar', ...off].toSorted())
+  rename('bees-1.20-2.jar.disabled', 'bees-1.20-2.jar')
+  await update(3)
+  expect(getMods()).toEqual(['bees-1.20-3.jar', 'extra-3.jar', 'on-3.jar', 'sky.jar.disabled', ...off].toSorted())
+  expect(read()[join('mods', 'same.jar.disabled')]).toBe('same.jar 3')
+  expect(existsSync(join(path, '.backups'))).toBe(false)
 })
 
 test('what never arrived is not taken for something that the player has deleted', async () => {

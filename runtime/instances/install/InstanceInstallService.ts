@@ -36,6 +36,7 @@ import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
+import { keepSwitches } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
@@ -44,9 +45,9 @@ import { UpdateFinder } from './UpdateFinder.ts'
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
   /** The installations that are under way, by the paths of their instances. */
   readonly #runs = new Map<string, InstallRun>()
-
   /** The paths of the instances that other installations wait for, once for each. */
   readonly #waiting: string[] = []
+
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
@@ -66,17 +67,17 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     this.#waiting.push(path)
     this.#runs.get(path)?.makeWay()
     await this.#runAlone(path, async (run) => {
-      this.log(`Install instance files into ${path}`, id)
       this.#waiting.splice(this.#waiting.indexOf(path), 1)
+      this.log(`Install instance files into ${path}`, id)
       await this.#finishMoves(path)
       await this.#discardOutdated(path, getFriendOf(options.files))
-      await this.#install(run, await new InstallRecords(path).createProfile(toPlan(options), id), { id })
+      await this.#install(run, await new InstallRecords(path).createProfile(await this.#plan(options), id), { id })
     })
   }
 
   async previewInstanceFiles(options: InstallInstanceFilesOptions) {
     requireString(options.path)
-    return (await this.#createFinder()).find(options.path, toPlan(options))
+    return (await this.#createFinder()).find(options.path, await this.#plan(options))
   }
 
   async resumeInstanceInstall(path: string, overrides: InstanceFile[] = []) {
@@ -281,6 +282,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   async #getSharedNow(files: InstanceFile[]) {
     const { registry } = this.app
     return registry.has(kPeerFacade) ? (await registry.get(kPeerFacade)).getSharedNow(files) : undefined
+  }
+
+  async #plan(options: InstallInstanceFilesOptions): Promise<InstallPlan> {
+    if (options.kind !== 'update') return toPlan(options)
+    const installed = await (await this.#createFinder()).findInstalled(options.path, options)
+    return toPlan({ ...options, files: keepSwitches(installed, options.files) })
   }
 
   async #createFinder() {

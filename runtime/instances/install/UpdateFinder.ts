@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
-import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { getDomainedPath } from '../../resources/files.ts'
@@ -14,6 +14,7 @@ import { findOutdatedMods } from './friendMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
+import { findSwitched } from './keepSwitches.ts'
 
 interface FoundUpdates {
   updates: InstanceFileUpdate[]
@@ -55,12 +56,12 @@ export class UpdateFinder {
   }
 
   /** What was installed before. Fails when it came from elsewhere. */
-  async findInstalled(path: string, { kind, upstream, oldFiles = [] }: InstallPlan): Promise<InstanceFile[]> {
+  async findInstalled(path: string, { kind, upstream, oldFiles = [] }: Pick<InstallPlan, 'kind' | 'upstream' | 'oldFiles'>): Promise<InstalledFile[]> {
     // Of a new game or a friend's files, nothing was there: what is there now is the player's.
     if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock) return []
-    if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock.files
+    if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return findSwitched(path, lock.files)
     throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
   }
 

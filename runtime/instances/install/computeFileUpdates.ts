@@ -6,6 +6,7 @@ import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
 import { getFile } from '../../resources/files.ts'
+import { getGiven } from './keepSwitches.ts'
 
 /** Finds the digest of a present file, written as in the lists of files; nothing when it cannot be read. */
 export type GetDigest = (file: ResourceFile, algorithm: string) => Promise<string | undefined>
@@ -28,15 +29,15 @@ const FILES_AT_ONCE = 64
 export async function computeFileUpdates(
   instancePath: string,
   oldFiles: InstalledFile[],
-  newFiles: InstanceFile[],
+  newFiles: InstalledFile[],
   getDigest: GetDigest,
 ): Promise<InstanceFileUpdate[]> {
   const oldByPath = new Map(oldFiles.map((file) => [file.path, file]))
   const newByPath = new Map(newFiles.map((file) => [file.path, file]))
-  const given = new Map(oldFiles.map(({ original, ...file }) => [(original ?? file).path, original ?? file]))
+  const [givenBefore, givenNow] = [oldFiles, newFiles].map((files) => new Map(files.map(getGiven).map((file) => [file.path, file])))
   /** Whether the new version of a modpack leaves there what the last one had. */
   const isAsGiven = (path: string) => {
-    const [before, now] = [given.get(path), newByPath.get(path)]
+    const [before, now] = [givenBefore!.get(path), givenNow!.get(path)]
     return !!before && !!now && isSameFile(before, now)
   }
   const newPaths = new Map(newFiles.map(({ path }) => [path.toLowerCase(), path]))
@@ -45,7 +46,7 @@ export async function computeFileUpdates(
     limit(async (): Promise<InstanceFileUpdate[]> => {
       const [oldFile, newFile] = [oldByPath.get(path), newByPath.get(path)]
       const current = await getFile(join(instancePath, path))
-      const isLeft = isAsGiven(oldFile?.original?.path ?? path)
+      const isLeft = isAsGiven((oldFile ?? newFile)?.original?.path ?? path)
       if (!current) return newFile ? [{ file: newFile, operation: 'add', ...(isLeft && { isPlayersChoice: true }) }] : []
       if (current.isDirectory) return []
       // Where the disk ignores the case, a file that only got another spelling is still the same.

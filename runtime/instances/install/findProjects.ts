@@ -21,5 +21,11 @@ export const withProject = (file: InstalledFile, known?: Pick<InstanceFile, 'mod
 })
 
 export const isSameProject = (one: InstanceFile, other: InstanceFile) =>
-  (!!one.modrinth && one.modrinth.projectId === other.modrinth?.projectId) ||
-  (!!one.curseforge && one.curseforge.projectId === other.curseforge?.projectId)
+  isSame(getModrinthProject(one), getModrinthProject(other)) || isSame(one.curseforge?.projectId, other.curseforge?.projectId)
+
+const isSame = (one?: string | number, other?: string | number) => !!one && one === other
+
+/** Modpacks only tell where a file is to be had, which names the project. */
+const getModrinthProject = ({ modrinth, downloads = [] }: InstanceFile) =>
+  modrinth?.projectId ?? downloads.map((url) => MODRINTH_FILE.exec(url)?.[1]).find(Boolean)
+const MODRINTH_FILE = /^https:\/\/cdn\.modrinth\.com\/data\/([^/]+)\/versions\//
