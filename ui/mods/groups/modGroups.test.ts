@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createLocalEntry } from '../../content/ProjectEntry.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
-import { addGroup, applyRules, collectRules, findRenamed, getGroupOfFiles, listGroups, moveToGroup, renameGroup } from './modGroups.ts'
+import { addGroup, applyRules, collectRules, followFiles, getGroupOfFiles, listGroups, moveToGroup, renameGroup } from './modGroups.ts'
 
 const entry = (name: string, mtime = 0) => {
   const file = { fileName: `${name}.jar`, modId: name, mtime } as ModFile
@@ -27,12 +27,13 @@ test('files make a group, move to another, and stay when groups are joined', () 
   expect(renameGroup(groups, 'constructor', 'C')).toBe(groups)
 })
 
-test('a file is known again under another name, but not in another game', () => {
-  const list = (folder: string, files: Record<string, string>) =>
-    Object.entries(files).map(([fileName, hash]) => ({ fileName, hash, path: `/games/${folder}/mods/${fileName}` }) as ModFile)
-  const before = list('a', { 'x.jar': 'x', 'y.jar': 'y', 'z.jar': 'z' })
-  expect(findRenamed(before, list('a', { 'x.jar.disabled': 'x', 'new.jar': 'y', 'z-2.jar': 'z2' }))).toEqual([['y.jar', 'new.jar']])
-  expect(findRenamed(before, list('b', { 'new.jar': 'y' }))).toEqual([])
+test('a file is known again under another name, whenever it got it', () => {
+  const list = (files: Record<string, string>) => Object.entries(files).map(([fileName, hash]) => ({ fileName, hash }) as ModFile)
+  const seen = followFiles(groups, list({ 'x.jar.disabled': 'x', 'y.jar': 'y', 'free.jar': 'free' }))
+  expect(getFiles(seen)).toEqual(getFiles(groups))
+  expect(followFiles(seen, [])).toBe(seen)
+  const renamed = followFiles(seen, list({ 'new.jar.disabled': 'x', 'y-2.jar': 'y2', 'z-2.jar': 'z' }))
+  expect(getFiles(renamed)).toEqual({ A: ['new.jar', 'y.jar'], B: ['y.jar', 'z.jar'] })
 })
 
 test('rules take groups to other instances', () => {
