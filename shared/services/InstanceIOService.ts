@@ -57,7 +57,7 @@ export interface ExportServerOptions {
   output: ServerOutput
   /** How the server is to be started. */
   options: LaunchRequest
-  /** By their paths in the instance's server folder. */
+  /** By their paths in the instance's server folder. Mods come from the game itself, if it has them. */
   files: InstanceFile[]
 }
 

@@ -1,9 +1,13 @@
+import { until } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { modrinthClient } from '../market/clients.ts'
 import { getModSide, type ModSide } from '../mods/getModSide.ts'
 import { useAnswer } from '../shell/util/useAnswer.ts'
+
+/** How long to wait for Modrinth to say it. */
+const PATIENCE = 10_000
 
 /** Who needs each mod. Modrinth knows it better than the mods themselves. */
 export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>, isNeeded: Ref<boolean>) {
@@ -18,8 +22,8 @@ export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>,
   )
   return {
     getSide: (mod: ModFile): ModSide => (loader.value ? answer.value?.get(mod.hash) || getModSide(mod, loader.value) : ''),
-    /** Whether Modrinth is still being asked. */
-    isAsking: isPending,
+    /** Completes when Modrinth has been heard, or takes too long. Many servers crash on mods that are for clients only. */
+    hearSides: () => until(isPending).toBe(false, { timeout: PATIENCE }),
   }
 }
 

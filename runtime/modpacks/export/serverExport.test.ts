@@ -20,7 +20,7 @@ const library = { isNative: false, download: { path: 'org/a/a.jar' } }
 const version = { minecraftVersion: '1.20.1', mainClass: 'Main', libraries: [library], arguments: { jvm: ['-Da=b "c" 100%'], game: [] } }
 
 async function start() {
-  const { app, root, getPath, path } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/big': 'x'.repeat(5e6) })
+  const { app, root, getPath, path } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/mods/a.jar': 'old', 'mods/a.jar': 'new', 'server/big': 'x'.repeat(5e6) })
   const tasks: BaseTask[] = []
   Object.assign(app, { appDataPath: root })
   writeFiles(getPath(), { 'libraries/org/a/a.jar': 'a', 'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar': 'server' })
@@ -33,7 +33,7 @@ async function start() {
     })
   const service = await app.registry.getOrCreate(InstanceIOService)
   const options: LaunchRequest = { version: '1.20.1', gameDirectory: path, maxMemory: 1024, nogui: true }
-  const files = ['world/level.dat', 'big'].map((name) => ({ path: name, hashes: {} }))
+  const files = ['world/level.dat', 'big', 'mods/a.jar'].map((name) => ({ path: name, hashes: {} }))
   return { service, options, files, root, tasks }
 }
 
@@ -41,6 +41,7 @@ const SERVER_FILES = [
   'big',
   'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar',
   'libraries/org/a/a.jar',
+  'mods/a.jar',
   'server.bat',
   'server.sh',
   'world/level.dat',
@@ -51,6 +52,7 @@ test.runIf(hasShell)('an exported server starts from anywhere, with exactly its 
   const folder = join(createTestFolder(), `it's a server`)
   await service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files })
   expect(listFiles(folder)).toEqual(SERVER_FILES)
+  expect(readFileSync(join(folder, 'mods/a.jar'), 'utf8')).toBe('new')
 
   const programs = createTestFolder()
   writeFileSync(join(programs, 'java'), '#!/bin/sh\npwd\nfor word; do echo "$word"; done\n')

@@ -2,6 +2,7 @@ import { join, relative, sep } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { exists } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import { findServerJars } from '../../../game/install/forge/serverJars.ts'
 import { LaunchService } from '../../../game/launch/LaunchService.ts'
@@ -38,7 +39,11 @@ export abstract class InstanceExporter {
       ...(await findServerJars(folder, request.version, version.arguments.jvm)),
     ])
     for (const path of libraries) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
-    for (const { path } of files) this.copyFile(resolveInside(serverFolder, path), path)
+    for (const { path } of files) {
+      // A mod may have come to the game since the server's last start.
+      const mod = path.startsWith('mods/') ? resolveInside(request.gameDirectory, path) : undefined
+      this.copyFile(mod && (await exists(mod)) ? mod : resolveInside(serverFolder, path), path)
+    }
     if (version.jar) this.copyFile(folder.getLibraryByPath(version.jar), 'server.jar')
 
     const scripts = createStartScripts({
