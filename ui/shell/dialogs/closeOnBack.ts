@@ -10,8 +10,8 @@ export function closeOnBack(router: Router) {
     const isInHistory = fullPath === router.options.history.location
     const top = isInHistory && findTopOverlay()
     if (!top) return true
-    // From there it also reaches a dialog that decides for itself how it closes.
-    top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    // From there it also reaches a dialog that decides for itself how it closes. The menu of an entry waits for the key's end.
+    for (const type of ['keydown', 'keyup']) top.dispatchEvent(new KeyboardEvent(type, { key: 'Escape', bubbles: true }))
     return false
   })
 }
