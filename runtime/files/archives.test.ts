@@ -134,7 +134,7 @@ test('a file that cannot be added fails the archive, before it starts as well as
   await expect(other.startAndWait()).rejects.toThrow('lost')
   expect(await readFile(at('broken.zip'), 'utf8')).toBe('earlier')
   expect((await readdir(root)).filter((name) => name.includes('broken'))).toEqual(['broken.zip'])
-  await expect(new ZipTask(root).startAndWait()).rejects.toMatchObject({ code: 'EISDIR' })
+  await expect(new ZipTask(root).startAndWait()).rejects.toMatchObject({ code: expect.stringMatching(/EISDIR|EPERM/) })
 })
 
 test('both tasks rest while they are paused and stop when they are cancelled', async () => {

@@ -33,6 +33,9 @@ export const ignoresCase = probe((folder) => {
 /** Whether a file can get another name while a database has it open, which is until the process ends. */
 export const canMoveOpenFiles = !isWindows
 
+/** Whether a folder can be deleted while a program follows its changes. Under Wine it cannot. */
+export const canRemoveWatchedFolders = !isWine
+
 /** Whether a look at a file leaves the time at which it was last read. Under Wine it does not. */
 export const keepsTimeOfReading = probe((folder) => {
   writeFileSync(join(folder, 'file'), 'content')

@@ -93,7 +93,7 @@ test('games at once keep their own encodings, and all of their output comes befo
   }
   await Promise.all(
     Object.entries(texts).map(async ([encoding, text]) => {
-      const { ended } = await play([`print:${text}`, 'flood:20000', `print:${text}`], {
+      const { ended } = await play([`print:${encodeURIComponent(text)}`, 'flood:20000', `print:${encodeURIComponent(text)}`], {
         extraJVMArgs: [`-Dstdout.encoding=${encoding}`, `-Dsun.stdout.encoding=${encoding}`, `-Dfile.encoding=${encoding}`],
         extraExecOption: { env: { ...process.env, LC_ALL: 'C.UTF-8' } },
       })

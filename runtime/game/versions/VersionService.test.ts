@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { canRemoveWatchedFolders } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kGameDataPath } from '../../core/registry/keys.ts'
@@ -73,7 +74,11 @@ test('the list follows the folder through bursts and unfinished files', async ()
 
   rmSync(join(root, 'versions/1.20.1/1.20.1.json'))
   await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']))
+})
 
+test.runIf(canRemoveWatchedFolders)('the list follows a folder that was deleted and made anew', async () => {
+  writeVersion('before')
+  await service.getLocalVersions()
   rmSync(join(root, 'versions'), { recursive: true })
   await vi.waitFor(() => expect(getIds()).toEqual([]))
   writeVersion('after all')

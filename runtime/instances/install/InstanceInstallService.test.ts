@@ -227,7 +227,7 @@ test('a mod that the player has switched stays so with the next versions of its 
   rename('bees-1.20-2.jar.disabled', 'bees-1.20-2.jar')
   await update(3)
   expect(getMods()).toEqual(['bees-1.20-3.jar', 'extra-3.jar', 'on-3.jar', 'sky.jar.disabled', ...off].toSorted())
-  expect(read()[join('mods', 'same.jar.disabled')]).toBe('same.jar 3')
+  expect(read()['mods/same.jar.disabled']).toBe('same.jar 3')
   expect(existsSync(join(path, '.backups'))).toBe(false)
 })
 

@@ -166,7 +166,7 @@ test('a world that is being played stays where it is', async () => {
   expect(list()).toEqual([])
 })
 
-test('a server starts on no world that is being played, and again after another server', async () => {
+test.runIf(canLinkFolders)('a server starts on no world that is being played, and again after another server', async () => {
   const { path: instancePath, service, games, launch } = await start(worlds('saves/A'))
   const link = () => service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
   await link()

@@ -2,6 +2,7 @@ package standin;
 
 import java.io.File;
 import java.io.PrintStream;
+import java.net.URLDecoder;
 import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.util.Scanner;
@@ -34,8 +35,8 @@ public class StandInGame {
       case "crash": // as the game does when it cannot go on
         crash(value);
         break;
-      case "print": // a text in the encoding that Java was told to use
-        System.out.println(value);
+      case "print": // a text in the encoding that Java was told to use; written as in an address, as Windows' Java loses letters of its arguments
+        System.out.println(URLDecoder.decode(value, "UTF-8"));
         break;
       case "fail": // the same on the error output
         System.err.println(value);
