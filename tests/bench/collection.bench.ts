@@ -140,6 +140,8 @@ const measureLog = () =>
     const memory: number[] = []
     for (const _half of [1, 2]) {
       freezes.push(await page.evaluate(measureFreezes, (CHATTER * 1000) / 2))
+      // What is no longer needed goes only when the browser has time for it, or has to.
+      await (await page.createCDPSession()).send('HeapProfiler.collectGarbage')
       memory.push((await page.metrics()).JSHeapUsedSize! / 1024 / 1024)
     }
     await launcher.quit()

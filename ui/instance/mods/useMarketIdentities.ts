@@ -53,9 +53,13 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     unanswered.clear()
     return askForNewMods()
   }
-  const updateSoon = useDebounceFn(() => askForNewMods().then(updateWhenDue), SECOND)
+  // Not while the folder is still being read: CurseForge's number of each mod would be computed in place of that.
+  const updateSoon = useDebounceFn(async (hasChanged: boolean) => {
+    if (hasChanged) await askForNewMods()
+    await updateWhenDue()
+  }, SECOND)
 
-  watch(() => state.value?.files, (files, before) => (before ? updateSoon() : files?.length && updateWhenDue()))
+  watch(() => state.value?.files, (files, before) => (before || files?.length ? updateSoon(!!before) : undefined))
   useEventListener(window, 'focus', updateWhenDue)
 
   return { updateMetadata, identify }
