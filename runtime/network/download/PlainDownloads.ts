@@ -1,3 +1,4 @@
+import { performance } from 'node:perf_hooks'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { files as disk } from './fileAccess.ts'
@@ -5,9 +6,13 @@ import { OutputFile } from './OutputFile.ts'
 import { PlainConnection, type PlainConnectionOptions } from './PlainConnection.ts'
 import { resolveValidator } from './validators.ts'
 
-/** A secure connection costs far more than a small file. More are opened while each takes longer than this for one. */
+/**
+ * A secure connection costs far more than a small file. More are opened while each takes longer than this for one although
+ * this thread has time left: then it is the network that takes its time.
+ */
 const FIRST_CONNECTIONS = 8
 const GROWTH_INTERVAL = 50
+const BUSY = 0.7
 
 /** After so many failures in a row at an origin, nothing more is asked of it here. */
 const MAX_FAILURES = 3
@@ -42,9 +47,12 @@ export class PlainDownloads {
     }
     employ(FIRST_CONNECTIONS)
     let last = this.queue.length
+    let before = performance.eventLoopUtilization()
     const timer = setInterval(() => {
-      if (last - this.queue.length < workers.length) employ(workers.length * 2)
+      const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
+      if (!isBusy && last - this.queue.length < workers.length) employ(workers.length * 2)
       last = this.queue.length
+      before = performance.eventLoopUtilization()
     }, GROWTH_INTERVAL)
     // Also those who come meanwhile.
     for (const worker of workers) await worker
