@@ -283,6 +283,8 @@ export class Friend {
       return
     }
     const game = own.sharedGame
+    // Friends ask for no more at a time. Those who do, and leave again, would have a file open for each.
+    if (this.giving.pendingCount > MAX_REQUESTS) return this.peer.refuse(stream)
     const source = request.type === 'manifest' ? game?.readManifest() : game?.readFile(request.path, request.first, request.last)
     if (source) this.giving(() => pipeline(source, stream)).catch(() => {})
     else this.refuse(stream, request.type === 'file' ? request.path : undefined)

@@ -29,6 +29,8 @@ const MAX_STREAMS = 256
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
 /** Between two pings. Some are in order: a friend can ask for the list of a game just when that is no longer shared. */
 const MAX_REFUSALS = 100
+/** Between two pings: streams that the other side opens and leaves again. Whoever gives up a download leaves some dozens. */
+const MAX_LEFT = 1000
 
 /** The launcher at the other end of a connection: what it says, and the streams between both. */
 export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
@@ -44,6 +46,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private isAway = false
   private messageCount = 0
   private refusalCount = 0
+  private leftCount = 0
 
   constructor(private readonly link: PeerLink) {
     super()
@@ -137,7 +140,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   }
 
   private checkPulse() {
-    this.messageCount = this.refusalCount = 0
+    this.messageCount = this.refusalCount = this.leftCount = 0
     if (this.isAway) return
     if (performance.now() - this.lastMessage > MAX_SILENCE) this.link.renew()
     else this.send({ type: 'ping', time: performance.now() })
@@ -162,6 +165,9 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     const stream = this.hold(new ChannelStream(channel, this, request.type === 'port' ? undefined : this.fileFlow))
     this.acceptedCount++
     stream.on('close', () => this.acceptedCount--)
+    stream.on('error', ({ name }) => {
+      if (name === 'PeerDisconnectedError' && ++this.leftCount > MAX_LEFT) this.emit('useless', 'it opens channels for nothing')
+    })
     this.emit('request', request, stream)
   }
 

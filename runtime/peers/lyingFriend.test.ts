@@ -198,6 +198,19 @@ test.runIf(hasFastSockets)('whoever asks for very much and takes nothing of it f
   expect(received).toBeLessThan(40_000_000)
 })
 
+test.runIf(hasFastSockets)('whoever asks for a file again and again, and leaves each time, is disconnected', async () => {
+  const { victim, link } = await createLiar()
+  const instancePath = createTestFolder()
+  writeFileSync(join(instancePath, 'options.txt'), 'a')
+  const file = { path: 'options.txt', size: 1, hashes: {} }
+  await victim.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files: [file] } as any })
+  const request = JSON.stringify({ type: 'file', path: file.path, first: 0, last: 0 })
+  const visit = setInterval(() => {
+    for (let count = 0; count < 50; count++) link.openChannel(request).close()
+  })
+  await expectEnd(victim).finally(() => clearInterval(visit))
+})
+
 test('a shared game names no files but those of a game, and a file ends where it should', async () => {
   const hashes = { sha1: 'b'.repeat(40) }
   const paths = ['../x', '/etc/x', 'instance.json', 'INSTANCE.JSON ', 'instance-lock.json', 'a/../../x', '', 'mods/good.jar']
