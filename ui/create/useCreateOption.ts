@@ -117,11 +117,11 @@ export function useCreateOption(
     const path = await follow(createInstance(options))
     isCreated.value = !!path
     if (!path) return undefined
+    // Asked for before the game shows: its button would offer to start it without them.
+    const installation = chosenFiles.length && installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream })
     onCreated?.(path)
-    if (chosenFiles.length) {
-      // The task of the installation tells the user what went wrong.
-      await installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream }).catch(console.error)
-    }
+    // The task of the installation tells the user what went wrong.
+    await Promise.resolve(installation).catch(console.error)
     return path
   }
 

@@ -18,7 +18,7 @@ function setUp() {
   const loading = ref(false)
   const fixing = ref(false)
   const status = ref(TaskState.Idle)
-  const instanceInstallStatus = shallowRef<{ pendingFileCount: number }>()
+  const instanceInstallStatus = shallowRef<{ pendingFileCount: number; isInstalling?: boolean }>()
   const instance = computed(() => ({ ...createTemplate(), path: paths.value.find((each) => each === path.value) ?? '' }))
   const instruction = computed(() => (loading.value ? undefined : ({ resolvedVersion: path.value === '/ready' ? '1' : undefined, runtime: {} } as InstallInstruction)))
   const certain = { isValidating: ref(false) }
@@ -73,6 +73,9 @@ test('files that are being installed are not missing', async () => {
   vi.useFakeTimers()
   const { status, instanceInstallStatus, findings, isUncertain } = setUp()
   const wait = () => vi.advanceTimersByTimeAsync(300)
+  instanceInstallStatus.value = { pendingFileCount: 0, isInstalling: true }
+  await wait()
+  expect(isUncertain.value).toBe(true)
   instanceInstallStatus.value = { pendingFileCount: 2 }
   await wait()
   status.value = TaskState.Running

@@ -37,12 +37,14 @@ export function useFindings() {
   const isRecordThere = computed(() => instance.value.path === path.value)
   const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
+  /** An installation that has no task yet, or none any more. */
+  const isInstallingUnseen = computed(() => task.status.value === TaskState.Idle && !!files.instanceInstallStatus.value?.isInstalling)
   /** How many files nobody installs. */
   const leftFiles = computed(() => (task.status.value === TaskState.Idle && files.instanceInstallStatus.value?.pendingFileCount) || 0)
   const areFilesLeft = refDebounced(computed(() => leftFiles.value > 0), MOMENT)
   /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
   const areFilesUncertain = computed(
-    () => (files.isValidating.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
+    () => (files.isValidating.value || isInstallingUnseen.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
   )
   const isUncertain = computed(
     () => !isRecordThere.value || isListUncertain.value || install.loading.value || java.isValidating.value || areFilesUncertain.value,

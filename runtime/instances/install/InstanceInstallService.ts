@@ -45,6 +45,8 @@ import { UpdateFinder } from './UpdateFinder.ts'
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
   /** The installations that are under way, by the paths of their instances. */
   readonly #runs = new Map<string, InstallRun>()
+  /** How many installations each instance has under way, or waiting, by its path. */
+  readonly #counts = new Map<string, number>()
   /** The paths of the instances that other installations wait for, once for each. */
   readonly #waiting: string[] = []
 
@@ -121,9 +123,10 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   async watchInstanceInstall(path: string) {
     requireString(path)
-    return this.states.registerOrGet<InstanceInstallStatus>(`instance-install://${path}`, async () => {
+    return this.states.registerOrGet<InstanceInstallStatus>(getStatusId(path), async () => {
       const state = new InstanceInstallStatus()
       state.instance = path
+      state.isInstalling = this.#counts.has(path)
       const records = new InstallRecords(path)
       const pending = new Map<string, number>()
       const read = async (file: string) => {
@@ -165,17 +168,28 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   /** Two at once would both decide by what they find before the other has changed it. */
   async #runAlone<Result>(path: string, work: (run: InstallRun) => Promise<Result>): Promise<Result> {
-    return this.mutex.of(LockKey.instance(path)).runExclusive(async () => {
-      const run = new InstallRun(path, () => this.#waiting.includes(path))
-      this.#runs.set(path, run)
-      this.instances.registerRemoveHandler(path, run.end)
-      try {
-        return await work(run)
-      } finally {
-        this.#runs.delete(path)
-        run.ended.resolve()
-      }
-    })
+    this.#count(path, 1)
+    return this.mutex
+      .of(LockKey.instance(path))
+      .runExclusive(async () => {
+        const run = new InstallRun(path, () => this.#waiting.includes(path))
+        this.#runs.set(path, run)
+        this.instances.registerRemoveHandler(path, run.end)
+        try {
+          return await work(run)
+        } finally {
+          this.#runs.delete(path)
+          run.ended.resolve()
+        }
+      })
+      .finally(() => this.#count(path, -1))
+  }
+
+  #count(path: string, change: number) {
+    const count = (this.#counts.get(path) ?? 0) + change
+    if (count) this.#counts.set(path, count)
+    else this.#counts.delete(path)
+    this.states.get<InstanceInstallStatus>(getStatusId(path))?.isInstallingSet(count > 0)
   }
 
   /**
@@ -299,6 +313,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     return this.app.registry.getOrCreate(ResourceManager)
   }
 }
+
+const getStatusId = (path: string) => `instance-install://${path}`
 
 /** Files of a market or a friend may be added to any instance, wherever its own come from. */
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
