@@ -9,6 +9,7 @@ import { Launcher } from '../driver/Launcher.ts'
 import { World } from '../world/World.ts'
 import { compare, median, type Measurement } from './Benchmark.ts'
 import { measureCurl } from './manyFiles.ts'
+import { readLongestStall, WATCH_STALLS } from './stalls.ts'
 import { withHome } from './withHome.ts'
 
 const ROUNDS = 4
@@ -24,9 +25,8 @@ export default () =>
     const otherHome = await Home.create()
     await otherHome.skipSetup({})
     const world = await World.start()
-    const env = { NODE_OPTIONS: `--import ${join(import.meta.dirname, 'watchStalls.mjs')}` }
-    const alice = await Launcher.start({ home, display, env })
-    const bob = await Launcher.start({ home: otherHome, display, env })
+    const alice = await Launcher.start({ home, display, env: WATCH_STALLS })
+    const bob = await Launcher.start({ home: otherHome, display, env: WATCH_STALLS })
     const channel = await openChannel()
     const times = { install: [] as number[], channel: [] as number[], curl: [] as number[] }
     const stalls: number[] = []
@@ -67,16 +67,6 @@ async function createGame(launcher: Launcher, name: string): Promise<string> {
     for (let index = 0; index < count; index++) await writeFile(join(path, folder, `${size}-${index}.jar`), randomBytes(size))
   }
   return path
-}
-
-async function readLongestStall(launcher: Launcher): Promise<number> {
-  const known = launcher.output.length
-  process.kill(launcher.pid, 'SIGUSR2')
-  for (;;) {
-    const [, stall] = /Longest stall: (\d+) ms/.exec(launcher.output.slice(known)) ?? []
-    if (stall) return Number(stall)
-    await new Promise((resolve) => setTimeout(resolve, 10))
-  }
 }
 
 /** Two processes that are connected by the library alone. */

@@ -12,6 +12,7 @@ import { startGroupService } from '../world/groupService.ts'
 import type { Measurement } from './Benchmark.ts'
 import { LIES, type Order } from './liar.ts'
 import { readMemory } from './readMemory.ts'
+import { readLongestStall, WATCH_STALLS } from './stalls.ts'
 import { withHome } from './withHome.ts'
 
 /** How long all lies together last, in minutes. */
@@ -26,7 +27,7 @@ export default () =>
     const otherHome = await Home.create()
     await otherHome.skipSetup({})
     const service = await startGroupService()
-    const env = { NODE_OPTIONS: `--import ${join(import.meta.dirname, 'watchStalls.mjs')}`, PEER_GROUP_SERVICE: service.address }
+    const env = { ...WATCH_STALLS, PEER_GROUP_SERVICE: service.address }
     const launchers = [await Launcher.start({ home, display, env }), await Launcher.start({ home: otherHome, display, env })]
     const [alice, bob] = launchers as [Launcher, Launcher]
     const world = createServer((socket) => socket.on('error', () => {}).pipe(socket)).listen(0, '127.0.0.1')
@@ -144,14 +145,4 @@ async function measureAnswer(launcher: Launcher): Promise<number> {
     }
     return longest
   })
-}
-
-async function readLongestStall(launcher: Launcher): Promise<number> {
-  const known = launcher.output.length
-  process.kill(launcher.pid, 'SIGUSR2')
-  for (;;) {
-    const [, stall] = /Longest stall: (\d+) ms/.exec(launcher.output.slice(known)) ?? []
-    if (stall) return Number(stall)
-    await sleep(10)
-  }
 }
