@@ -17,7 +17,8 @@ export function useTutorial() {
   const { t } = useI18n()
   const steps = shallowRef<TourStep[]>([])
 
-  async function start() {
+  /** @param next what the player does next, by its selector. Without it, they go on where they were. */
+  async function start(next?: string) {
     const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
     if (!steps.value.length) return
     driver({
@@ -25,6 +26,8 @@ export function useTutorial() {
       popoverClass: 'tour',
       // The tour itself gives the focus to its first button, which ends it.
       onPopoverRender: ({ nextButton }) => queueMicrotask(() => nextButton.focus()),
+      // Then the tour itself gives the focus back.
+      onDestroyed: () => queueMicrotask(() => next && document.querySelector<HTMLElement>(next)?.focus()),
       // Such as the results of a search that found nothing.
       skipMissingElement: true,
       nextBtnText: t('next'),
