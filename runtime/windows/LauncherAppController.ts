@@ -241,7 +241,7 @@ export class LauncherAppController implements Windows {
     if (this.browserRef && !this.browserRef.isDestroyed()) return this.browserRef.show()
     this.browserRef = await this.app.host.createWindow({
       ...this.getPageOptions(),
-      title: 'TARQ Launcher Browser',
+      title: 'Ostrel Launcher Browser',
       url: getInternalPageUrl('browser.html'),
       bridge: 'browse',
       width: 860,
@@ -256,7 +256,7 @@ export class LauncherAppController implements Windows {
     await this.app.host.whenReady()
     this.migrationRef = await this.app.host.createWindow({
       ...this.getPageOptions(),
-      title: 'TARQ Launcher Migrate',
+      title: 'Ostrel Launcher Migrate',
       url: getInternalPageUrl(`migration.html?locale=${this.i18n.locale}`),
       bridge: 'migration',
       width: 600,
