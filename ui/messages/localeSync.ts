@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { uiKit } from '../kit/uiKit.ts'
 import { keepLanguage } from './firstLanguage.ts'
+import { translateKit } from './translateKit.ts'
 import { pageMessages, showLanguage } from './pageMessages.ts'
 
 /** The component kit has texts of its own in a few languages. */
@@ -25,7 +26,9 @@ export function useLocaleSync(getLocale: () => string | undefined) {
   watch(
     pageMessages.global.locale,
     (language) => {
-      uiKit.locale.current.value = KIT_LANGUAGES[language] ?? 'en'
+      const kitLanguage = KIT_LANGUAGES[language] ?? 'en'
+      uiKit.locale.current.value = kitLanguage
+      translateKit(kitLanguage)
       keepLanguage(language)
       document.documentElement.lang = language // Chinese and Japanese write the same character differently.
     },

@@ -36,7 +36,7 @@ export function describeCurseforgeMod(
     categories: mod.categories.map(({ id, name, iconUrl }) => ({ id: String(id), name: translateCategory(name), iconUrl })),
     externals: [
       ...link('pest_control', t('modrinth.issueUrl'), links.issuesUrl),
-      ...link('web', 'Website', links.websiteUrl),
+      ...link('web', t('modrinth.websiteUrl'), links.websiteUrl),
       ...link('code', t('modrinth.sourceUrl'), links.sourceUrl),
       ...link('public', t('modrinth.wikiUrl'), links.wikiUrl),
     ],
