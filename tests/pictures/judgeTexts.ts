@@ -35,7 +35,7 @@ function readLiterals(folder: string): string[] {
 }
 
 /** Products, and what else no language translates. */
-const NAMES = /^(Mine .*|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|true|false)$/i
+const NAMES = /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|true|false)$/i
 
 /** Tells the texts of a page apart: those of the language, those that stand in English instead, and those of others. */
 export function createTextJudge(language: string) {
@@ -49,14 +49,14 @@ export function createTextJudge(language: string) {
   const allSaid = literals.join('\n')
   const fits = (patterns: RegExp[], text: string) => patterns.some((pattern) => pattern.test(text))
 
-  /** Some texts are put together of several, begin with a mark, or end with a name or a number. */
+  /** Some texts are put together of several, begin with a mark, stand in brackets, or end with a name or a number. */
   function isOwn(text: string): boolean {
-    const plain = text.replace(/^[^\p{L}\p{N}]+ /u, '')
+    const plain = text.replace(/^[^\p{L}\p{N}]+ /u, '').replace(/^\((.*)\)$/, '$1').replace(/ \(\d+ms\)$/, '')
     const parts = plain.split(/(?<=[.:!]) | - /).filter((part) => /\p{L}/u.test(part))
-    return [plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
+    return [text, plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
   }
   /** Names, versions, files and addresses, and what the services of the test internet say. */
-  const isForeign = (text: string) => !/[a-z]{3}/i.test(text) || NAMES.test(text) || /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}/i.test(text) || fits(said, text)
+  const isForeign = (text: string) => !/[a-z]{3}/i.test(text) || NAMES.test(text) || /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}|[\da-f]{8}-[\da-f-]{27}/i.test(text) || fits(said, text)
 
   function findEnglish(text: string): string[] {
     if (isForeign(text) || isOwn(text)) return []

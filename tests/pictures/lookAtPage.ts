@@ -71,7 +71,8 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       const shown = areas.filter(isOnTop)
       if (!shown.length) continue
 
-      texts.add(text)
+      // What games write is in their language.
+      if (!element.closest('.log, pre')) texts.add(text)
       seen.push({ text, element, areas: shown })
       if (element.closest(FOREIGN)) continue
       if (isCut) blame('cut', text)
