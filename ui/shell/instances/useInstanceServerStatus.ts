@@ -6,6 +6,7 @@ import { UNKNOWN_STATUS, type ServerStatus } from '#shared/servers/ServerStatus'
 import { ServerStatusServiceKey } from '#shared/services/keys'
 import { injection } from '../models/injection.ts'
 import { useService } from '../services/useService.ts'
+import { readServerStatus } from './readServerStatus.ts'
 
 const DEFAULT_PORT = 25565
 
@@ -15,7 +16,14 @@ const PINGING = { version: { name: 'server.ping', protocol: -1 }, players: UNKNO
 /** What servers said last, by host and port, so that their pictures are there at the next start. */
 export const kServerStatusCache: InjectionKey<Ref<Record<string, ServerStatus>>> = Symbol('ServerStatusCache')
 export const useServerStatusCache = () =>
-  useLocalStorage<Record<string, ServerStatus>>('serverStatusCache', {}, { writeDefaults: false })
+  useLocalStorage<Record<string, ServerStatus>>('serverStatusCache', {}, {
+    writeDefaults: false,
+    serializer: { read: readCache, write: JSON.stringify },
+  })
+
+/** Earlier versions kept answers as they came. */
+const readCache = (text: string) =>
+  Object.fromEntries(Object.entries(JSON.parse(text)).map(([server, status]) => [server, readServerStatus(status)]))
 
 /** How the server of an instance is. Nobody is asked before `refresh`. */
 export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance, 'server'>>) {
@@ -40,7 +48,7 @@ export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance
     const asked = key.value
     pinging.value = true
     try {
-      cache.value[asked] = await pingServer({ ...server.value, protocol: DEFAULT_PORT })
+      cache.value[asked] = readServerStatus(await pingServer({ ...server.value, protocol: DEFAULT_PORT }))
     } finally {
       pinging.value = false
     }
