@@ -34,10 +34,12 @@ export function getResourcePackFileFromResource(resource: Resource, enabled: Rea
     version: '',
     enabled: enabled.has(id) || enabled.has(fileName),
     pack_format: pack?.pack_format ?? 0,
-    description: pack?.description ?? '',
+    description: isDescription(pack?.description) ? pack.description : '',
     acceptingRange: getPackVersionRange(pack),
     icon: icons?.at(-1) ?? '',
     modrinth: metadata.modrinth,
     curseforge: metadata.curseforge,
   }
 }
+
+const isDescription = (value: unknown): value is string | object => typeof value === 'string' || (typeof value === 'object' && !!value)

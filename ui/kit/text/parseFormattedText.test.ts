@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getTextStyle, parseFormattedText } from './parseFormattedText.ts'
+import { getTextStyle, parseFormattedText, readTextComponent, type TextComponent } from './parseFormattedText.ts'
 
 const styles = (text: string) =>
   parseFormattedText(text).extra?.map((run) => [run.text, ...Object.values(getTextStyle(run)).filter((value) => value)])
@@ -14,4 +14,17 @@ test.each([
 ])('"%s" is "%s" and then %j', (text, start, runs) => {
   expect(parseFormattedText(text).text).toBe(start)
   expect(styles(text)).toEqual(runs)
+})
+
+const join = ({ text, extra = [] }: TextComponent): string => text + extra.map(join).join('')
+const count = ({ extra = [] }: TextComponent): number => extra.reduce((sum, run) => sum + count(run), 1)
+
+test('a text in parts is shown whatever the parts are, as far as anybody could read it', () => {
+  expect(join(readTextComponent(['A', { text: 'B', extra: ['§cC', null, 4, { text: { a: 1 } }] }]))).toBe('ABC4')
+  // Vue would count to it.
+  expect(readTextComponent({ text: 'A', extra: 1e9 })).toEqual({ text: 'A', extra: [] })
+  const nest = (depth: number) => Array.from({ length: depth }).reduce<object>((inner) => ({ text: 'A', extra: [inner, inner] }), {})
+  for (const endless of [nest(200), { extra: new Array(1e6).fill('§ax§bx') }, ['§ax'.repeat(1e5)]]) {
+    expect(count(readTextComponent(endless))).toBeLessThan(3000)
+  }
 })

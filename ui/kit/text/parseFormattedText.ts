@@ -1,7 +1,7 @@
 /** A text of the game with its style. The texts in `extra` follow it; some have a style of their own. */
 export interface TextComponent extends Partial<TextStyle> {
   text: string
-  extra?: (TextComponent | string)[]
+  extra?: TextComponent[]
 }
 
 interface TextStyle {
@@ -45,6 +45,10 @@ const CODES: Record<string, Partial<TextStyle>> = {
   r: { ...PLAIN, color: undefined },
 }
 
+/** Strangers write the texts of packs and mods. One with a million parts, or with parts in parts without end, would hold up the page. */
+const MAX_RUNS = 1000
+const MAX_DEPTH = 32
+
 /** Reads a text in which "§" and a character set the style of what follows, as the game's older texts do. */
 export function parseFormattedText(text: string): TextComponent {
   const start = text.indexOf('§')
@@ -54,10 +58,34 @@ export function parseFormattedText(text: string): TextComponent {
   let style: Partial<TextStyle> = PLAIN
   // A sign with its character, whatever that is; a sign at the very end; or the text up to the next sign.
   for (const [run, code] of text.slice(start).matchAll(/§(.)|§|[^§]+/gsu)) {
+    if (extra.length === MAX_RUNS) break
     if (code) style = { ...style, ...CODES[code.toLowerCase()] }
     else extra.push({ ...style, text: run })
   }
   return { text: text.slice(0, start), extra }
+}
+
+/** Reads the game's newer form, in which any part may be missing or of another kind. A list stands for its texts, one after the other. */
+export function readTextComponent(source: object): TextComponent {
+  let left = MAX_RUNS
+
+  function read(part: unknown, depth: number): TextComponent {
+    if (typeof part !== 'object' || !part) {
+      const run = parseFormattedText(String(part ?? ''))
+      left -= run.extra?.length ?? 0
+      return run
+    }
+    const { text, extra, ...style }: Partial<TextComponent> = Array.isArray(part) ? { extra: part } : part
+    const children: TextComponent[] = []
+    if (Array.isArray(extra) && depth < MAX_DEPTH) {
+      for (const child of extra) {
+        if (left-- <= 0) break
+        children.push(read(child, depth + 1))
+      }
+    }
+    return { ...style, text: typeof text === 'object' ? '' : String(text ?? ''), extra: children }
+  }
+  return read(source, 0)
 }
 
 const COLOR_VALUES = new Map<string | undefined, string>(COLORS.map(([, name, value]) => [name, value]))
