@@ -1,4 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
+import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
@@ -152,7 +153,8 @@ async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
   for (const entry of await readAllEntries(zip)) {
     entry.fileName = entry.fileName.replace(/^[a-z]:/i, '').replace(/^\//, '')
-    if (!entry.fileName.split('/').includes('..')) entries.set(entry.fileName, entry)
+    // Of a path that is thousands of folders deep, each would take its place in the list of folders.
+    if (!entry.fileName.split('/').includes('..') && isOrdinaryPath(entry.fileName)) entries.set(entry.fileName, entry)
   }
   return entries
 }
