@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
+import { limitAnswer } from '../core/protocol/readWhole.ts'
 
 /** A `fetch` that takes the way of the pages' requests, so that all reach the markets by one road. */
 export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetch {
@@ -14,7 +15,7 @@ export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetc
     })
     const answer = await (signal ? Promise.race([answered, rejectOnAbort(signal)]) : answered)
     const content = answer.body instanceof Readable ? Readable.toWeb(answer.body) : answer.body
-    return new Response(content as BodyInit | undefined, { status: answer.status, headers: answer.headers })
+    return limitAnswer(new Response(content as BodyInit | undefined, { status: answer.status, headers: answer.headers }))
   }
 }
 

@@ -1,8 +1,9 @@
-import { buffer, json } from 'node:stream/consumers'
+import { buffer } from 'node:stream/consumers'
 import { Readable } from 'node:stream'
 import { kModrinthAccount } from '../accounts/modrinth/ModrinthAccount.ts'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { dropAnswer, type ProtocolAnswer, type ProtocolBody, type ProtocolRequest } from '../core/protocol/LauncherProtocolHandler.ts'
+import { readWhole } from '../core/protocol/readWhole.ts'
 import { CURSEFORGE_API_KEY } from '../network/services.ts'
 import { findMarketAddress, type Market, splitIds } from './marketAddresses.ts'
 import { RequestGate } from './RequestGate.ts'
@@ -67,4 +68,4 @@ async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
 }
 
 const readList = async (body: ProtocolBody = '[]') =>
-  (body instanceof Readable ? await json(body) : JSON.parse(Buffer.from(body).toString())) as unknown[]
+  JSON.parse(Buffer.from(body instanceof Readable ? await readWhole(body) : body).toString()) as unknown[]

@@ -2,6 +2,7 @@ import type { Dispatcher } from 'undici'
 import { NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
+import { limitAnswer } from '../core/protocol/readWhole.ts'
 
 /** Headers by which the browser of a page speaks of itself; other sites would take them for the launcher's. */
 const PAGE_HEADERS = ['origin', 'sec-ch-ua', 'sec-ch-ua-mobile', 'sec-ch-ua-platform']
@@ -17,7 +18,7 @@ export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof f
     if (!headers.has('user-agent')) headers.set('user-agent', userAgent)
     const send = async () => {
       try {
-        return await fetch(address, { ...options, headers, dispatcher: compatible } as RequestInit)
+        return limitAnswer(await fetch(address, { ...options, headers, dispatcher: compatible } as RequestInit))
       } catch (error) {
         throw (await getNormalizeException((error as Error).cause)) ?? error
       }

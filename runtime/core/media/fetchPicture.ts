@@ -1,10 +1,10 @@
-import { buffer } from 'node:stream/consumers'
 import { dropAnswer, type LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+import { readWhole } from '../protocol/readWhole.ts'
 
 /** The picture at an address by which pages show it; nothing when there is none. */
 export async function fetchPicture(protocol: LauncherProtocolHandler, url: string): Promise<Buffer | undefined> {
   const answer = await protocol.handle({ url })
   const { status, body } = answer
   if (status !== 200 || !body) return void dropAnswer(answer)
-  return typeof body === 'string' || body instanceof Uint8Array ? Buffer.from(body) : buffer(body)
+  return typeof body === 'string' || body instanceof Uint8Array ? Buffer.from(body) : readWhole(body)
 }
