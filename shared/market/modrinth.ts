@@ -71,7 +71,7 @@ export interface ModrinthSearchHit {
   date_modified: string
   license?: string
   /** The addresses of its pictures. */
-  gallery?: string[]
+  gallery: string[]
 }
 
 export interface ModrinthSearchResult {

@@ -21,7 +21,7 @@ export const PROJECT: Blank<ModrinthProject> = {
 }
 
 export const SEARCH_RESULT: Blank<ModrinthSearchResult> = {
-  hits: [{ slug: '', title: '', description: '', author: '', categories: [''], versions: [''], downloads: 0, follows: 0 }],
+  hits: [{ slug: '', title: '', description: '', author: '', categories: [''], versions: [''], gallery: [''], downloads: 0, follows: 0 }],
   ...{ offset: 0, limit: 0, total_hits: 0 },
 }
 

@@ -1,3 +1,4 @@
+import { fillAnswer, type Blank } from '#shared/market/fillAnswer'
 import type { FTBModpackManifest, FTBVersionManifest } from '#shared/market/ftb'
 import { FTB_MODPACKS } from '#shared/network/services'
 
@@ -9,6 +10,16 @@ interface FTBSearchResult {
 interface FTBVersionRequest {
   modpack: number | { id: number }
   version: { id: number }
+}
+
+const MODPACK: Blank<FTBModpackManifest> = {
+  ...{ name: '', synopsis: '', description: '', installs: 0, released: 0, refreshed: 0 },
+  ...{ art: [{ type: '', url: '' }], authors: [{ name: '' }], tags: [{ name: '' }], versions: [{ name: '', type: '' }] },
+}
+
+const VERSION: Blank<FTBVersionManifest> = {
+  ...{ name: '', type: '', targets: [{ name: '', type: '', version: '' }] },
+  files: [{ path: '', name: '', sha1: '', size: 0 }],
 }
 
 /** Asks for the modpacks of Feed The Beast. */
@@ -24,15 +35,15 @@ export class FeedTheBeastClient {
     return this.read<FTBSearchResult>('/featured/5')
   }
 
-  getModpackManifest(id: number) {
-    return this.read<FTBModpackManifest>(`/${id}`)
+  async getModpackManifest(id: number) {
+    return fillAnswer<FTBModpackManifest>(await this.read(`/${id}`), MODPACK)
   }
 
   async getModpackVersionManifest(request: FTBVersionRequest): Promise<FTBVersionManifest> {
     const path = getVersionPath(request)
-    const manifest = await this.read<FTBVersionManifest & { status?: string }>(path)
+    const manifest = await this.read<{ status?: string }>(path)
     if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
-    return manifest
+    return fillAnswer<FTBVersionManifest>(manifest, VERSION)
   }
 
   async getModpackVersionChangelog(request: FTBVersionRequest): Promise<string> {

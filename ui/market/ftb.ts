@@ -2,6 +2,7 @@ import { useLocalStorage } from '@vueuse/core'
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import type { CachedFTBModpackVersion, FTBModpackManifest } from '#shared/market/ftb'
 import type { CachedFetch } from '../shell/cache/fetchCache.ts'
+import { storeIfRoom } from '../shell/cache/LocalStorageCache.ts'
 import { ftbClient } from './clients.ts'
 
 export const useFTBModpackManifest = (id: MaybeRefOrGetter<number>): CachedFetch<FTBModpackManifest> => ({
@@ -24,7 +25,7 @@ export function useFTBCache() {
 
 function hasRoom(list: CachedFTBModpackVersion[]): boolean {
   try {
-    localStorage.setItem('cachedFTB', JSON.stringify(list))
+    storeIfRoom('cachedFTB', JSON.stringify(list))
     return true
   } catch {
     return false

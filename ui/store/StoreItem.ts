@@ -62,7 +62,7 @@ export function fromModrinth(hit: ModrinthSearchHit, { writeDate, translateModri
       text: translateModrinth(id),
       iconHTML: modrinthTags.find((tag) => tag.name === id)?.icon,
     })),
-    images: [...(hit.gallery ?? []), ...(icon ? [icon] : [])].map((url) => [url, url]),
+    images: [...hit.gallery, ...(icon ? [icon] : [])].map((url) => [url, url]),
     gameVersion,
     updatedAt: hit.date_modified,
   }
@@ -92,12 +92,12 @@ export function fromFTB(pack: FTBModpackManifest, { writeDate }: StoreTexts): St
   return {
     id: String(pack.id),
     type: 'ftb',
-    title: pack.name ?? '',
+    title: pack.name,
     icon: getFTBIcon(pack),
     description: pack.synopsis,
     author: pack.authors[0]?.name ?? '',
     labels: createLabels(pack.installs, writeDate(created), writeDate(updated), ''),
-    categories: (pack.tags ?? []).map(({ id, name }) => ({ id: String(id), text: name })),
+    categories: pack.tags.map(({ id, name }) => ({ id: String(id), text: name })),
     images: pack.art.map(({ url }) => [url, url]),
     gameVersion: '',
     updatedAt: updated,

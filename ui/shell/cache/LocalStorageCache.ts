@@ -46,12 +46,12 @@ export class LocalStorageCache extends SWRVCache<any> {
     const name = this.prefix + this.serializeKey(key)
     const text = JSON.stringify(entry)
     try {
-      store(name, text)
+      storeIfRoom(name, text)
     } catch {
       // What was fetched can be fetched again.
       this.purge(() => true)
       try {
-        store(name, text)
+        storeIfRoom(name, text)
       } catch (error) {
         localStorage.removeItem(name)
         console.warn(`Too large to keep: ${key}`, error)
@@ -87,7 +87,7 @@ export class LocalStorageCache extends SWRVCache<any> {
 }
 
 /** Fails when the storage is full, or nearly: pages must always be able to keep what the user chooses. */
-function store(name: string, text: string) {
+export function storeIfRoom(name: string, text: string) {
   localStorage.setItem(name, text)
   localStorage.setItem(ROOM, ' '.repeat(ROOM_LENGTH))
   localStorage.removeItem(ROOM)
