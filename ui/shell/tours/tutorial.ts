@@ -33,6 +33,7 @@ export function useTutorial() {
       nextBtnText: t('next'),
       prevBtnText: t('previous'),
       doneBtnText: 'OK!',
+      closeBtnLabel: t('close'),
     }).drive()
   }
 
