@@ -35,7 +35,7 @@ function readLiterals(folder: string): string[] {
 }
 
 /** Products, and what else no language translates. */
-const NAMES = /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|true|false)$/i
+const NAMES = /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|日本語|简体中文|繁體中文|true|false)$/i
 
 /** Tells the texts of a page apart: those of the language, those that stand in English instead, and those of others. */
 export function createTextJudge(language: string) {
@@ -56,7 +56,7 @@ export function createTextJudge(language: string) {
     return [text, plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
   }
   /** Names, versions, files and addresses, and what the services of the test internet say. */
-  const isForeign = (text: string) => !/[a-z]{3}/i.test(text) || NAMES.test(text) || /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}|[\da-f]{8}-[\da-f-]{27}/i.test(text) || fits(said, text)
+  const isForeign = (text: string) => !/[a-z]{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{2}/iu.test(text) || NAMES.test(text) || /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}|[\da-f]{8}-[\da-f-]{27}/i.test(text) || fits(said, text)
 
   function findEnglish(text: string): string[] {
     if (isForeign(text) || isOwn(text)) return []
