@@ -130,6 +130,13 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
   expect(JSON.stringify([logger.log.mock.calls, logger.warn.mock.calls])).not.toContain(TOKEN)
 })
 
+test('no server has the launcher open a file by telling the game of a crash report', async () => {
+  const ended = once(service, 'minecraft-exit')
+  await service.launch(request(['print:Crash report saved to: \\\\evil.example\\share\\crash.txt']))
+  const [exit] = await ended
+  expect(exit.crashReportLocation).toBe(join(root, 'instance', 'crash-reports', 'crash.txt'))
+})
+
 test('what keeps a game from starting is told in terms of the page', async () => {
   const { events } = listen()
   await writeFile(join(root, 'locked'), '')

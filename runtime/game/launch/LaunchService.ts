@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { EOL } from 'node:os'
+import { join, win32 } from 'node:path'
 import { LaunchException } from '#shared/exceptions/Exception'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { LaunchServiceKey } from '#shared/services/keys'
@@ -238,7 +239,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
         code: exit.code ?? undefined,
         signal: exit.signal ?? undefined,
         crashReport: exit.crashReport,
-        crashReportLocation: exit.crashReportLocation,
+        crashReportLocation: findCrashReport(request, payload.side, exit.crashReportLocation),
         duration,
         errorLog: errorLog.replaceAll(EOL, '\n'),
       } satisfies GameExit)
@@ -272,6 +273,15 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
 function assertJava({ java }: LaunchRequest) {
   if (!java) throw new LaunchException({ type: 'launchNoProperJava', javaPath: '' }, 'Cannot launch without a valid java')
+}
+
+/**
+ * The crash report that a game has named, in the folder where games write theirs. Much of what a game prints comes from servers
+ * and other players: they could have any file opened, also one of another machine, which then learns who the player is.
+ */
+function findCrashReport({ gameDirectory }: LaunchRequest, side: LaunchPayload['side'], named: string): string {
+  const name = win32.basename(named)
+  return name && join(gameDirectory, side === 'server' ? 'server' : '', 'crash-reports', name)
 }
 
 /** The options as the log may show them. */

@@ -24,3 +24,11 @@ test('the signs in the output are found in whole lines, however it is cut', () =
   expect(endless.crashReport).toHaveLength(1024 * 1024)
   expect(endless.crashReport).toMatch(/^\[main\/ERROR]: Failed/)
 })
+
+test('nobody crashes a game by talking of it', () => {
+  const output = new OutputReader()
+  for (const speech of ['[Render thread/INFO]: [CHAT] Robin: ', '[Server thread/INFO]: <Robin> ', '[Server thread/INFO]: [Not Secure] <Robin> ']) {
+    output.read(`[12:00:00] ${speech}---- Minecraft Crash Report ----\n[12:00:00] ${speech}Crash report saved to: /secret.txt\n`)
+  }
+  expect(output).toMatchObject({ crashReport: '', crashReportLocation: '' })
+})

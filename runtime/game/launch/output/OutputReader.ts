@@ -12,6 +12,9 @@ const CRASH_MARKERS = ['---- Minecraft Crash Report ----', 'Failed to start the 
 /** What follows the name of the file is not part of it. */
 const CRASH_LOCATION = /Crash report saved to:(?: #@!@#)?(.*\.txt|.*)/
 
+/** The game also writes down what players say. */
+const CHAT = /\[CHAT\]|\]: (?:\[[^\]]*\] )?</
+
 const MAX_CRASH_REPORT = 1024 * 1024
 const MAX_LINE = 64 * 1024
 
@@ -30,6 +33,7 @@ export class OutputReader {
     const lines = (this.unfinishedLine + text).split('\n')
     this.unfinishedLine = lines.at(-1)!.slice(-MAX_LINE)
     for (const [i, line] of lines.entries()) {
+      if (CHAT.test(line)) continue
       if (CRASH_MARKERS.some((marker) => line.includes(marker))) {
         this.crashReport = lines.slice(i).join('\n').slice(0, MAX_CRASH_REPORT)
       }
