@@ -1,4 +1,5 @@
 import type { GameProfile, GameProfileAndTexture, YggdrasilTexture } from '#shared/accounts/UserProfile'
+import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { YggdrasilGameProfile } from './YggdrasilThirdPartyClient.ts'
 
 /** The game profile of a player whose skin is not known yet. */
@@ -16,9 +17,12 @@ export function transformGameProfileTexture({ properties, ...profile }: Yggdrasi
   return { ...profile, textures: { SKIN, CAPE, ELYTRA }, uploadable }
 }
 
+/** By an address of the launcher itself, a server could get any picture of this machine as soon as the player changes the skin. */
+const isOutside = (url: string) => isHttpUrl(url) && new URL(url).hostname !== 'launcher'
+
 /** Takes only what the file of the accounts can hold: one wrong value would cost the whole account at the next start. */
 function readTexture(texture: any): YggdrasilTexture | undefined {
-  if (typeof texture?.url !== 'string') return undefined
+  if (typeof texture?.url !== 'string' || !isOutside(texture.url)) return undefined
   const { url, metadata } = texture
   return { url, metadata: metadata && { ...metadata, model: metadata.model === 'slim' ? 'slim' : 'steve' } }
 }
