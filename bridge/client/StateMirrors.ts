@@ -50,7 +50,7 @@ export class StateMirrors {
   private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<CopyListeners> }>(
     ({ id, mirror, copy }) => {
       mirror.copies.delete(copy)
-      if (mirror.copies.size > 0) return
+      if (mirror.copies.size > 0 || this.mirrors.get(id) !== mirror) return
       console.log(`deref ${id}`)
       mirror.isReleased = true
       void this.connection.invoke('unref', id)
@@ -65,8 +65,11 @@ export class StateMirrors {
     })
     // Only now no commits come any more. Until then the page may ask for the state again and find its mirror up to date.
     connection.on('unref', (id: string) => {
+      const copies = this.mirrors.get(id)?.copies ?? []
       this.mirrors.delete(id)
       this.early.delete(id)
+      // Those are left when the state has ended of itself.
+      for (const copy of copies) copy.deref()?.emit('ended')
     })
     connection.on('state-validating', ({ id, semaphore }: { id: string; semaphore: number }) => {
       for (const copy of this.mirrors.get(id)?.copies ?? []) copy.deref()?.emit('state-validating', semaphore)

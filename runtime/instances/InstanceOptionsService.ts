@@ -21,7 +21,6 @@ import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions, setGameOptions } from './gameOptions.ts'
-import { InstanceService } from './InstanceService.ts'
 import { setOptionLines } from './optionLines.ts'
 import { parseProperties, setProperties } from './properties.ts'
 import { watchFiles } from './watchFiles.ts'
@@ -45,7 +44,6 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
     @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
-    @Inject(InstanceService) private readonly instances: InstanceService,
   ) {
     super(app)
   }
@@ -160,10 +158,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
       await Promise.all(Object.keys(readers).map(read))
       this.log(`Start to watch instance ${OPTIONS} in ${instancePath}`)
       const watcher = watchFiles(instancePath, Object.keys(readers), read, this.error)
-      const close = () => watcher.close()
-      // A file that is gone would be written anew while the instance is deleted.
-      this.instances.registerRemoveHandler(instancePath, close)
-      return [state, close]
+      return [state, () => watcher.close()]
     })
   }
 

@@ -80,7 +80,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
-    @Inject(ServiceStateManager) states: ServiceStateManager,
+    @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
     @Inject(VersionMetadataService) private readonly versions: VersionMetadataService,
     @Inject(kGameDataPath) getPath: PathResolver,
     @Inject(ImageStorage) private readonly images: ImageStorage,
@@ -268,9 +268,11 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       await this.#records.runClosed(path, async () => {
         const handlers = this.#removeHandlers.get(path) ?? []
         await Promise.allSettled(handlers.map(async (handler) => handler.deref()?.()))
-        await this.#folders.delete(path)
-        this.#removeHandlers.delete(path)
-        this.state.instanceRemove(path)
+        await this.states.runUnwatched(path, async () => {
+          await this.#folders.delete(path)
+          this.#removeHandlers.delete(path)
+          this.state.instanceRemove(path)
+        })
       })
     } catch (cause) {
       // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.

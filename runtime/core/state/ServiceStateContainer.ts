@@ -11,7 +11,7 @@ import type { WindowConnection } from './WindowConnection.ts'
  */
 export type StateFactory<State> = (
   container: Pick<ServiceStateContainer, 'doAsyncOperation' | 'defineAsyncOperation'>,
-) => Promise<[state: State, dispose?: () => void, revalidate?: () => Promise<void>]>
+) => Promise<[state: State, dispose?: () => unknown, revalidate?: () => Promise<void>]>
 
 const containers = new WeakMap<object, ServiceStateContainer>()
 
@@ -25,7 +25,7 @@ export class ServiceStateContainer<State extends object = any> {
   private readonly listeners = new Emitter()
   /** How often each window was given the state, and has not let go of it since. */
   private readonly windows = new Map<WindowConnection, number>()
-  private stopWatching?: () => void
+  private stopWatching?: () => unknown
   private revalidator?: () => Promise<void>
   private revalidation?: Promise<void>
 
@@ -138,7 +138,22 @@ export class ServiceStateContainer<State extends object = any> {
     this.listeners.removeAllListeners()
     this.windows.clear()
     this.unregister()
-    this.stopWatching?.()
+    void this.stop()
+  }
+
+  /** Ends for all windows what they may still hold. */
+  end() {
+    this.push('unref', this.id)
+    this.destroy()
+  }
+
+  /** Completes once nothing follows any more what the state stands for. */
+  async stop() {
+    // One that is still being made can only be stopped afterwards.
+    if (!this.state) await this.promise.catch(() => {})
+    const { stopWatching } = this
+    this.stopWatching = undefined
+    await stopWatching?.()
   }
 
   private pushSemaphore() {

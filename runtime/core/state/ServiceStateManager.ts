@@ -72,6 +72,20 @@ export class ServiceStateManager {
     }
   }
 
+  /**
+   * Does something to a folder while no state follows it. All its states end with that: whatever is there afterwards gets
+   * states of its own, and pages that still hold one ask anew.
+   */
+  async runUnwatched(folder: string, work: () => Promise<void>): Promise<void> {
+    const getStates = () => [...this.containers.values()].filter(({ id }) => id.endsWith(`://${folder}`))
+    await Promise.allSettled(getStates().map((container) => container.stop()))
+    try {
+      await work()
+    } finally {
+      for (const container of getStates()) container.end()
+    }
+  }
+
   /** Tells later whether the page is still there that the window shows now: it may be loaded anew during a call. */
   followPage(window: WindowConnection): () => boolean {
     if (!this.pages.has(window)) {

@@ -20,7 +20,6 @@ import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
-import { InstanceService } from '../InstanceService.ts'
 import { forEachFile } from './forEachFile.ts'
 
 /** How many files are copied at once. More would only make each other slow, and links seem impossible. */
@@ -38,7 +37,6 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(ResourceManager) protected readonly resources: ResourceManager,
     @Inject(ServiceStateManager) protected readonly states: ServiceStateManager,
-    @Inject(InstanceService) private readonly instances: InstanceService,
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
   ) {
     super(app)
@@ -93,7 +91,6 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
       // What an installation writes is read after its end.
       const watcher = this.resources.watch(folder, this.domain, (job) => doAsyncOperation(lock.waitForUnlock().then(job)))
       await watcher.ready
-      this.instances.registerRemoveHandler(instancePath, watcher.dispose)
       this.log(`Mounted on instance ${this.domain}: ${folder}`)
       return [watcher.state, watcher.dispose, watcher.revalidate]
     })

@@ -18,7 +18,6 @@ import { requireFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { setAside } from '../../files/setAside.ts'
-import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { mergeGroupRules, type GroupRules } from './mergeGroupRules.ts'
 
@@ -33,7 +32,6 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
-    @Inject(InstanceService) private readonly instances: InstanceService,
   ) {
     super(app)
   }
@@ -50,9 +48,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
       }
       await read()
       const watcher = watchFiles(instancePath, [GROUPS], read, this.error)
-      const close = () => watcher.close()
-      this.instances.registerRemoveHandler(instancePath, close)
-      return [state, close]
+      return [state, () => watcher.close()]
     })
   }
 

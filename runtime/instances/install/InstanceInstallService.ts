@@ -142,9 +142,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       }
       this.mutex.of(LockKey.instance(path)).runExclusive(() => this.#finishMoves(path)).catch(this.error)
       const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], read, this.error)
-      const close = () => watcher.close()
-      this.instances.registerRemoveHandler(path, close)
-      return [state, close]
+      return [state, () => watcher.close()]
     })
   }
 

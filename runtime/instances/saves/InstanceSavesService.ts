@@ -124,7 +124,6 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         this.launch.off('minecraft-exit', onExit)
         return watcher.close()
       }
-      this.instances.registerRemoveHandler(instancePath, stop)
       return [state, stop]
     })
   }

@@ -58,8 +58,11 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
     const isSelected = ({ path }: Instance) => path === selectedInstance.value
     const position = before.findIndex(isSelected)
     if (position === -1 || left.some(isSelected)) return
-    const next = left[Math.max(position - 1, 0)]?.path ?? (await createFirst())
-    if (!instances.value.some(isSelected)) selectedInstance.value = next
+    // The first one that is made anew may lie where the last one lay. Pages only notice if nothing is selected in between.
+    selectedInstance.value = left[Math.max(position - 1, 0)]?.path ?? ''
+    if (left.length > 0) return
+    const first = await createFirst()
+    selectedInstance.value ||= first
   })
 
   return { instances, selectedInstance, ready, isValidating, error, edit: editInstance, remove: deleteInstance }

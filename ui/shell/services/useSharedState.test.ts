@@ -25,7 +25,7 @@ class JavaLists extends AbstractService {
 
   constructor(
     app: LauncherApp,
-    private readonly states: ServiceStateManager,
+    readonly states: ServiceStateManager,
   ) {
     super(app)
   }
@@ -118,4 +118,22 @@ test('a window that gets the focus looks again, at a list or for one that had fa
   await settle()
   await nextTick()
   expect(handle.isValidating.value).toBe(false)
+})
+
+test('what a page follows in a folder ends with the folder, and what is there afterwards takes its place', async () => {
+  const { service, selected, handle, paths } = await start('list:///a')
+  await settle()
+  const first = handle.state.value!
+  first.javaUpdate({ path: 'b' } as JavaRecord)
+  await settle()
+  expect(paths.value).toEqual(['list:///a', 'b'])
+
+  await service.states.runUnwatched('/a', async () => {})
+  await settle()
+  expect(paths.value).toEqual(['list:///a'])
+
+  const ask = vi.spyOn(service.states, 'registerOrGet')
+  await service.states.runUnwatched('/a', async () => void (selected.value = ''))
+  await settle()
+  expect([handle.state.value, ask.mock.calls]).toEqual([undefined, []])
 })

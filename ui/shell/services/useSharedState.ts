@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { reactive, ref, shallowReactive, shallowRef, watchSyncEffect } from 'vue'
+import { nextTick, reactive, ref, shallowReactive, shallowRef, watchSyncEffect } from 'vue'
 import type { SharedState, StateClass } from '#shared/state/StateClass'
 
 interface Options {
@@ -28,11 +28,11 @@ export function useSharedState<State extends object>(
   const state = shallowRef<SharedState<State>>()
   const isValidating = ref(false)
   const error = shallowRef<unknown>()
-  const failures = ref(0)
+  const tries = ref(0)
 
   // At once: nobody may take the old state for what is asked for now.
   watchSyncEffect(async (onCleanup) => {
-    void failures.value // Another try is another run.
+    void tries.value // Another try is another run.
     const run = new AbortController()
     const { signal } = run
     onCleanup(() => run.abort())
@@ -47,6 +47,8 @@ export function useSharedState<State extends object>(
       follow(mirror, signal, {
         onMutation: (name, payload) => (State.prototype as any)[name]?.call(record, payload),
         onValidating: (count) => (isValidating.value = count > 0),
+        // The page turns away first from what is gone.
+        onEnded: () => void nextTick(() => signal.aborted || tries.value++),
       })
       state.value = record
     } catch (failure) {
@@ -59,7 +61,7 @@ export function useSharedState<State extends object>(
   /** Asks the main process to look again at what the state stands for, or for the state itself when that had failed. */
   function revalidate() {
     if (isValidating.value) return
-    if (error.value) failures.value++
+    if (error.value) tries.value++
     else void state.value?.revalidate()
   }
   // What the state stands for may have changed while the user was elsewhere.
@@ -73,13 +75,17 @@ interface Listeners {
   onMutation(name: string, payload: unknown): void
   /** Hears how many operations the main process runs on the state. */
   onValidating(count: number): void
+  /** Hears that no change will come any more. */
+  onEnded(): void
 }
 
-function follow(mirror: SharedState<any>, signal: AbortSignal, { onMutation, onValidating }: Listeners) {
+function follow(mirror: SharedState<any>, signal: AbortSignal, { onMutation, onValidating, onEnded }: Listeners) {
   mirror.subscribeAll(onMutation)
   mirror.subscribe('state-validating', onValidating)
+  mirror.subscribe('ended', onEnded)
   signal.addEventListener('abort', () => {
     mirror.unsubscribeAll(onMutation)
     mirror.unsubscribe('state-validating', onValidating)
+    mirror.unsubscribe('ended', onEnded)
   })
 }
