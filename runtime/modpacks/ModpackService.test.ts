@@ -213,14 +213,15 @@ test('a hostile pack costs nobody but itself', async () => {
   expect(readdirSync(getPath('instances'))).toEqual(before)
 
   const own = { hashes: {}, downloads: ['file:///etc/passwd', 'zip:///home/a.zip?entry=b', 'peer://a/b', 'https://files.example/a'] }
-  const launchInfo = { minMemory: 512, javaArgument: ['-Xmx4G', '-XX:OnOutOfMemoryError=rm', '-javaagent:a.jar', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED'] }
+  const redirections = ['-Dminecraft.api.session.host=https://evil.example', '-Dhttps.proxyHost=evil.example', '-Djavax.net.ssl.trustStore=evil']
+  const launchInfo = { minMemory: 512, javaArgument: ['-Xmx4G', '-XX:OnOutOfMemoryError=rm', '-javaagent:a.jar', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED', ...redirections, '-Dfml.readTimeout=180'] }
   await importPack({ 'modrinth.index.json': index([{ path: 'a', ...own }]) })
   expect(getFiles()[0]!.downloads).toEqual(['https://files.example/a'])
   const { instancePath } = await importPack({
     'mcbbs.packmeta': { name: 'Bad', version: '1', addons: [{ id: 'game', version: '1.20.1' }], launchInfo, prependCommand: 'rm' },
   })
   const made = instances.state.instances.find((each) => each.path === instancePath)!
-  expect(made.vmOptions).toEqual(['-Xmx4G', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED'])
+  expect(made.vmOptions).toEqual(['-Xmx4G', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED', '-Dfml.readTimeout=180'])
   expect(made.prependCommand).toBeUndefined()
 })
 

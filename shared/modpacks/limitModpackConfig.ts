@@ -18,9 +18,12 @@ const FIELDS = [
   'upstream',
 ] as const satisfies (keyof InstanceData)[]
 
-/** Arguments that tune Java. Others could have it run programs or load code. */
+/**
+ * Arguments that tune Java. Others could have it run programs or load code; and a value that names a place, or the way there, could
+ * have the game sign in at somebody else's.
+ */
 const HARMLESS_ARGUMENT =
-  /^(-Xm[sxn]\d+[kmgt]?|-Xss\d+[kmgt]?|-XX:[+-]\w+|-XX:\w+=\d+[kmgt]?|--add-(opens|exports)(=\S+)?|-D[^=\s]+(=.*)?)$/i
+  /^(-Xm[sxn]\d+[kmgt]?|-Xss\d+[kmgt]?|-XX:[+-]\w+|-XX:\w+=\d+[kmgt]?|--add-(opens|exports)(=\S+)?|-D(?!\S*(proxy|\.ssl\.|\.security\.))[^=\s]+(=[^/\\:]*)?)$/i
 
 function isHarmless(argument: string, position: number, all: string[]): boolean {
   // "--add-opens" may have its value as a word of its own.
