@@ -1,11 +1,13 @@
 import { copyFile, link, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import pLimit from 'p-limit'
-import { linkDirectory, replaceBy } from './links.ts'
+import { copyPassively } from './copyPassively.ts'
+import { isWithoutLinks, linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { getMovedPath } from './movedGames.ts'
 import { exists, isDirectory, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
+import { isInside } from './resolveInside.ts'
 
 /** The copies of files that have several names, such as options that games share: the other names are to lead to the same copy. */
 type Copies = Map<string, Promise<string>>
@@ -46,7 +48,11 @@ async function copy(from: string, to: string, copies: Copies, stop = new AbortCo
   try {
     const stats = await lstat(from, { bigint: true })
     if (stats.isSymbolicLink()) {
-      await createLink(await readlink(from), to)
+      const target = await readlink(from)
+      await createLink(target, to).catch((error) => {
+        if (!isWithoutLinks(error)) throw error
+        return copyTarget(resolve(dirname(from), target), from, to, stop.signal)
+      })
     } else if (stats.isDirectory()) {
       await makeFolder(to)
       const names = await readdir(from)
@@ -68,6 +74,19 @@ async function copy(from: string, to: string, copies: Copies, stop = new AbortCo
     stop.abort(error)
     throw error
   }
+}
+
+/** Every game has links to these, and can do without. A copy for each would fill the disk. */
+const SHARED_BY_ALL = ['libraries', 'versions']
+
+/** Where the disk cannot have links, the game gets the worlds and packs themselves that they lead to. */
+async function copyTarget(target: string, link: string, to: string, signal: AbortSignal): Promise<void> {
+  // A copy of a folder into itself would never end.
+  if (SHARED_BY_ALL.includes(basename(link)) || [link, to].some((path) => isInside(target, path))) return
+  await copyPassively(target, to, () => {
+    signal.throwIfAborted()
+    return true
+  })
 }
 
 /** Where the launcher's own links lead. Any other that is dead is the player's, and its disk may only be away. */

@@ -1,0 +1,27 @@
+import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { canLink, hasOtherDisk } from '#tests/support/conditions'
+import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
+import { move } from './move.ts'
+
+vi.mock(import('node:fs/promises'), async (load) => {
+  const real = await load()
+  return { ...real, symlink: vi.fn(real.symlink) }
+})
+
+test.runIf(canLink && hasOtherDisk)('on a disk without links, a game has the worlds and packs themselves', async () => {
+  const games = createTestFolder()
+  for (const file of ['versions/1.0/1.0.jar', 'saves/shared/level.dat', 'saves/Pack.zip', 'instances/one/options.txt']) {
+    await mkdir(dirname(join(games, file)), { recursive: true })
+    await writeFile(join(games, file), '')
+  }
+  const links = { versions: 'versions', saves: 'saves', 'Pack.zip': 'saves/Pack.zip', around: '.', dead: 'nowhere' }
+  for (const [name, target] of Object.entries(links)) await symlink(join(games, target), join(games, 'instances/one', name))
+
+  vi.mocked(symlink).mockRejectedValue(Object.assign(new Error(), { code: 'ENOSYS' }))
+  const place = join(createFolderOnOtherDisk(), 'instances')
+  await move(join(games, 'instances'), place)
+  const files = ['Pack.zip', 'options.txt', 'saves', 'saves/Pack.zip', 'saves/shared', 'saves/shared/level.dat']
+  expect((await readdir(join(place, 'one'), { recursive: true })).sort()).toEqual(files)
+})
