@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, rmdir, stat, unlink, writeFile } from 'node:fs/promises'
+import { mkdir, rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { Environment } from '#shared/services/BaseService'
 import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
@@ -57,8 +57,8 @@ export async function validateDirectory(
 /** Fails where nobody lets the launcher make files. Only this tells: Windows knows nothing of it when asked for the rights. */
 export async function tryWriting(folder: string) {
   const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
-  await writeFile(probe, '.')
-  await unlink(probe)
+  // On a full disk, an empty file comes to be before the failure.
+  await writeFile(probe, '.').finally(() => rm(probe, { force: true }))
 }
 
 function isWindowsSystemPlace(folder: string): boolean {

@@ -1,7 +1,7 @@
 import type { LauncherAppManifest } from '../apps/LauncherAppManifest.ts'
 import type { PeerConnector, PeerServiceEvents } from '../services/PeerService.ts'
 import type { ServiceKey } from '../services/ServiceKey.ts'
-import type { SetupPreset, MigrationProgress } from '../setup/gameDataFolder.ts'
+import type { DirectoryProblem, SetupPreset, MigrationProgress } from '../setup/gameDataFolder.ts'
 import type { TaskBatch, TaskPayload } from '../tasks/taskPayloads.ts'
 import type { FileDialogOptions, OpenDialogOptions } from '../windows/fileDialogs.ts'
 
@@ -89,7 +89,8 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
 /** The first start, on which the user chooses where the games live. */
 interface Bootstrap {
   preset(): Promise<SetupPreset>
-  bootstrap(gameDataFolder: string): Promise<void>
+  /** Answers with what is wrong with a folder that is to take the place of one that is out of reach. */
+  bootstrap(gameDataFolder: string): Promise<DirectoryProblem | undefined>
 }
 
 /** Launcher pages that can be installed in place of the built-in one. Each is named by its address. */

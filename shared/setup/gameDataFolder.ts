@@ -5,9 +5,10 @@
  * - `nondictionary`: it is not a folder
  * - `noperm`: the user may not write there
  * - `exists`: it holds something else
+ * - `readonly`: its disk can only be read now
  * - `missing`: the games were there, and the folder is gone or empty
  */
-export type DirectoryProblem = 'bad' | 'invalidchar' | 'nondictionary' | 'noperm' | 'exists' | 'missing'
+export type DirectoryProblem = 'bad' | 'invalidchar' | 'nondictionary' | 'noperm' | 'exists' | 'readonly' | 'missing'
 
 /** Whether the game data cannot go there. To what lies in a folder already, the launcher only adds folders of its own. */
 export const isRefused = (problem?: DirectoryProblem) => !!problem && problem !== 'exists'

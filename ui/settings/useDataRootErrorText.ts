@@ -7,6 +7,7 @@ const MESSAGES: Record<DirectoryProblem, string> = {
   nondictionary: 'setup.error.nonDictionary',
   noperm: 'setup.error.noPermission',
   exists: 'setup.error.exists',
+  readonly: 'setup.error.readOnly',
   missing: 'setup.error.missing',
 }
 

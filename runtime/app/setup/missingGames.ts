@@ -6,6 +6,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
+import { tryWriting, validateDirectory } from '../../files/validateDirectory.ts'
 import { hasLostId } from './knownGames.ts'
 import { writeRoot } from './rootFile.ts'
 
@@ -19,9 +20,12 @@ export async function findProblem(app: LauncherApp, folder: string, isAsked = fa
     if ((await readdir(folder)).length === 0) return 'missing'
     if ((await hasLostId(app, folder)) && !(isAsked && (await holdsGames(folder)))) return 'missing'
     await makeFolder(join(folder, 'temp'))
+    // Systems mount a disk for reading only when something is wrong with it, and no game could save its worlds there.
+    await tryWriting(folder)
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
-    return PROBLEMS[code] ?? 'bad'
+    // Who makes room on a full disk needs the launcher for that, and is told by it.
+    return FULL.includes(code) ? undefined : (PROBLEMS[code] ?? 'bad')
   }
 }
 
@@ -35,12 +39,14 @@ async function holdsGames(folder: string): Promise<boolean> {
   return (await Promise.all(files.map(exists))).includes(true)
 }
 
+const FULL = ['ENOSPC', 'EDQUOT']
+
 const PROBLEMS: Record<string, DirectoryProblem> = {
   ENOENT: 'missing',
   ENOTDIR: 'nondictionary',
   EACCES: 'noperm',
   EPERM: 'noperm',
-  EROFS: 'noperm',
+  EROFS: 'readonly',
 }
 
 /**
@@ -58,6 +64,9 @@ export async function waitForGames(app: LauncherApp, root: string): Promise<stri
   }
   app.controller.handle('bootstrap', async (_request, chosen: string) => {
     if (!chosen) return look(true)
+    const problem = await validateDirectory(app.platform, chosen)
+    // Any other folder would soon look like one with games, and nothing would lead back to the right one.
+    if (problem && !(problem === 'exists' && (await holdsGames(chosen)))) return problem
     await writeRoot(app, chosen).catch(app.logger.error)
     settings.invalidGameDataPathSet(undefined)
     found.resolve(chosen)

@@ -181,8 +181,12 @@ test('while the disk of the games is away, nobody is told of a folder, and nothi
   mkdirSync(join(disk, 'games'))
   const other = find()
   await vi.waitFor(() => expect(settings.invalidGameDataPath).toBe('missing'))
-  await invoke('bootstrap', '/other')
-  expect([await other, await readRoot()]).toEqual(['/other', '/other'])
+  // Around the right folder lies a wrong one.
+  expect(await invoke('bootstrap', disk)).toBe('exists')
+  await mkdir(join(disk, 'backup/instances/one'), { recursive: true })
+  await writeFile(join(disk, 'backup/instances/one/instance.json'), '{}')
+  expect(await invoke('bootstrap', join(disk, 'backup'))).toBeUndefined()
+  expect([await other, await readRoot()]).toEqual([join(disk, 'backup'), join(disk, 'backup')])
 })
 
 test('the games are known again, and nothing takes their place while their disk is away', async () => {

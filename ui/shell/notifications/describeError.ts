@@ -19,6 +19,9 @@ const NAMED: Record<string, string | undefined> = {
   PeerGoneError: 'errors.PeerGoneError',
 }
 
+/** What systems say of a disk on which there is no more room, or none for this user. */
+const FULL_DISK = ['ENOSPC', 'EDQUOT']
+
 /** All that browsers tell of a request without an answer, and the main process of many. */
 const SILENCE = /^(Failed to fetch|fetch failed|signal timed out|The operation was aborted due to timeout)$/
 
@@ -36,6 +39,7 @@ export function describeError(error: unknown, translate: Translate): string {
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
   if (file) return translate('errors.FileProtected', { file })
+  if (FULL_DISK.includes((error as { code?: string }).code ?? '')) return translate('errors.DiskIsFull')
   const server = tryParseUrl(unreachable)?.hostname
   if (server) return translate('errors.ServerUnreachable', { server })
   const refusal = readRefusal(error)
