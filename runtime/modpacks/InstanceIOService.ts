@@ -20,6 +20,7 @@ import { VersionMetadataService } from '../game/versions/VersionMetadataService.
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
 import { createInstanceArchive } from './export/createInstanceArchive.ts'
+import { findServerFolder } from './export/server/findServerFolder.ts'
 import { FSInstanceExporter } from './export/server/FSInstanceExporter.ts'
 import { SSHInstanceExporter } from './export/ssh/SSHInstanceExporter.ts'
 import { SSHManager } from './export/ssh/SSHManager.ts'
@@ -83,7 +84,8 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
   async exportInstanceAsServer({ output, options, files }: ExportServerOptions) {
     requireObject(output)
     if (output.type === 'folder') {
-      await new FSInstanceExporter(this.app, this.getPath(), output.path).exportInstance(options, files)
+      const folder = await findServerFolder(output.path, options.gameDirectory)
+      await new FSInstanceExporter(this.app, this.getPath(), folder).exportInstance(options, files)
       return
     }
     const connection = await this.ssh.open(output)

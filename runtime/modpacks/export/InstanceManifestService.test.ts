@@ -52,6 +52,6 @@ test('a manifest lists what belongs to the instance, with where it can be downlo
   await vi.waitFor(async () => expect(await resources.getUriByHash(sha1)).toEqual([url]))
 
   const server = await service.getInstanceServerManifest({ path })
-  expect(server.map((file) => file.path)).toEqual(['world/level.dat'])
+  expect(server.map((file) => file.path)).toEqual(['world/level.dat', 'config/assets/a.toml'])
   await expect(service.getInstanceManifest({ path: '/nowhere' })).rejects.toMatchObject({ exception: { type: 'instanceNotFound' } })
 })

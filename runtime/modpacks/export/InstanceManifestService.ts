@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { InstanceIOException } from '#shared/exceptions/Exception'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -19,12 +19,15 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireObject } from '../../core/services/requireArgument.ts'
 import { Singleton } from '../../core/services/Singleton.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
+import { missing } from '../../files/presence.ts'
 import { ResolveInstanceFileTask } from '../../instances/install/ResolveInstanceFileTask.ts'
 import { InstanceService } from '../../instances/InstanceService.ts'
+import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { decorateInstanceFiles } from './decorateInstanceFiles.ts'
 import { discover } from './discoverFiles.ts'
+import { EXPORT_RECORD } from './server/earlierExport.ts'
 
 /** More would keep the windows waiting, and be there no sooner. */
 const FILES_AT_ONCE = 200
@@ -85,8 +88,15 @@ export class InstanceManifestService extends AbstractService implements Instance
   async getInstanceServerManifest(options: { path: string }): Promise<InstanceFile[]> {
     requireObject(options)
     await this.#find(options.path)
-    const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path)
-    return (await discover(join(options.path, 'server'), this.logger, isLeftOut)).map(([file]) => file)
+    // Nobody can read the lock of a world that is being played.
+    const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path) || path === EXPORT_RECORD || basename(path) === SESSION_LOCK
+    const server = join(options.path, 'server')
+    const files = await discover(server, this.logger, isLeftOut)
+    // The server gets the settings of the mods with its first start, but may be given away before.
+    if (await missing(join(server, 'config'))) {
+      files.push(...(await discover(options.path, this.logger, (path) => isSystemFile(path) || !/^config(\/|$)/.test(path))))
+    }
+    return files.map(([file]) => file)
   }
 
   async #find(instancePath: string) {

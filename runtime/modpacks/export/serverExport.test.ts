@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
@@ -38,6 +38,7 @@ async function start() {
 }
 
 const SERVER_FILES = [
+  '.exported-files.json',
   'big',
   'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar',
   'libraries/org/a/a.jar',
@@ -61,6 +62,30 @@ test.runIf(hasShell)('an exported server starts from anywhere, with exactly its 
   const classPath = 'libraries/org/a/a.jar:libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar'
   expect(stdout.trim().split('\n')).toEqual([folder, '-Xmx1024M', '-Da=b "c" 100%', '-cp', classPath, 'Main', 'nogui'])
   expect(readFileSync(join(folder, 'server.bat'), 'utf8')).toContain('100%%')
+})
+
+test('a server that goes on elsewhere gets what is new here, and keeps its world', async () => {
+  const { service, options, files } = await start()
+  const desktop = createTestFolder()
+  writeFiles(desktop, { 'mods/mine.txt': '' })
+  const game = options.gameDirectory
+  const folder = join(desktop, `${basename(game)}-server`)
+  const exportFiles = (names: string[]) =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path: desktop }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  await exportFiles(files.map(({ path }) => path))
+
+  writeFiles(folder, { 'world/level.dat': 'played there', 'mods/theirs.jar': 'theirs' })
+  rmSync(join(game, 'mods/a.jar'))
+  writeFiles(game, { 'mods/a-2.jar': 'newer', 'server/big': 'changed' })
+  await exportFiles(['world/level.dat', 'big', 'mods/a-2.jar'])
+  expect(listFiles(join(folder, 'mods'))).toEqual(['a-2.jar', 'theirs.jar'])
+  const read = (name: string) => readFileSync(join(folder, name), 'utf8')
+  expect([read('big'), read('world/level.dat')]).toEqual(['changed', 'played there'])
+
+  writeFiles(game, { 'server/world/level.dat': 'played here too' })
+  await expect(exportFiles(['world/level.dat'])).rejects.toMatchObject({ name: 'ServerWorldPlayedError' })
+  expect(read('world/level.dat')).toBe('played there')
+  expect(listFiles(desktop)).toContain('mods/mine.txt')
 })
 
 test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends nothing twice', async () => {

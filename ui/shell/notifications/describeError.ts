@@ -17,6 +17,8 @@ const NAMED: Record<string, string | undefined> = {
   MarketFileGoneError: 'errors.MarketFileGoneError',
   MissingDialogsError: 'missingDialogs.advice',
   PeerGoneError: 'errors.PeerGoneError',
+  PortTakenError: 'errors.PortTakenError',
+  ServerWorldPlayedError: 'errors.ServerWorldPlayedError',
 }
 
 /** What systems say of a disk on which there is no more room, or none for this user. */

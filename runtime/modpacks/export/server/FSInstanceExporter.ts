@@ -1,8 +1,10 @@
-import { copyFile, writeFile } from 'node:fs/promises'
+import { copyFile, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
+import { handleOnlyNotFound } from '../../../files/presence.ts'
+import { getFileState } from './earlierExport.ts'
 import { InstanceExporter } from './InstanceExporter.ts'
 
 /** How many files are copied at once. */
@@ -11,14 +13,19 @@ const CONCURRENCY = 16
 /** Writes a server into a folder of this machine. */
 export class FSInstanceExporter extends InstanceExporter {
   readonly #limit = pLimit(CONCURRENCY)
-  readonly #writes: Promise<void>[] = []
+  #writes: Promise<void>[] = []
 
   constructor(app: LauncherApp, dataRoot: string, private readonly outputFolder: string) {
     super(app, dataRoot)
   }
 
   protected override copyFile(from: string, to: string) {
-    this.#write(to, (path) => copyFile(from, path))
+    this.#write(to, async (path) => {
+      await copyFile(from, path)
+      const { atime, mtime } = await stat(from)
+      // By its time, the next export knows the file again. Not every disk lets it be set.
+      await utimes(path, atime, mtime).catch(() => {})
+    })
   }
 
   protected override emitFile(path: string, content: string) {
@@ -26,9 +33,24 @@ export class FSInstanceExporter extends InstanceExporter {
   }
 
   protected override async end() {
+    const writes = this.#writes
+    this.#writes = []
     // Nothing may go on writing after a failure was told.
-    await Promise.allSettled(this.#writes)
-    await Promise.all(this.#writes)
+    await Promise.allSettled(writes)
+    await Promise.all(writes)
+  }
+
+  protected override async look(path: string) {
+    const stats = await stat(join(this.outputFolder, path)).catch(handleOnlyNotFound)
+    return stats && getFileState(stats)
+  }
+
+  protected override read(path: string) {
+    return readFile(join(this.outputFolder, path), 'utf8').catch(handleOnlyNotFound)
+  }
+
+  protected override remove(path: string) {
+    return rm(join(this.outputFolder, path), { force: true })
   }
 
   #write(path: string, write: (target: string) => Promise<void>) {

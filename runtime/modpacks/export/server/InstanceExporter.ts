@@ -1,14 +1,22 @@
-import { join, relative, sep } from 'node:path'
+import { stat } from 'node:fs/promises'
+import { basename, join, relative, sep } from 'node:path'
+import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
-import { exists } from '../../../files/presence.ts'
+import { exists, missing } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import { findServerJars } from '../../../game/install/forge/serverJars.ts'
 import { LaunchService } from '../../../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../../../game/versions/MinecraftFolder.ts'
 import { VersionService } from '../../../game/versions/VersionService.ts'
+import { assertNotPlayed, getFileState, isUnchanged, parseRecord, EXPORT_RECORD, type ExportRecord, type FileState } from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
+
+/** How many files are looked at at once. */
+const CONCURRENCY = 64
+
+const isMod = (path: string) => path.startsWith('mods/')
 
 /** Turns an instance into the folder of a server that runs by itself, wherever that folder is. */
 export abstract class InstanceExporter {
@@ -20,18 +28,30 @@ export abstract class InstanceExporter {
     private readonly dataRoot: string,
   ) {}
 
-  /** @param to the path in the server's folder */
+  /** @param to the path in the server's folder, as everywhere here */
   protected abstract copyFile(from: string, to: string): void
   protected abstract emitFile(path: string, content: string): void
-  /** Completes when everything is there. */
+  /** Completes when everything is there that was asked for until now. */
   protected abstract end(): Promise<void>
+  /** How a file is in the server's folder; nothing when there is none. */
+  protected abstract look(path: string): Promise<FileState | undefined>
+  protected abstract read(path: string): Promise<string | undefined>
+  protected abstract remove(path: string): Promise<void>
 
   async exportInstance(request: LaunchRequest, files: InstanceFile[]): Promise<void> {
     const [versions, launcher] = await Promise.all([this.app.registry.getOrCreate(VersionService), this.app.registry.getOrCreate(LaunchService)])
     const version = await versions.resolveServerVersion(request.version)
-    const options = await launcher.generateServerOptions('', { ...request, java: 'java' }, version)
+    // Java and what stands before it, such as a tool for the graphics, are those of this machine.
+    const options = await launcher.generateServerOptions('', { ...request, java: 'java', prependCommand: undefined }, version)
     const folder = new MinecraftFolder(this.dataRoot)
-    const serverFolder = join(request.gameDirectory, 'server')
+
+    const paths = files.map(({ path }) => path)
+    const sources = new Map(await Promise.all(paths.map(async (path) => [path, await findSource(request.gameDirectory, path)] as const)))
+    const limit = pLimit(CONCURRENCY)
+    const states = await limit.map(paths, async (path) => [path, getFileState(await stat(sources.get(path)!))] as const)
+    const current: ExportRecord = Object.fromEntries(states)
+    const earlier = parseRecord(await this.read(EXPORT_RECORD))
+    await assertNotPlayed(earlier, current, (path) => this.look(path))
 
     const libraries = new Set([
       ...version.libraries.map(({ download }) => download.path),
@@ -39,12 +59,16 @@ export abstract class InstanceExporter {
       ...(await findServerJars(folder, request.version, version.arguments.jvm)),
     ])
     for (const path of libraries) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
-    for (const { path } of files) {
-      // A mod may have come to the game since the server's last start.
-      const mod = path.startsWith('mods/') ? resolveInside(request.gameDirectory, path) : undefined
-      this.copyFile(mod && (await exists(mod)) ? mod : resolveInside(serverFolder, path), path)
-    }
     if (version.jar) this.copyFile(folder.getLibraryByPath(version.jar), 'server.jar')
+    // What is here as it was given away may have gone on there: worlds, settings, and who may join.
+    const hasIt = async (path: string) => !isMod(path) && isUnchanged(current[path], earlier[path]) && !!(await this.look(path))
+    const needed = (await limit.map(paths, async (path) => ((await hasIt(path)) ? [] : [path]))).flat()
+    const copy = (path: string) => this.copyFile(sources.get(path)!, path)
+    // By it, the next export knows whether a world was played, so it must not be there before the rest.
+    const isLevel = (path: string) => path.endsWith('/level.dat')
+    needed.filter((path) => !isLevel(path)).forEach(copy)
+    await this.end()
+    needed.filter(isLevel).forEach(copy)
 
     const scripts = createStartScripts({
       ...options,
@@ -53,5 +77,30 @@ export abstract class InstanceExporter {
     })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
     await this.end()
+    const removed = await this.#removeOldMods(request.gameDirectory, earlier, current)
+    const record = Object.entries({ ...earlier, ...current }).filter(([path]) => !removed.includes(path))
+    this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
+    await this.end()
   }
+
+  /** Beside the new version of a mod, the old one would keep the server from starting. Mods of others stay. */
+  async #removeOldMods(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
+    const removed: string[] = []
+    // The record comes from outside.
+    const mods = Object.keys(earlier).filter((path) => path === `mods/${basename(path)}` && !current[path])
+    for (const path of mods) {
+      if (await exists(resolveInside(instancePath, path))) continue
+      if (await this.look(path)) await this.remove(path)
+      removed.push(path)
+    }
+    return removed
+  }
+}
+
+/** A mod may have come to the game since the server's last start, and one that never ran here has no settings of its own. */
+async function findSource(instancePath: string, path: string): Promise<string> {
+  const own = resolveInside(join(instancePath, 'server'), path)
+  const shared = resolveInside(instancePath, path)
+  if (isMod(path)) return (await exists(shared)) ? shared : own
+  return path.startsWith('config/') && (await missing(own)) ? shared : own
 }

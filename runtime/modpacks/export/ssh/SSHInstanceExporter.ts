@@ -4,6 +4,7 @@ import pLimit from 'p-limit'
 import type { SFTPWrapper, Stats } from 'ssh2'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { getFileState, isUnchanged, type FileState } from '../server/earlierExport.ts'
 import { InstanceExporter } from '../server/InstanceExporter.ts'
 
 type QueueItem = { to: string } & ({ from: string } | { content: string })
@@ -16,7 +17,7 @@ const CHUNKS = { chunkSize: 128 * 1024, concurrency: 16 }
 
 /** Writes a server into a folder of another machine, and passes over what is there already. */
 export class SSHInstanceExporter extends InstanceExporter {
-  readonly #queue: QueueItem[] = []
+  #queue: QueueItem[] = []
   #progress = 0
   #total = 0
 
@@ -39,12 +40,27 @@ export class SSHInstanceExporter extends InstanceExporter {
 
   protected override async end() {
     const limit = pLimit(CONCURRENCY)
-    const needed = await Promise.all(this.#queue.map((item) => limit(async () => ((await this.#isThere(item)) ? [] : [item]))))
+    const queue = this.#queue
+    this.#queue = []
+    const needed = await Promise.all(queue.map((item) => limit(async () => ((await this.#isThere(item)) ? [] : [item]))))
     const items = needed.flat()
     await this.#makeFolders(items.map((item) => posix.dirname(item.to)))
     await Promise.all(
       items.map((item) => limit(() => ('from' in item ? this.fastPut(item.from, item.to) : this.#writeScript(item.to, item.content)))),
     )
+  }
+
+  protected override async look(path: string): Promise<FileState | undefined> {
+    const stats = await this.stat(this.#getRemotePath(path))
+    return stats && { size: stats.size, time: stats.mtime }
+  }
+
+  protected override read(path: string): Promise<string | undefined> {
+    return this.#read(this.#getRemotePath(path))
+  }
+
+  protected override remove(path: string): Promise<void> {
+    return this.#call((done) => this.sftp.unlink(this.#getRemotePath(path), done))
   }
 
   /** What is known of a remote file; nothing when there is none. */
@@ -75,11 +91,13 @@ export class SSHInstanceExporter extends InstanceExporter {
     if (!remote) return false
     if ('content' in item) {
       if (remote.size !== Buffer.byteLength(item.content)) return false
-      const content = await new Promise((resolve) => this.sftp.readFile(item.to, (error, data) => resolve(error ? '' : `${data}`)))
-      return content === item.content
+      return (await this.#read(item.to)) === item.content
     }
-    const local = await stat(item.from)
-    return remote.size === local.size && remote.mtime === Math.floor(local.mtimeMs / 1000)
+    return isUnchanged({ size: remote.size, time: remote.mtime }, getFileState(await stat(item.from)))
+  }
+
+  #read(remotePath: string): Promise<string | undefined> {
+    return new Promise((resolve) => this.sftp.readFile(remotePath, (error, data) => resolve(error ? undefined : `${data}`)))
   }
 
   /** Parents come first. Many rented servers let nobody run a command that would do it at once. */
@@ -104,7 +122,8 @@ export class SSHInstanceExporter extends InstanceExporter {
     return new Promise((resolve, reject) => run((error) => (error ? reject(error) : resolve())))
   }
 
+  /** Everybody writes "~" for the home folder. Only a shell knows it, but relative paths begin there. */
   #getRemotePath(path: string) {
-    return posix.join(this.remoteFolder, path.replaceAll('\\', '/'))
+    return posix.join(this.remoteFolder.replace(/^~(?=[\\/]|$)/, '.').replaceAll('\\', '/'), path.replaceAll('\\', '/'))
   }
 }
