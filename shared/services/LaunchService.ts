@@ -63,7 +63,10 @@ export interface ShortcutFailure {
 export interface LaunchServiceMethods {
   /** Starts a game and answers with its process id. */
   launch(request: LaunchRequest): Promise<number>
-  /** Ends a game, by force when it is asked for again. It counts as running until it has ended. */
+  /**
+   * Ends a game, by force when it is asked for again; a server gets a minute to save its worlds. It counts as running until
+   * it has ended.
+   */
   kill(pid: number): Promise<void>
   /** The process ids of the running games. */
   getProcesses(): Promise<number[]>

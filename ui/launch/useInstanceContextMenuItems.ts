@@ -26,7 +26,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { path: selected, select } = injection(kInstance)
   const { userProfile } = injection(kUserContext)
   const environment = injection(kEnvironment)
-  const { isServing, kill } = injection(kInstanceLaunch)
+  const { isServing, isStopping, kill } = injection(kInstanceLaunch)
   const { show: showDeleteDialog } = useDialog('delete-instance')
   const { show: showExport } = useDialog('export')
   const { show: showServerExport } = useDialog('export-server')
@@ -59,6 +59,12 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     )
   }
 
+  /** Nothing shows that a server saves its worlds, so that many ask again. */
+  function stopServer(path: string) {
+    if (isStopping(path)) notify({ level: 'info', title: t('launch.killServer'), body: t('launchStatus.exitByForce') })
+    void kill('server', path)
+  }
+
   async function changeIcon(path: string) {
     select(path)
     await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
@@ -86,7 +92,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       { text: t('modpack.export'), icon: 'archive', onClick: () => showExport(path) },
       { text: t('server.export'), icon: 'dns', onClick: () => showServerExport(path) },
       isServing(path)
-        ? { text: t('launch.killServer'), icon: 'stop', onClick: () => void kill('server', path) }
+        ? { text: t('launch.killServer'), icon: 'stop', onClick: () => stopServer(path) }
         : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: () => showServerLaunch(path) },
     ]
   }

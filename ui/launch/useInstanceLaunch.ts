@@ -147,6 +147,8 @@ export function useInstanceLaunch(
     count: computed(() => gameProcesses.value.length),
     /** Whether an instance runs as a server. */
     isServing: (path: string) => listGames('server', path).length > 0,
+    /** Whether the server of an instance was asked to end, and still saves its worlds. */
+    isStopping: (path: string) => listGames('server', path).some(({ isEnding }) => isEnding),
     /** Whether a client of any instance runs. */
     isAnyPlayed: computed(() => processes.value.some(({ side }) => side === 'client')),
     /** Whether every client that runs shows its window. */

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
 import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
+import { createServer, type AddressInfo } from 'node:net'
 import { EOL, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -43,9 +44,12 @@ beforeAll(async () => {
 
 afterAll(() => rm(root, { recursive: true }))
 
-beforeEach(async () => {
+beforeEach(start)
+
+/** Starts the launcher, as far as games need it. */
+async function start() {
   const test = createTestApp()
-  Object.assign(test.app, { version: '1.0.0', serverPort: Promise.resolve(25555) })
+  Object.assign(test.app, { appDataPath: root, version: '1.0.0', serverPort: Promise.resolve(25555) })
   test.app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))
     .register(ServiceStateManager, new ServiceStateManager(test.app))
@@ -58,7 +62,7 @@ beforeEach(async () => {
   app = test.app
   logger = test.logger
   service = await test.app.registry.getOrCreate(LaunchService)
-})
+}
 
 const user: UserProfile = {
   ...EMPTY_USER,
@@ -216,6 +220,17 @@ test('a running game can be ended', async () => {
   expect(await service.getProcesses()).toEqual([])
 })
 
+test.runIf(hasShell)('a game that outlives its launcher is known to the next one', async () => {
+  const pid = await service.launch(request(['hang']))
+  await vi.waitFor(async () => expect(await readFile(join(root, 'running-games.json'), 'utf8')).toContain(`${pid}`))
+  await start()
+  expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: true }])
+  const ended = once(service, 'minecraft-exit')
+  await service.kill(pid)
+  expect((await ended)[0]).toMatchObject({ pid, code: 0 })
+  expect(await service.getProcesses()).toEqual([])
+})
+
 test.runIf(hasShell)('a game that hangs is ended by force with what was put in front of it, and runs until then', async () => {
   const wrapper = join(root, 'wrapper')
   await writeFile(wrapper, `#!/bin/sh\ntrap '' TERM\n"$@" &\necho $! > '${wrapper}.pid'\nwait\n`, { mode: 0o755 })
@@ -241,11 +256,18 @@ test('a server starts without the options for the game, and is asked to stop', a
   await mkdir(dirname(jar), { recursive: true })
   await copyFile(join(root, 'versions/game/game.jar'), jar)
   await mkdir(join(root, 'server instance'))
+  const options = request(['exit:3'], { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=serve|touch:stopped'] })
+
+  const other = createServer().listen(0)
+  await once(other, 'listening')
+  await mkdir(join(root, 'server instance/server'))
+  await writeFile(join(root, 'server instance/server/server.properties'), `server-port=${(other.address() as AddressInfo).port}\n`)
+  await expect(service.launch(options)).rejects.toMatchObject({ name: 'PortTakenError' })
+  other.close()
+
   const ready = once(service, 'minecraft-window-ready')
   const ended = once(service, 'minecraft-exit')
-  const pid = await service.launch(
-    request(['exit:3'], { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=serve|touch:stopped'] }),
-  )
+  const pid = await service.launch(options)
   await ready
   await service.kill(pid)
   expect((await ended)[0]).toMatchObject({ code: 0 })

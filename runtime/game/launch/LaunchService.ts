@@ -21,6 +21,7 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { VersionService } from '../versions/VersionService.ts'
+import { assertPortFree } from './assertPortFree.ts'
 import { createLaunchOption, createServerLaunchOption } from './createLaunchOptions.ts'
 import { endGroup } from './endGroup.ts'
 import { generateArguments } from './generateArguments.ts'
@@ -30,6 +31,7 @@ import { kEncodingWorker, type EncodingWorker } from './output/EncodingWorker.ts
 import { hideSecret } from './output/hideSecret.ts'
 import { OutputDecoder } from './output/OutputDecoder.ts'
 import { createMinecraftProcessWatcher, type ProcessExit } from './output/watchProcess.ts'
+import { isRunning, readRunningGames, writeRunningGames } from './runningGames.ts'
 import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
 import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
 import { startProcess } from './startProcess.ts'
@@ -37,8 +39,17 @@ import { startProcess } from './startProcess.ts'
 /** How much of the error output is kept for the report at the end. */
 const MAX_ERROR_LOG = 1024 * 1024
 
+/** A server saves its worlds before it ends. Until then, no impatient click may end it by force. */
+const SAVING_TIME = 60_000
+
+/** How often it is seen whether a game of an earlier launcher still runs. */
+const WATCH_INTERVAL = 2000
+
 interface GameProcessRecord extends GameProcess {
-  process: ChildProcess
+  /** Missing when an earlier launcher has started the game. */
+  process?: ChildProcess
+  /** When it was first asked to end, on the clock of this program. */
+  endingSince?: number
 }
 
 /** One launch, from the request to the end of the game. */
@@ -53,8 +64,9 @@ interface Launch {
 @ExposeServiceKey(LaunchServiceKey)
 export class LaunchService extends AbstractService implements LaunchServiceMethods {
   readonly #middlewares: LaunchMiddleware[] = []
-  /** The running games. They outlive the launcher; the next one does not know them. */
+  /** The running games. They outlive the launcher, and the next one finds them by a file. */
   readonly #games = new Map<number, GameProcessRecord>()
+  readonly #gamesFile = this.getAppDataPath('running-games.json')
 
   // These are for the main process. They are properties, so that pages cannot call them.
   /** Adds a hook that runs before and after every launch. */
@@ -74,7 +86,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     @Inject(kEncodingWorker) private readonly encodingWorker: EncodingWorker,
     @Inject(VersionService) private readonly versions: VersionService,
   ) {
-    super(app)
+    super(app, () => this.#findRunningGames())
     // Without a listener, an "error" event would end the program.
     this.on('error', this.error)
   }
@@ -82,6 +94,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   async launch(request: LaunchRequest): Promise<number> {
     const operationId = request.operationId ?? randomUUID()
     const { preExecuteCommand, gameDirectory, user } = request
+    await this.initialize()
     try {
       const target = await this.#time('parse-version', operationId, () => this.#resolveVersion(request))
       this.log(`Will launch with ${target.version.id} version.`)
@@ -94,6 +107,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       const getToken = () => this.#time('get-user-token', operationId, () => this.tokens.get(user!)).catch(() => undefined)
       const token = user && target.side === 'client' ? await getToken() : undefined
       const payload = await this.#createPayload(request, target, token)
+      if (payload.side === 'server') await assertPortFree(payload.options.extraExecOption!.cwd as string)
 
       const launch: Launch = { request, operationId, payload, context: {} }
       await this.#runMiddlewares(launch)
@@ -111,15 +125,21 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
   /** Ends a game. A server is asked to save its world first. Whoever asks twice does not want to wait any longer. */
   async kill(pid: number) {
+    await this.initialize()
     const game = this.#games.get(pid)
     if (!game) return
     const isForced = game.isEnding
+    const now = performance.now()
+    if (isForced && game.side === 'server' && now - game.endingSince! < SAVING_TIME) return
     game.isEnding = true
-    if (game.side === 'server' && game.ready && !isForced) game.process.stdin?.write('/stop\n')
+    game.endingSince ??= now
+    // Without its input, a server is ended as by the system, and saves as well.
+    if (game.side === 'server' && game.ready && !isForced && game.process?.stdin) game.process.stdin.write('/stop\n')
     else endGroup(pid, isForced)
   }
 
   async getProcesses() {
+    await this.initialize()
     return [...this.#games.keys()].sort((a, b) => a - b)
   }
 
@@ -128,11 +148,13 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   async getGameProcesses(): Promise<GameProcess[]> {
-    const games = [...this.#games.values()].map(({ process: _process, ...game }) => game)
+    await this.initialize()
+    const games = [...this.#games.values()].map(({ process: _process, endingSince: _endingSince, ...game }) => game)
     return games.sort((a, b) => a.pid - b.pid)
   }
 
   async isParked(instancePath: string) {
+    await this.initialize()
     return [...this.#games.values()].some(({ options }) => options.gameDirectory === instancePath)
   }
 
@@ -207,9 +229,11 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     let errorLog = ''
 
     this.#games.set(pid, game)
+    this.#rememberGames()
     process.once('exit', () => {
       duration = Math.round(performance.now() - startedAt)
       this.#games.delete(pid)
+      this.#rememberGames()
     })
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
 
@@ -248,6 +272,28 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const minecraft = payload.version.minecraftVersion
     this.emit('minecraft-start', { ...request, pid, operationId, minecraft, startTime } satisfies GameStart)
     process.unref()
+  }
+
+  #rememberGames() {
+    const games = [...this.#games.values()].map(({ pid, side, startTime, options: { gameDirectory, version } }) => ({ pid, side, startTime, gameDirectory, version }))
+    writeRunningGames(this.#gamesFile, games).catch((error) => this.warn('The next launcher will not know the running games', error))
+  }
+
+  /** What they write goes nowhere any more, but they can be ended, and nobody takes their files away. */
+  async #findRunningGames() {
+    for (const { pid, side, startTime, ...options } of await readRunningGames(this.#gamesFile)) {
+      this.#games.set(pid, { pid, side, startTime, options, ready: true, isEnding: false })
+      const timer = setInterval(() => {
+        if (isRunning(pid)) return
+        clearInterval(timer)
+        this.#games.delete(pid)
+        this.#rememberGames()
+        // Nobody knows how it ended.
+        const end = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '' }
+        this.emit('minecraft-exit', { ...options, side, pid, operationId: '', ...end, duration: Date.now() - startTime } satisfies GameExit)
+      }, WATCH_INTERVAL)
+      timer.unref()
+    }
   }
 
   /** Runs a step of a launch, and tells the pages when it begins and ends. */
