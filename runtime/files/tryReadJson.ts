@@ -1,8 +1,12 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
+
+/** Of a larger one, which a modpack can bring, what it holds would fill the memory. */
+const MAX_SIZE = 64 * 1024 * 1024
 
 /** What a JSON file holds, or nothing when it is missing or damaged: for what can be found out again. */
 export async function tryReadJson(path: string): Promise<any> {
   try {
+    if ((await stat(path)).size > MAX_SIZE) return undefined
     return JSON.parse(await readFile(path, 'utf8'))
   } catch {
     return undefined

@@ -57,6 +57,13 @@ test('nothing is written into a game whose files still arrive', async () => {
   expect(read('options.txt')).toBe('fov:0.5\nresourcePacks:["file/a.zip"]\n')
 })
 
+test('options that would fill the memory are left alone', async () => {
+  const { path, service, read } = await createInstance({ 'options.txt': '\n'.repeat(5e6) })
+  expect(await service.getGameOptions(path)).toEqual({})
+  await expect(service.editGameSetting({ instancePath: path, lang: 'de_de' })).rejects.toMatchObject({ name: 'FileTooLargeError' })
+  expect(read('options.txt')).toHaveLength(5e6)
+})
+
 test('resource packs are always a list', async () => {
   const { path, service, logger } = await createInstance({ 'options.txt': 'resourcePacks:broken' })
   expect(await service.getGameOptions(path)).toEqual({ resourcePacks: [] })

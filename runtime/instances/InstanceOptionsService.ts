@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { parseShaderOptions, type ShaderOptions } from '#shared/instances/shaderOptions'
@@ -16,7 +16,8 @@ import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { hardLinkFiles, isHardLinked, unHardLinkFiles } from '../files/links.ts'
 import { requireFolder } from '../files/makeFolder.ts'
-import { exists, handleOnlyExists, handleOnlyNotFound } from '../files/presence.ts'
+import { exists, handleOnlyExists } from '../files/presence.ts'
+import { readSmallText } from '../files/readSmallText.ts'
 import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
@@ -73,7 +74,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   async getShaderOptions(instancePath: string): Promise<ShaderOptions> {
     requireString(instancePath)
-    return parseShaderOptions(await readFile(join(instancePath, SHADER_OPTIONS), 'utf8').catch(() => ''))
+    return parseShaderOptions(await readIfPresent(instancePath, SHADER_OPTIONS).catch(() => ''))
   }
 
   @Lock(getOptionsLock)
@@ -207,7 +208,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 /** The game's options, or those that it will start with; nothing when there are none of either. */
 async function readOptions(instancePath: string): Promise<string | undefined> {
   for (const file of [OPTIONS, ...DEFAULT_OPTIONS]) {
-    const text = await readFile(join(instancePath, file), 'utf8').catch(handleOnlyNotFound)
+    const text = await readSmallText(join(instancePath, file))
     if (text !== undefined) return text
   }
   return undefined
@@ -215,7 +216,7 @@ async function readOptions(instancePath: string): Promise<string | undefined> {
 
 async function readIfPresent(instancePath: string, file: string): Promise<string> {
   requireString(instancePath)
-  return (await readFile(join(instancePath, file), 'utf8').catch(handleOnlyNotFound)) ?? ''
+  return (await readSmallText(join(instancePath, file))) ?? ''
 }
 
 /** Only a missing file counts as empty: one that cannot be read now would lose all its other options. */

@@ -1,3 +1,5 @@
+import { AnyError } from '#shared/exceptions/AnyError'
+
 export type TextEncoding = 'utf-8' | 'base64'
 
 /** Called with the path of each file; the walk waits for it. */
@@ -49,4 +51,11 @@ export abstract class FileSystem {
     if (!(await this.isDirectory(start))) return walker(this.join(start))
     for (const name of await this.listFiles(start)) await this.walkFiles(this.join(start, name), walker)
   }
+}
+
+/** Larger files are not read whole. A small archive could otherwise unpack to more than there is memory. */
+const MAX_FILE_SIZE = 256 * 1024 * 1024
+
+export function assertReadable(name: string, size: number) {
+  if (size > MAX_FILE_SIZE) throw new AnyError('FileTooLargeError', `${name} is too large to be read: ${size} bytes`)
 }

@@ -1,7 +1,7 @@
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { exists } from '../../files/presence.ts'
-import { FileSystem, type TextEncoding } from './FileSystem.ts'
+import { assertReadable, FileSystem, type TextEncoding } from './FileSystem.ts'
 
 /** A folder. */
 export class NodeFileSystem extends FileSystem {
@@ -36,7 +36,8 @@ export class NodeFileSystem extends FileSystem {
   override readFile(name: string): Promise<Buffer>
   override readFile(name: string, encoding: TextEncoding): Promise<string>
   override readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
-  override readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string> {
+  override async readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string> {
+    assertReadable(name, await this.getSize(name))
     return readFile(join(this.root, name), encoding)
   }
 

@@ -1,10 +1,6 @@
-import { AnyError } from '#shared/exceptions/AnyError'
 import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
-import { FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
-
-/** Larger files are not read whole. A small archive could otherwise unpack to more than there is memory. */
-const MAX_FILE_SIZE = 256 * 1024 * 1024
+import { assertReadable, FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
 /** An archive. Many have no entries for their folders: a folder is there when something lies in it. */
 export class NodeZipFileSystem extends FileSystem {
@@ -67,9 +63,7 @@ export class NodeZipFileSystem extends FileSystem {
   override readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
   override async readFile(name: string, encoding?: TextEncoding) {
     const entry = this.#find(name)
-    if (entry.uncompressedSize > MAX_FILE_SIZE) {
-      throw new AnyError('FileTooLargeError', `${entry.fileName} is too large to be read: ${entry.uncompressedSize} bytes`)
-    }
+    assertReadable(entry.fileName, entry.uncompressedSize)
     const content = await readEntry(this.zip, entry)
     return encoding ? content.toString(encoding) : content
   }

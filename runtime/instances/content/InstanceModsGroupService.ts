@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ModGroup } from '#shared/instances/ModGroup'
@@ -15,7 +14,7 @@ import { Lock } from '../../core/services/Lock.ts'
 import { requireObject, requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { requireFolder } from '../../files/makeFolder.ts'
-import { handleOnlyNotFound } from '../../files/presence.ts'
+import { readSmallText } from '../../files/readSmallText.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { setAside } from '../../files/setAside.ts'
 import { watchFiles } from '../watchFiles.ts'
@@ -100,7 +99,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
 
 /** What a JSON file maps names to; nothing when there is no file. Fails when it cannot be read, so that it is not replaced. */
 async function readRecord<Value>(path: string): Promise<Record<string, Value>> {
-  const text = await readFile(path, 'utf8').catch(handleOnlyNotFound)
+  const text = await readSmallText(path)
   const value = text === undefined ? {} : JSON.parse(text)
   if (typeof value !== 'object' || !value || Array.isArray(value)) throw new TypeError(`${path} holds no object`)
   return value
