@@ -72,7 +72,7 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       if (!shown.length) continue
 
       // What games write is in their language.
-      if (!element.closest('.log, pre')) texts.add(text)
+      if (!element.closest('pre, [data-index]')) texts.add(text)
       seen.push({ text, element, areas: shown })
       if (element.closest(FOREIGN)) continue
       if (isCut) blame('cut', text)
