@@ -1,7 +1,7 @@
 import { connect, type Socket } from 'node:net'
-import { addAbortSignal } from 'node:stream'
+import { addAbortSignal, type Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { setTimeout } from 'node:timers/promises'
+import { setImmediate, setTimeout } from 'node:timers/promises'
 import pLimit from 'p-limit'
 import type { PeerPort } from '#shared/services/PeerService'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
@@ -285,8 +285,8 @@ export class Friend {
     const game = own.sharedGame
     // Friends ask for no more at a time. Those who do, and leave again, would have a file open for each.
     if (this.giving.pendingCount > MAX_REQUESTS) return this.peer.refuse(stream)
-    const source = request.type === 'manifest' ? game?.readManifest() : game?.readFile(request.path, request.first, request.last)
-    if (source) this.giving(() => pipeline(source, stream)).catch(() => {})
+    const open = request.type === 'manifest' ? game?.readManifest : game?.findFile(request.path, request.first, request.last)
+    if (open) this.giving(() => give(open, stream)).catch(() => {})
     else this.refuse(stream, request.type === 'file' ? request.path : undefined)
   }
 
@@ -294,6 +294,12 @@ export class Friend {
     if (wanted !== undefined && this.own.given.has(wanted)) stream.destroy()
     else this.peer.refuse(stream)
   }
+}
+
+async function give(open: () => Readable, stream: ChannelStream) {
+  // Whoever asks over and over, and leaves at once each time, would keep the others waiting.
+  await setImmediate()
+  if (!stream.destroyed) await pipeline(open(), stream)
 }
 
 /** Carries a connection in both directions, until one side ends it. */

@@ -56,15 +56,13 @@ export class SharedGame {
     }
   }
 
-  readManifest(): Readable {
-    return Readable.from(cut(this.manifest))
-  }
+  readonly readManifest = (): Readable => Readable.from(cut(this.manifest))
 
-  /** Nothing for what is not shared. */
-  readFile(path: string, first: number, last: number): Readable | undefined {
+  /** Gives what opens the file; nothing for what is not shared. */
+  findFile(path: string, first: number, last: number): (() => Readable) | undefined {
     const size = this.sizes.get(path) ?? 0
     if (last >= size || first > last) return undefined
-    return createReadStream(resolveInside(this.folder, path), { start: first, end: last, highWaterMark: CHUNK_SIZE })
+    return () => createReadStream(resolveInside(this.folder, path), { start: first, end: last, highWaterMark: CHUNK_SIZE })
   }
 
   async delete() {
