@@ -43,6 +43,11 @@ export class InstallWorkspace {
     return join(this.instancePath, path)
   }
 
+  /** Gives a new file that waits another name. */
+  async rename(path: string, newPath: string): Promise<void> {
+    await moveFile(this.getStagedPath(path), this.getStagedPath(newPath))
+  }
+
   /**
    * Puts the new files into the instance. If any cannot be moved, all is as it was before.
    * @param startTime when the updates were decided. What has been written since is not in them, and belongs to the player

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { EventEmitter } from 'node:events'
 import { existsSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -19,6 +20,7 @@ import { World } from '#tests/world/World'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
+import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import { NetworkAgent } from '../../network/NetworkAgent.ts'
 import { GAME_LIBRARIES } from '../../network/services.ts'
@@ -458,24 +460,52 @@ test.each(['friend', 'new-game'] as const)('another mod than a friend has named 
   expect([Object.values(read()), getLeftovers()]).toEqual([['other'], []])
 })
 
-test("a friend's new version of a mod takes the place of the one that they shared before, and of no other", async () => {
-  const { app, path, service, read } = await start({ 'mods/own.jar': await createFabricMod('a', '0.9') })
+/** Files that friends share, and how the player takes them. */
+function meetFriends({ app, path, service }: Pick<Awaited<ReturnType<typeof start>>, 'app' | 'path' | 'service'>) {
   const addresses = new Map<string, string>()
   const getHttpDownloadUrl = (url: string) => addresses.get(url)!
   app.registry.register(kPeerFacade, { queryGameProfile: () => undefined, getHttpDownloadUrl, getSharedNow: async (files) => files })
-  const share = async (friend: string, name: string, id: string, version: string): Promise<InstanceFile> => {
-    const { downloads, ...file } = offer(`mods/${name}`, await createFabricMod(id, version))
-    const address = `peer://${friend}/mods/${name}`
+  const share = (friend: string, name: string, content: string | Buffer): InstanceFile => {
+    const { downloads, ...file } = offer(name, content)
+    const address = `peer://${friend}/${name}`
     addresses.set(address, downloads![0]!)
     return { ...file, downloads: [address] }
   }
-  const take = (...files: InstanceFile[]) => service.installInstanceFiles({ kind: 'friend', path, files })
-  const b = await share('alice', 'b.jar', 'b', '1')
-  await take(await share('alice', 'a-1.jar', 'a', '1'), b, await share('alice', 'gone.jar', 'gone', '1'))
-  await take(await share('carol', 'c-1.jar', 'c', '1'))
-  await take(await share('alice', 'a-2.jar', 'a', '2'), await share('alice', 'c-2.jar', 'c', '2'), b)
-  expect(readdirSync(join(path, 'mods')).sort()).toEqual(['a-2.jar', 'b.jar', 'c-1.jar', 'c-2.jar', 'gone.jar', 'own.jar'])
-  expect(Object.keys(read(join(path, '.backups'))).map((file) => basename(file))).toEqual(['a-1.jar'])
+  return { share, take: (...files: InstanceFile[]) => service.installInstanceFiles({ kind: 'friend', path, files }) }
+}
+
+test("a friend's mods take the places of other versions, whoever gave those, and are on or off as the player had them", async () => {
+  const [off, other] = await Promise.all([createFabricMod('off', '1'), createFabricMod('other', '1')])
+  const own = { 'a-3.jar': await createFabricMod('a', '3'), 'off-1.jar.disabled': off, 'other-1.jar.disabled': other, 'own.jar': await createFabricMod('own') }
+  const game = await start(Object.fromEntries(Object.entries(own).map(([name, content]) => [`mods/${name}`, content])))
+  const { share, take } = meetFriends(game)
+  const list = (folder: string) => readdirSync(join(game.path, folder)).sort()
+  await take(
+    share('alice', 'mods/a-2.jar.disabled', await createFabricMod('a', '2')),
+    share('alice', 'mods/off-2.jar', await createFabricMod('off', '2')),
+    share('alice', 'mods/other-1.jar', other),
+    share('alice', 'mods/new.jar.disabled', await createFabricMod('new')),
+  )
+  expect(list('mods')).toEqual(['a-2.jar', 'new.jar.disabled', 'off-2.jar.disabled', 'other-1.jar.disabled', 'own.jar'])
+  expect(list(`.backups/${list('.backups')[0]}/mods`)).toEqual(['a-3.jar', 'off-1.jar.disabled'])
+})
+
+test("a friend's world replaces the player's as a whole, but not while it is played", async () => {
+  const mine = { 'level.dat': 'mine', 'region/same': 'same', 'region/mine': 'mine' }
+  const game = await start(Object.fromEntries(Object.entries({ ...mine, 'session.lock': '' }).map(([name, content]) => [`saves/A/${name}`, content])))
+  const { share, take } = meetFriends(game)
+  const games = [{ startTime: 0, options: { gameDirectory: game.path } }]
+  game.app.registry.register(LaunchService, Object.assign(new EventEmitter(), { getGameProcesses: async () => games }) as unknown as LaunchService)
+  const theirs = { 'level.dat': 'theirs', 'region/same': 'same', 'region/theirs': 'theirs' }
+  const files = Object.entries(theirs).map(([name, content]) => share('alice', `saves/A/${name}`, content))
+  const readWorld = (folder: string) => Object.fromEntries(Object.entries(game.read(join(game.path, folder))).map(([name, text]) => [name.replaceAll('\\', '/'), text]))
+  await expect(take(...files)).rejects.toMatchObject({ name: 'SaveInUseError' })
+  expect(readWorld('saves/A')).toMatchObject(mine)
+  games.pop()
+  expect(await game.service.resumeInstanceInstall(game.path)).toBeUndefined()
+  expect(readWorld('saves/A')).toEqual(theirs)
+  const [backup] = readdirSync(join(game.path, '.backups'))
+  expect(readWorld(`.backups/${backup}/saves/A`)).toMatchObject(mine)
 })
 
 test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {

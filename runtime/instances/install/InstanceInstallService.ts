@@ -6,6 +6,7 @@ import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type {
   InstallInstanceFilesOptions,
+  InstanceFileUpdate,
   InstanceInstallProblem,
   InstanceInstallServiceMethods,
 } from '#shared/services/InstanceInstallService'
@@ -28,10 +29,12 @@ import { LockKey } from '../../game/versions/LockKey.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { InstanceService } from '../InstanceService.ts'
+import { PlayedWorlds } from '../saves/PlayedWorlds.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { findProjects } from './findProjects.ts'
-import { rememberFriendMods } from './friendMods.ts'
+import { replaceWorlds } from './friendWorlds.ts'
 import { getFriendOf } from './getFriendOf.ts'
+import { getWorld } from './getWorld.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
@@ -219,11 +222,14 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     // Any server can be away for a moment. It is only given up when the player tries again.
     const askServers = isRepeated ? this.app.fetch : undefined
     const complete = () => this.#complete(path, profile)
+    const assertNotPlayed = (updates: InstanceFileUpdate[]) => this.#assertNotPlayed(path, updates)
     const work = task(
       'installInstance',
       async function () {
         const startTime = Date.now()
-        const { updates, refused } = await finder.compare(path, profile.files, installed, profile.untouched)
+        const { updates: found, refused } = await finder.compare(path, profile.files, installed, profile.untouched)
+        const updates = profile.kind === 'friend' ? await replaceWorlds(path, found) : found
+        await assertNotPlayed(updates)
         logger.log(`Instance install delta: ${updates.length} files`)
         if (refused.length > 0) logger.warn('These files have no place in the instance:', refused.map((file) => file.path).join(', '))
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
@@ -240,12 +246,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
         const supplied = files.filter((file) => !handler.unresolvable.has(file))
-        const moves = [...updates.filter(({ file }) => !handler.unresolvable.has(file)), ...(await finder.findOutdated(profile.files, supplied, workspace))]
+        const moves = await finder.join(profile.files, updates.filter(({ file }) => !handler.unresolvable.has(file)), workspace)
+        await assertNotPlayed(moves)
         // From here on, the new version is the nearest one that is whole.
         if (this.isCancelled) throw new CancelledError()
         await (run.moved = workspace.apply(moves, startTime).then(complete))
         await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
-        await rememberFriendMods(profile.files, resources).catch(logger.error)
       },
       { instance: path, operationId: id, id },
     )
@@ -261,6 +267,14 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     } finally {
       handler.dispose()
     }
+  }
+
+  /** Before all is fetched, and once more when it is: that can take long. */
+  async #assertNotPlayed(path: string, updates: InstanceFileUpdate[]) {
+    const changed = updates.filter(({ operation }) => operation !== 'keep').flatMap(({ file }) => getWorld(file.path) ?? [])
+    if (changed.length === 0) return
+    const played = await this.app.registry.getOrCreate(PlayedWorlds)
+    await played.assertNotPlayed([...new Set(changed)].map((world) => join(path, world)))
   }
 
   /** Puts the last files into their places when a crash has kept an installation from it. */

@@ -10,7 +10,7 @@ import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { InstanceService } from '../InstanceService.ts'
 import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
 import { holdsOnly } from './emptyFolders.ts'
-import { findOutdatedMods } from './friendMods.ts'
+import { joinFriendMods } from './friendMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
@@ -65,10 +65,9 @@ export class UpdateFinder {
     throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
   }
 
-  /** What else makes room for files that have arrived, by all that was to be installed. */
-  async findOutdated(files: InstanceFile[], added: InstanceFile[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
-    const mods = await findOutdatedMods(files, added, workspace, this.resources, this.#getDigest)
-    return mods.map((file) => ({ file, operation: 'backup-remove' }))
+  /** Fits what has arrived to what the player has, by all that was to be installed. */
+  join(files: InstanceFile[], updates: InstanceFileUpdate[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
+    return joinFriendMods(files, updates, workspace, this.resources, this.#getDigest)
   }
 
   /** Instances from before there were locks have the files of the modpack that they came from. */

@@ -6,6 +6,7 @@ import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
 import { getFile } from '../../resources/files.ts'
+import { getWorld } from './getWorld.ts'
 import { getGiven } from './keepSwitches.ts'
 
 /** Finds the digest of a present file, written as in the lists of files; nothing when it cannot be read. */
@@ -78,11 +79,11 @@ async function isOneFile(root: string, present: string, other: string): Promise<
 
 /** A modpack may bring a world. Once the player has been in it, all of its files are theirs: half of them are no world. */
 function keepWorldsWhole(updates: InstanceFileUpdate[]): InstanceFileUpdate[] {
-  const getWorld = ({ file }: InstanceFileUpdate) => /^saves\/[^/]+\//.exec(file.path)?.[0]
-  const played = new Set(updates.filter(({ operation }) => operation.startsWith('backup-')).map(getWorld))
+  const played = new Set(updates.filter(({ operation }) => operation.startsWith('backup-')).map(({ file }) => getWorld(file.path)))
   return updates.map((update) => {
     const { file, operation } = update
-    if (operation === 'keep' || !getWorld(update) || !played.has(getWorld(update))) return update
+    const world = getWorld(file.path)
+    if (operation === 'keep' || !world || !played.has(world)) return update
     return { file, operation: operation.endsWith('add') ? 'backup-add' : 'backup-remove', isPlayersChoice: true }
   })
 }

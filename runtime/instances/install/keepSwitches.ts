@@ -6,7 +6,9 @@ import { isSameProject } from './findProjects.ts'
 // Players switch mods off and on. That only gives their files other names.
 
 const DISABLED = '.disabled'
-const isOff = ({ path }: InstanceFile) => path.endsWith(DISABLED)
+export const isOff = ({ path }: Pick<InstanceFile, 'path'>) => path.endsWith(DISABLED)
+/** What a mod is called once it is switched. */
+export const getSwitchedPath = (path: string) => (path.endsWith(DISABLED) ? path.slice(0, -DISABLED.length) : `${path}${DISABLED}`)
 const isMod = ({ path }: InstanceFile) => path.startsWith('mods/')
 /** What the modpack has there. */
 export const getGiven = ({ original, ...file }: InstalledFile): InstanceFile => original ?? file
@@ -14,7 +16,7 @@ export const getGiven = ({ original, ...file }: InstalledFile): InstanceFile => 
 /** The file as it is called once the player has switched it. */
 const switchFile = (file: InstalledFile): InstalledFile => ({
   ...file,
-  path: isOff(file) ? file.path.slice(0, -DISABLED.length) : `${file.path}${DISABLED}`,
+  path: getSwitchedPath(file.path),
   original: getGiven(file),
 })
 

@@ -1,4 +1,4 @@
-import { lstat, mkdir, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -36,6 +36,7 @@ import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { packSave, unpackSave } from './archives.ts'
 import { deleteOldArchives } from './deleteOldArchives.ts'
+import { PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 import { findServerWorld, getServerWorld, replaceServerWorld } from './serverWorld.ts'
@@ -47,22 +48,17 @@ const getSaves = (instancePath: string) => new SaveFolder(join(instancePath, 'sa
 @ExposeServiceKey(InstanceSavesServiceKey)
 export class InstanceSavesService extends AbstractService implements InstanceSavesServiceMethods {
   readonly #shared: SaveFolder
-  /** When the last server of each world ended: no game plays a world with a lock from before. */
-  readonly #servedUntil = new Map<string, number>()
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(InstanceService) private readonly instances: InstanceService,
     @Inject(LaunchService) private readonly launch: LaunchService,
     @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
+    @Inject(PlayedWorlds) private readonly played: PlayedWorlds,
     @Inject(kGameDataPath) getPath: PathResolver,
   ) {
     super(app, () => this.#start(getPath('shared-saves')))
     this.#shared = new SaveFolder(getPath('saves'))
-    launch.on('minecraft-exit', async ({ side, gameDirectory }: GameExit) => {
-      const endTime = Date.now()
-      if (side === 'server') this.#servedUntil.set(await findRealPath(getServerWorld(gameDirectory)), endTime)
-    })
   }
 
   async getInstanceSaves(instancePath: string) {
@@ -151,7 +147,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       if (await this.isSaveLinked(instancePath)) return path
       return saves.link(path).catch(async (error) => {
         if (!isWithoutLinks(error)) throw error
-        await this.#assertNotPlayed([path])
+        await this.played.assertNotPlayed([path])
         return saves.bring(path)
       })
     }
@@ -176,7 +172,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async deleteSave({ saveName, instancePath }: { saveName: string; instancePath?: string }) {
     requireString(saveName)
     const saves = instancePath ? getSaves(instancePath) : this.#shared
-    await this.#assertNotPlayed([saves.getPath(saveName)])
+    await this.played.assertNotPlayed([saves.getPath(saveName)])
     await saves.remove(saveName)
   }
 
@@ -193,7 +189,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const path = getSaves(instancePath).getPath(saveName)
     if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
     if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return
-    await this.#assertNotPlayed([path])
+    await this.played.assertNotPlayed([path])
     await this.#shared.take(path)
   }
 
@@ -205,7 +201,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async linkSharedSave(instancePath: string) {
     if (await this.isSaveLinked(instancePath)) return
     const saves = getSaves(instancePath)
-    await this.#assertNotPlayed(await saves.list())
+    await this.played.assertNotPlayed(await saves.list())
     const stats = await lstat(saves.path).catch(handleOnlyNotFound)
     await makeFolder(this.#shared.path)
     await replaceBy(saves.path, async (link) => {
@@ -247,7 +243,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async unlinkSharedSave(instancePath: string) {
     if (!(await this.isSaveLinked(instancePath))) return
     const saves = getSaves(instancePath)
-    await this.#assertNotPlayed(await saves.list())
+    await this.played.assertNotPlayed(await saves.list())
     await rm(saves.path)
     await mkdir(saves.path)
   }
@@ -257,7 +253,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     this.log(`Link save ${saveName} as server world in instance ${instancePath}.`)
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
-    await this.#assertNotPlayed([save, getServerWorld(instancePath)])
+    await this.played.assertNotPlayed([save, getServerWorld(instancePath)])
 
     const current = await findServerWorld(instancePath)
     if (current && isSamePath(current, save)) {
@@ -294,28 +290,6 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const { all } = await this.instances.getSharedInstancesState()
     if (!all[instancePath] || (await missing(instancePath))) throw new Error(`Cannot find managed instance ${instancePath}`)
   }
-
-  /** A game that plays a world goes on writing to where it was. */
-  async #assertNotPlayed(saves: string[]) {
-    const games = await this.launch.getGameProcesses()
-    for (const save of saves) {
-      const lock = await stat(join(save, SESSION_LOCK)).catch(() => undefined)
-      const world = await findRealPath(save)
-      if (!lock || lock.mtimeMs < (this.#servedUntil.get(world) ?? 0)) continue
-      const since = games.filter(({ startTime }) => lock.mtimeMs >= startTime)
-      const played = await Promise.all(since.map(({ options }) => listWorlds(options.gameDirectory)))
-      if (!played.flat().includes(world)) continue
-      throw new AnyError('SaveInUseError', `The world "${basename(save)}" is being played. End the game first.`)
-    }
-  }
 }
-
-/** Where the worlds lie that a game can play. Several games can have links to the same one. */
-async function listWorlds(gameDirectory: string): Promise<string[]> {
-  const worlds = [...(await getSaves(gameDirectory).list()), getServerWorld(gameDirectory)]
-  return Promise.all(worlds.map(findRealPath))
-}
-
-const findRealPath = (path: string) => realpath(path).catch(() => path)
 
 const copySave = (from: string, to: string) => copyPassively(from, to, (path) => path !== join(from, SESSION_LOCK))

@@ -1,0 +1,37 @@
+import { readdir } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
+import { handleOnlyNotFound } from '../../files/presence.ts'
+import { getWorld } from './getWorld.ts'
+
+/**
+ * Has each world of a friend take the place of the player's as a whole, which goes to the backups as a whole: regions of the
+ * one would not fit into the other.
+ */
+export async function replaceWorlds(instancePath: string, updates: InstanceFileUpdate[]): Promise<InstanceFileUpdate[]> {
+  const paths = new Set(updates.map(({ file }) => file.path))
+  const changed = updates.flatMap(({ file, operation }) => (operation === 'keep' ? [] : (getWorld(file.path) ?? [])))
+  // Whoever only takes single files of a world wants the rest of it to stay.
+  const worlds = new Set(changed.filter((world) => paths.has(`${world}/level.dat`)))
+
+  const whole = updates.map((update): InstanceFileUpdate => {
+    const { file, operation } = update
+    if (operation !== 'keep' || !worlds.has(getWorld(file.path) ?? '')) return update
+    // It is the same in both worlds, so each needs one, and the friend need not send it.
+    const present = pathToFileURL(join(instancePath, file.path)).href
+    return { file: { ...file, downloads: [present, ...(file.downloads ?? [])] }, operation: 'backup-add' }
+  })
+  const present = await Promise.all([...worlds].map((world) => listFiles(instancePath, world)))
+  // Some disks ignore the case.
+  const listed = new Set([...paths].map((path) => path.toLowerCase()))
+  const others = present.flat().filter((path) => !listed.has(path.toLowerCase()))
+  return [...whole, ...others.map((path): InstanceFileUpdate => ({ file: { path, hashes: {} }, operation: 'backup-remove' }))]
+}
+
+/** The files of a folder at any depth, by their paths in the instance. */
+async function listFiles(instancePath: string, folder: string): Promise<string[]> {
+  const entries = await readdir(join(instancePath, folder), { recursive: true, withFileTypes: true }).catch(handleOnlyNotFound)
+  const files = (entries ?? []).filter((entry) => !entry.isDirectory())
+  return files.map(({ parentPath, name }) => relative(instancePath, join(parentPath, name)).replaceAll(sep, '/'))
+}

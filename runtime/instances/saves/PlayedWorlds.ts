@@ -1,0 +1,43 @@
+import { realpath, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { GameExit } from '#shared/services/LaunchService'
+import { Inject } from '../../core/registry/Inject.ts'
+import { LaunchService } from '../../game/launch/LaunchService.ts'
+import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
+import { getServerWorld } from './serverWorld.ts'
+
+/** Knows which worlds somebody plays in. */
+export class PlayedWorlds {
+  /** When the last server of each world ended: no game plays a world with a lock from before. */
+  readonly #servedUntil = new Map<string, number>()
+
+  constructor(@Inject(LaunchService) private readonly launch: LaunchService) {
+    launch.on('minecraft-exit', async ({ side, gameDirectory }: GameExit) => {
+      const endTime = Date.now()
+      if (side === 'server') this.#servedUntil.set(await findRealPath(getServerWorld(gameDirectory)), endTime)
+    })
+  }
+
+  /** Keeps worlds where they are while they are played: a game goes on writing to where they were. */
+  async assertNotPlayed(saves: string[]) {
+    const games = await this.launch.getGameProcesses()
+    for (const save of saves) {
+      const lock = await stat(join(save, SESSION_LOCK)).catch(() => undefined)
+      const world = await findRealPath(save)
+      if (!lock || lock.mtimeMs < (this.#servedUntil.get(world) ?? 0)) continue
+      const since = games.filter(({ startTime }) => lock.mtimeMs >= startTime)
+      const played = await Promise.all(since.map(({ options }) => listWorlds(options.gameDirectory)))
+      if (!played.flat().includes(world)) continue
+      throw new AnyError('SaveInUseError', `The world "${basename(save)}" is being played. End the game first.`)
+    }
+  }
+}
+
+/** Where the worlds lie that a game can play. Several games can have links to the same one. */
+async function listWorlds(gameDirectory: string): Promise<string[]> {
+  const worlds = [...(await new SaveFolder(join(gameDirectory, 'saves')).list()), getServerWorld(gameDirectory)]
+  return Promise.all(worlds.map(findRealPath))
+}
+
+const findRealPath = (path: string) => realpath(path).catch(() => path)
