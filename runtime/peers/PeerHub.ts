@@ -135,8 +135,11 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     return id
   }
 
-  hasRoom() {
-    return this.friends.size + this.coming.size < MAX_FRIENDS
+  makeRoom() {
+    const isFull = () => this.friends.size + this.coming.size >= MAX_FRIENDS
+    const ended = isFull() && [...this.friends.values()].find(({ hasEnded }) => hasEnded)
+    if (ended) this.forget(ended.id)
+    return !isFull()
   }
 
   listConnections() {
@@ -161,7 +164,10 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   giveUp(id: string) {
-    if (!this.friends.get(id)?.remoteId) this.forget(id)
+    const friend = this.friends.get(id)
+    if (!friend || friend.remoteId) return false
+    this.forget(id)
+    return true
   }
 
   getToken(id: string) {

@@ -12,6 +12,9 @@ const INTERVAL = 1500
 /** After this time without a word of it, a game is over. */
 const LIFETIME = 6000
 
+/** Where a server of the game listens unless it is told otherwise. */
+const GAME_PORT = 25565
+
 interface OpenPort {
   server: Server
   /** The port on this machine; unknown until it is open. */
@@ -79,7 +82,7 @@ export class FriendPorts {
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
     // The list of the game names the port of a world. On its number, the player's own server could not start.
-    listen(server, text === undefined ? port : 0).then(
+    listen(server, text === undefined && port !== GAME_PORT ? port : 0).then(
       (local) => {
         opened.local = local
         this.tellOf(opened)

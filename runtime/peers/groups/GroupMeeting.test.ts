@@ -9,7 +9,7 @@ import { GroupMeeting } from './GroupMeeting.ts'
 
 afterEach(endPeerSides)
 
-test('however many strangers come at once, only so many get a place', async () => {
+test('however many strangers come at once, only so many get a place, and who comes later gets theirs', async () => {
   const createLink = vi.spyOn(Kernels.prototype, 'createLink').mockImplementation(async () => {
     await setTimeout(10)
     return Object.assign(new EventEmitter(), { start() {}, close() {} }) as unknown as PeerLink
@@ -24,6 +24,9 @@ test('however many strangers come at once, only so many get a place', async () =
   await vi.waitFor(() => expect(state.connections).toHaveLength(64))
   await setTimeout(100)
   expect([createLink.mock.calls.length, state.connections.length]).toEqual([64, 64])
+  void meeting.acceptToken('friend', writeToken({ type: 'offer', id: 'connection-last', description }))
+  await vi.waitFor(() => expect(state.connections.at(-1)?.id).toBe('connection-last'))
+  expect(state.connections).toHaveLength(64)
   createLink.mockRestore()
 })
 

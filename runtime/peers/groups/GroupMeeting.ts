@@ -3,8 +3,8 @@ import { readToken } from '../links/tokens.ts'
 
 /** What a meeting needs of the connections. */
 export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemoteDescription'> {
-  /** Whether somebody can still be added. */
-  hasRoom(): boolean
+  /** Whether somebody can still be added. Whoever has left gives way. */
+  makeRoom(): boolean
   /** Gives all that have not ended. */
   listConnections(): string[]
   /** Gives the one to a launcher that has said who it is. */
@@ -17,8 +17,8 @@ export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemot
   getToken(id: string): Promise<string> | undefined
   /** Whether the other side has yet to answer the token of a connection that this one has begun. */
   waitsForAnswer(id?: string): boolean
-  /** Drops a connection, unless the two sides have met. */
-  giveUp(id: string): void
+  /** Drops a connection, unless the two sides have met. Tells whether it did. */
+  giveUp(id: string): boolean
 }
 
 /** A member who says more in the seconds that an answer can take is not heard. */
@@ -68,7 +68,7 @@ export class GroupMeeting {
       const latest = this.latest.get(member)
       // It is about to come about, or its token was lost.
       if (latest && connections.includes(latest) && place.listConnections().includes(latest)) return latest
-      return place.hasRoom() ? this.replace(member, await place.initiate()) : undefined
+      return this.makeRoom() ? this.replace(member, await place.initiate()) : undefined
     })
   }
 
@@ -86,7 +86,7 @@ export class GroupMeeting {
       if (type === 'answer') return void (place.waitsForAnswer(id) && (await place.setRemoteDescription({ type, description: token })))
       // When two come at the same moment, both begin. They have to agree on one of the two connections.
       if (this.id < member && place.waitsForAnswer(this.latest.get(member))) return undefined
-      if ((present && (await place.seek(present))) || !place.hasRoom()) return undefined
+      if ((present && (await place.seek(present))) || !this.makeRoom()) return undefined
       return this.replace(member, await place.setRemoteDescription({ type, description: token }))
     })
   }
@@ -112,9 +112,19 @@ export class GroupMeeting {
     return token && this.latest.get(member) === id ? token : undefined
   }
 
+  /** Anybody in the group can invent members. So those who never came give way, the first ones first. */
+  private makeRoom(): boolean {
+    for (const [member, id] of this.latest) {
+      if (this.place.makeRoom()) return true
+      if (this.place.giveUp(id)) this.latest.delete(member)
+    }
+    return this.place.makeRoom()
+  }
+
   /** The connection before is one that the member has lost. */
   private replace(member: string, id: string) {
     const previous = this.latest.get(member)
+    this.latest.delete(member)
     this.latest.set(member, id)
     if (previous && previous !== id) this.place.giveUp(previous)
     return id
