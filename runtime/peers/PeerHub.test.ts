@@ -54,7 +54,8 @@ async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
 
 /** Opens a server that says one word, and gives its port. */
 async function startProgram(word: string) {
-  const server = createServer((socket) => socket.end(word))
+  // Whoever waits too long for it on a busy machine breaks off.
+  const server = createServer((socket) => socket.on('error', () => {}).end(word))
   await new Promise<void>((resolve) => server.listen(0, resolve))
   return (server.address() as AddressInfo).port
 }
