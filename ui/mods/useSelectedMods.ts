@@ -10,10 +10,14 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useModActions } from './useModActions.ts'
 
 /** What can be done with several mods at once. The list and its rows share which are picked. */
-export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void) {
+export function useSelectedMods(
+  items: Ref<ProjectEntry<ModFile>[]>,
+  group: (fileNames: string[]) => void,
+  enable: (files: ModFile[]) => Promise<void>,
+) {
   const { t } = useI18n()
   const { path } = injection(kInstance)
-  const { uninstall, enable, disable } = useModActions()
+  const { uninstall, disable } = useModActions()
 
   const selections = shallowRef<Selections>(new Map())
   provide(kSelections, selections)

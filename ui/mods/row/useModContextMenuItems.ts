@@ -9,11 +9,11 @@ import { injection } from '../../shell/models/injection.ts'
 import { useModActions } from '../useModActions.ts'
 
 /** What can be done with a mod, and with each of its files. */
-export function useModContextMenuItems() {
+export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<void>) {
   const { t, te } = useI18n()
   const { compatibility } = injection(kInstanceMods)
   const { show: showReport } = useDialog('mod-incompatible')
-  const { show, uninstall, enable, disable } = useModActions()
+  const { show, uninstall, disable } = useModActions()
 
   const getFileItems = (file: ModFile): ContextMenuItem[] => [
     { text: t('mod.showFile', { file: file.path }), icon: 'folder', onClick: () => void show(file) },
