@@ -1,6 +1,6 @@
 /** A name for a new instance that no other has. */
 export function makeUniqueName(name: string, takenNames: readonly string[]): string {
   let unique = name
-  for (let count = 1; takenNames.includes(unique); count++) unique += `-${count}`
+  for (let count = 1; takenNames.includes(unique); count++) unique = `${name}-${count}`
   return unique
 }
