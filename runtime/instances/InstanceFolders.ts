@@ -8,6 +8,7 @@ import { makeFolder, readdirEnsured } from '../files/makeFolder.ts'
 import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
 import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
+import { InstallWorkspace } from './install/InstallWorkspace.ts'
 
 /** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
 const UNFINISHED = '.unfinished-'
@@ -88,6 +89,12 @@ export class InstanceFolders {
     }
     // One that is in use goes at the next start.
     await Promise.allSettled((await listWorkspaces(path)).map(removeFolder))
+  }
+
+  /** Deletes what was fetched for an instance whose folder stays. Where files are changing places, some are the player's. */
+  async deleteFetched(path: string) {
+    const workspaces = (await listWorkspaces(path)).map((folder) => new InstallWorkspace(path, folder, ''))
+    await Promise.allSettled(workspaces.map(async (workspace) => (await workspace.isMoving()) || workspace.delete()))
   }
 
   #getUnfinishedPath = () => this.getPathUnder(UNFINISHED + randomUUID())

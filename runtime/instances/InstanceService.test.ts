@@ -127,8 +127,12 @@ test('instances from outside come and go without their folders', async () => {
   expect(await service.validateInstancePath(outside)).toBeUndefined()
   expect(getNames(await start())).toEqual([['Outside', outside]])
 
+  // What was fetched goes, but not what a crash has cut off while it took its place: that holds files of the player's.
+  const [fetched, moving] = ['fetched', 'moving'].map((id) => join(root, `.outside-install-${id}`)) as [string, string]
+  write(join(fetched, 'new/mods/a.jar'))
+  write(join(moving, 'moves.json'), { removed: [], added: [] })
   await service.deleteInstance(outside)
-  expect(existsSync(join(outside, 'instance.json'))).toBe(true)
+  expect([join(outside, 'instance.json'), fetched, moving].map((path) => existsSync(path))).toEqual([true, false, true])
   expect(getNames(await start())).toEqual([])
 })
 

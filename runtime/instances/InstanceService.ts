@@ -147,8 +147,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     if (this.#folders.isUnderManaged(path)) {
       await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
     } else {
+      await this.#stopWork(path)
       this.state.instanceRemove(path)
       await this.#saveList(path)
+      await this.#folders.deleteFetched(path)
     }
   }
 
@@ -266,11 +268,9 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.mutex.of(LockKey.instance(path)).cancel()
     try {
       await this.#records.runClosed(path, async () => {
-        const handlers = this.#removeHandlers.get(path) ?? []
-        await Promise.allSettled(handlers.map(async (handler) => handler.deref()?.()))
+        await this.#stopWork(path)
         await this.states.runUnwatched(path, async () => {
           await this.#folders.delete(path)
-          this.#removeHandlers.delete(path)
           this.state.instanceRemove(path)
         })
       })
@@ -280,6 +280,12 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       const { code } = cause as NodeJS.ErrnoException
       throw new AnyError('InstanceDeleteError', `Fail to delete ${path}`, { cause }, { code })
     }
+  }
+
+  async #stopWork(path: string) {
+    const handlers = this.#removeHandlers.get(path) ?? []
+    this.#removeHandlers.delete(path)
+    await Promise.allSettled(handlers.map(async (handler) => handler.deref()?.()))
   }
 
   /** An icon may still be the address of a file. */
