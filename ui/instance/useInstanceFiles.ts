@@ -1,5 +1,5 @@
 import { refDebounced } from '@vueuse/core'
-import { computed, shallowReactive, type InjectionKey, type Ref } from 'vue'
+import { computed, shallowReactive, watchEffect, type InjectionKey, type Ref } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceInstallServiceMethods } from '#shared/services/InstanceInstallService'
 import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
@@ -26,6 +26,8 @@ export function useInstanceFiles(
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
   const current = computed(() => problems.get(path.value))
+  // The files may have come in another way, or to another game of this name.
+  watchEffect(() => state.value?.pendingFileCount === 0 && problems.delete(path.value))
 
   /** @param overrides take the place of files whose digests are wrong */
   async function resumeInstall(path: string, overrides?: InstanceFile[]) {
