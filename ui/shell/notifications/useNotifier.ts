@@ -12,6 +12,8 @@ export interface Notification {
   operations?: NotificationOperation[]
   /** What it is about, such as a kind of task. It takes the place of one that is shown about the same. */
   topic?: string
+  /** Whether it no longer holds. It then goes away. */
+  isOutdated?: () => boolean
   /** Whether it is told only once. It then waits until the one before it has gone. */
   isLasting?: boolean
 }

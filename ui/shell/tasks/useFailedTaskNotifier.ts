@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import { useDialog } from '../dialogs/useDialog.ts'
 import { injection } from '../models/injection.ts'
+import { kInstances } from '../models/useInstances.ts'
 import { useLocaleError } from '../notifications/useLocaleError.ts'
 import { useNotifier } from '../notifications/useNotifier.ts'
 import type { TaskRecord } from './createTaskRecords.ts'
@@ -11,6 +12,7 @@ import { useTaskName } from './useTaskName.ts'
 /** Installations go on while the user does other things, so a failed one is told wherever they are. */
 export function useFailedTaskNotifier() {
   const { tasks } = injection(kTaskManager)
+  const { instances } = injection(kInstances)
   const { notify } = useNotifier()
   const { show } = useDialog('task')
   const getName = useTaskName()
@@ -19,8 +21,17 @@ export function useFailedTaskNotifier() {
   const hasFailed = ({ path, state }: TaskRecord) => state === TaskState.Failed && path.startsWith('install')
   const failed = computed(() => tasks.value.filter(hasFailed))
   watch(failed, (tasks, before) => {
-    for (const { path, param, message } of tasks.filter((task) => !before.includes(task))) {
-      notify({ level: 'error', title: getName(path, param), body: describe(message), more: show, topic: path })
+    for (const task of tasks.filter((task) => !before.includes(task))) {
+      const { path, param, message } = task
+      const game = instances.value.find((instance) => instance.path === param.instance)?.name
+      const title = [game, getName(path, param)].filter(Boolean).join(' • ')
+      notify({ level: 'error', title, body: describe(message), more: show, topic: path, isOutdated: () => isTriedAgain(task) })
     }
   })
+
+  /** The newest tasks come first. */
+  const isTriedAgain = (failure: TaskRecord) =>
+    tasks.value
+      .slice(0, tasks.value.indexOf(failure))
+      .some(({ path, param }) => path === failure.path && param.instance === failure.param.instance)
 }
