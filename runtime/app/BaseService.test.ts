@@ -71,6 +71,8 @@ test('a check that finds no source of updates is no failure, every other one is'
 test('the game data moves only to a free folder, while no game runs, by a new start', async () => {
   const { app, service, games } = createService()
   const root = createTestFolder()
+  const check = () => service.validateDataDictionary(join(root, 'new'))
+  expect(await Promise.all([check(), check(), check()])).toEqual([undefined, undefined, undefined])
   for (const name of ['versions', 'libraries', 'instances']) await mkdir(join(root, 'used', name), { recursive: true })
   await mkdir(join(root, 'other', 'thing'), { recursive: true })
   for (const name of ['used', 'other']) {

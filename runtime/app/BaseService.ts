@@ -16,6 +16,7 @@ import { kFindService } from '../core/services/findService.ts'
 import { Singleton } from '../core/services/Singleton.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { ZipTask } from '../core/tasks/ZipTask.ts'
+import { isInside } from '../files/resolveInside.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
@@ -96,7 +97,9 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     return shell.createShortcut(join(host.getPath('desktop'), 'Ostrel.lnk'), {})
   }
 
-  validateDataDictionary(path: string) {
+  // Two looks at once at a folder that is not there yet would take it for one that cannot be made.
+  @Singleton((path) => path)
+  async validateDataDictionary(path: string) {
     return validateDirectory(this.app.platform, path)
   }
 
@@ -108,7 +111,10 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
 
     // A folder that the launcher has used before may hold the game data, but another's cannot move there.
     const isOccupied = async () => (await findMigrationCandidates(destination)).length > 0
-    const code = (await this.validateDataDictionary(destination)) ?? ((await isOccupied()) ? 'exists' : undefined)
+    const root = await readRoot(this.app).catch(() => '')
+    // Nothing can move into itself.
+    const isWithin = !!root && (await findMigrationCandidates(root)).some((name) => isInside(join(root, name), destination))
+    const code = isWithin ? 'bad' : ((await this.validateDataDictionary(destination)) ?? ((await isOccupied()) ? 'exists' : undefined))
     if (code) throw new MigrationException({ type: 'migrationInvalidDestiantion', code, destination })
 
     // Not with the arguments of this start, which may ask for a game.

@@ -1,8 +1,8 @@
-import { constants } from 'node:fs'
 import { copyFile, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
-import { handleOnlyExists, handleOnlyNotFound } from './presence.ts'
+import { handleOnlyNotFound, isTaken } from './presence.ts'
 
 /**
  * Copies a file or a folder with all it holds, and leaves every file that the destination already has. Links in the folder
@@ -18,5 +18,6 @@ export async function copyPassively(src: string, dest: string, filter: (path: st
     await Promise.all(entries.map(({ name }) => copyPassively(join(src, name), join(dest, name), filter)))
     return
   }
-  if (stats.isFile()) await copyFile(src, dest, constants.COPYFILE_EXCL).catch(handleOnlyExists)
+  // Half a copy would count as the file for good.
+  if (stats.isFile() && !(await isTaken(dest))) await replaceBy(dest, (beside) => copyFile(src, beside))
 }

@@ -3,7 +3,6 @@ import { constants } from 'node:fs'
 import { copyFile, link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { copyPassively } from './copyPassively.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { isSamePath } from './isSamePath.ts'
 import { makeFolder } from './makeFolder.ts'
@@ -33,16 +32,6 @@ export async function linkDirectory(src: string, dest: string): Promise<boolean>
 /** Whether a link failed because its disk cannot have any, as those of most memory sticks. */
 export function isWithoutLinks(error: unknown): boolean {
   return isSystemError(error, EPERM_ERROR, 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EINVAL')
-}
-
-/** Makes `dest` lead to the folder `src`, or a copy of it where the disk cannot have links. */
-export async function linkOrCopyDirectory(src: string, dest: string): Promise<void> {
-  try {
-    await linkDirectory(src, dest)
-  } catch (error) {
-    if (!isWithoutLinks(error)) throw error
-    await copyPassively(src, dest)
-  }
 }
 
 /** Where a symbolic link or a junction leads to; nothing when the path is none. */
@@ -109,8 +98,13 @@ export async function hardLinkFiles(root: string, file: string): Promise<void> {
     await makeFolder(dirname(root))
     await writeFile(root, '', { flag: 'a' })
   }
-  if (!fileStats) await link(root, file)
-  else if (!isSameInode(rootStats!, fileStats)) await replaceBy(file, (beside) => link(root, beside))
+  if (!fileStats) {
+    await link(root, file).catch(async (error) => {
+      // Left alone, the empty file would later win over that of a game.
+      if (!rootStats) await rm(root)
+      throw error
+    })
+  } else if (!isSameInode(rootStats!, fileStats)) await replaceBy(file, (beside) => link(root, beside))
 }
 
 /** Makes both one file again after a program has put a new one in the place of the instance's: that is the latest. */

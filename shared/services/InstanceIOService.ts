@@ -61,13 +61,19 @@ export interface ExportServerOptions {
   files: InstanceFile[]
 }
 
+/** A game that was not taken over, and why. */
+export interface FailedImport {
+  name: string
+  reason: unknown
+}
+
 /** Takes games over from other launchers, and gives them away with all they need. */
 export interface InstanceIOServiceMethods {
   /** Where the other launcher usually keeps its data. */
   getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances'): Promise<string>
   parseLauncherData(path: string, type: OtherLauncher): Promise<OtherLauncherData>
-  /** Copies games with their files. Answers with the names of those that could not be copied. */
-  importLauncherData(data: OtherLauncherData): Promise<string[]>
+  /** Copies games with their files. Answers with those that could not be copied. */
+  importLauncherData(data: OtherLauncherData): Promise<FailedImport[]>
   /** The files of one game of another launcher, for an installation. */
   parseInstanceFiles(path: string, type: OtherLauncher): Promise<InstanceFile[]>
   /** Writes an instance with the game itself into an archive. */

@@ -11,8 +11,10 @@ let entries: Record<string, string>
 test.each([
   ['/games', '/games/new', '/'],
   ['C:\\games', 'D:\\new', '\\'],
-])('what is stored about instances follows the folder from %s to %s', (from, to, separator) => {
-  const store = (folder: string) => {
+  ['C:\\games', '/games', '/'],
+])('what is stored about instances follows the folder from %s to %s', (from, to, newSeparator) => {
+  const oldSeparator = from.includes('\\') ? '\\' : '/'
+  const store = (folder: string, separator: string) => {
     const a = `${folder}${separator}a`
     return {
       selectedInstancePath: a,
@@ -20,12 +22,12 @@ test.each([
       instanceJavaBypass: JSON.stringify({ [a]: `${folder}${separator}jre` }),
       [`instanceDefaultSource?instance=${a}`]: 'curseforge',
       // Not in the folder, although it begins with the same letters.
-      other: `${from}2${separator}a`,
+      other: `${from}2${oldSeparator}a`,
       selectedUserId: '1e3',
       streamerMode: 'false',
     }
   }
-  entries = Object.create(storageMethods, Object.getOwnPropertyDescriptors(store(from)))
+  entries = Object.create(storageMethods, Object.getOwnPropertyDescriptors(store(from, oldSeparator)))
   followMovedFolder(entries as never, from, to)
-  expect({ ...entries }).toEqual(store(to))
+  expect({ ...entries }).toEqual(store(to, newSeparator))
 })

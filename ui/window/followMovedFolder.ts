@@ -5,7 +5,9 @@
 export function followMovedFolder(storage: Storage, from: string, to: string) {
   function movePath(path: string): string {
     const rest = path.slice(from.length)
-    return path.startsWith(from) && /^([\\/]|$)/.test(rest) ? to + rest : path
+    if (!path.startsWith(from) || !/^([\\/]|$)/.test(rest)) return path
+    // Who comes from Windows brings its separators along.
+    return to + (from.includes('\\') && !to.includes('\\') ? rest.replaceAll('\\', '/') : rest)
   }
 
   function move(value: unknown): unknown {

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { getLinkTarget, linkOrCopyDirectory, replaceBy } from '../../files/links.ts'
+import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
+import { getLinkTarget, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'

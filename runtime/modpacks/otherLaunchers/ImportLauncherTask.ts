@@ -1,7 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
+import type { FailedImport, OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
 import type { CreateInstanceOptions } from '#shared/services/InstanceService'
+import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import type { PathResolver } from '../../core/registry/keys.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
@@ -24,12 +25,12 @@ const LINKED = /^(saves|mods|config|resourcepacks|texturepacks|shaderpacks|scree
 /** What lies in these may be links to files that several games share, which the copy of a folder leaves out. */
 const PACK_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
-/** Copies the games of another launcher. Answers with the names of those that could not be copied. */
-export class ImportLauncherTask extends AbortableTask<string[]> {
+/** Copies the games of another launcher. Answers with those that could not be copied. */
+export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
   #stop = new AbortController()
   /** Those that are there already when the work goes on after a pause. */
   readonly #finished = new Set<OtherInstance>()
-  readonly #failed: string[] = []
+  readonly #failed: FailedImport[] = []
 
   constructor(
     private readonly data: OtherLauncherData,
@@ -42,7 +43,7 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
     this.total = data.instances.length
   }
 
-  protected override async process(): Promise<string[]> {
+  protected override async process(): Promise<FailedImport[]> {
     const { signal } = (this.#stop = new AbortController())
     const { assets, libraries, versions, jre } = this.data.folder
     for (const [name, folder] of Object.entries({ assets, libraries, versions, jre })) {
@@ -57,7 +58,7 @@ export class ImportLauncherTask extends AbortableTask<string[]> {
       } catch (error) {
         signal.throwIfAborted()
         this.logger.warn(`Fail to import ${instance.path}`, error)
-        this.#failed.push(name)
+        this.#failed.push({ name, reason: await getSerializedError(error) })
       }
       this.#finished.add(instance)
       this.progress = this.#finished.size

@@ -36,7 +36,7 @@ const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: jso
 
 test('games of MultiMC come with their settings, mods and worlds', async () => {
   const root = createTestFolder()
-  const settings = ['name="Island"', 'JvmArgs=-Dfoo=bar -Xss1M', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'OverrideMemory=true', 'MaxMemAlloc=2048']
+  const settings = ['name="Island"', 'JvmArgs="-Dfoo=\\"a bar\\" -Xss1M"', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'OverrideMemory=true', 'MaxMemAlloc=2048']
   const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
   writeFiles(root, {
     'instances/one/instance.cfg': settings.join('\n'),
@@ -56,7 +56,7 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
     {
       name: 'Island',
       runtime: { minecraft: '1.20.1', quiltLoader: '0.20.0' },
-      vmOptions: ['-Dfoo=bar', '-Xss1M'],
+      vmOptions: ['-Dfoo=a bar', '-Xss1M'],
       server: { host: 'a.example', port: 25566 },
       assignMemory: true,
       maxMemory: 2048,
@@ -138,5 +138,5 @@ test('a game that could not be brought over is still named after a pause', async
   await vi.waitFor(() => expect(pause).toBeDefined())
   await pause
   await task.resume()
-  expect(await result).toEqual(['Broken'])
+  expect(await result).toEqual([{ name: 'Broken', reason: expect.objectContaining({ message: 'no luck' }) }])
 })
