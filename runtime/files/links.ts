@@ -92,6 +92,13 @@ export async function isHardLinked(root: string, file: string): Promise<boolean>
  * the instance's file becomes the shared one. Fails where the disk makes no links: a copy would share nothing.
  */
 export async function hardLinkFiles(root: string, file: string): Promise<void> {
+  await makeOneFile(root, file).catch((cause) => {
+    if (!isWithoutLinks(cause)) throw cause
+    throw new AnyError('LinksUnsupportedError', `The disk cannot have links, so ${file} is not shared`, { cause })
+  })
+}
+
+async function makeOneFile(root: string, file: string): Promise<void> {
   const [rootStats, fileStats] = await lookUp(root, file)
   if (fileStats && !rootStats) return link(file, root)
   if (!rootStats) {

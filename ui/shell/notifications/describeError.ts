@@ -14,6 +14,7 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
 
 /** Errors of the launcher itself that say all by their names. */
 const NAMED: Record<string, string | undefined> = {
+  LinksUnsupportedError: 'errors.LinksUnsupportedError',
   MarketFileGoneError: 'errors.MarketFileGoneError',
   MissingDialogsError: 'missingDialogs.advice',
   PeerGoneError: 'errors.PeerGoneError',
