@@ -201,7 +201,7 @@ test('pages follow the worlds of an instance; what a game writes is read after i
 })
 
 test.runIf(canLinkFolders)('a server runs the world that it was given, and its own is kept', async () => {
-  const { path: instancePath, service, list } = await start({ ...worlds('saves/A', 'saves/B', 'server/world'), 'world-backup/a': '' })
+  const { path: instancePath, getPath, service, list } = await start({ ...worlds('saves/A', 'saves/B', 'server/world'), 'world-backup/a': '' })
   const world = join(instancePath, 'server/world')
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(world)
   for (const saveName of ['A', join(instancePath, 'saves/B'), 'B']) await service.linkSaveAsServerWorld({ instancePath, saveName })
@@ -214,6 +214,10 @@ test.runIf(canLinkFolders)('a server runs the world that it was given, and its o
   expect(await service.getLinkedSaveWorld(instancePath)).toBeUndefined()
   await service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/A'))
+
+  // It moves, and the server goes on with it.
+  await service.shareSave({ instancePath, saveName: 'A' })
+  expect(await service.getLinkedSaveWorld(instancePath)).toBe(getPath('saves/A'))
 })
 
 test('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {

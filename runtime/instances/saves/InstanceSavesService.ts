@@ -190,7 +190,10 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
     if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return
     await this.played.assertNotPlayed([path])
-    await this.#shared.take(path)
+    const served = await findServerWorld(instancePath)
+    const shared = await this.#shared.take(path)
+    // The server goes on with its world.
+    if (served && isSamePath(served, path)) await replaceServerWorld(instancePath, shared)
   }
 
   async isSaveLinked(instancePath: string) {
