@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceLogServiceMethods } from '#shared/services/InstanceLogService'
@@ -16,7 +16,7 @@ import { readLog } from './readLog.ts'
 
 const getLogPath = (instancePath: string, name: string) => resolveInside(join(instancePath, 'logs'), name)
 const getCrashPath = (instancePath: string, name: string) => resolveInside(join(instancePath, 'crash-reports'), name)
-const byFile = (instancePath: string, name = '') => JSON.stringify([instancePath, name])
+const byFile = (...args: unknown[]) => JSON.stringify(args)
 
 @ExposeServiceKey(InstanceLogServiceKey)
 export class InstanceLogService extends AbstractService implements InstanceLogServiceMethods {
@@ -34,9 +34,10 @@ export class InstanceLogService extends AbstractService implements InstanceLogSe
   }
 
   @Singleton(byFile)
-  async getLogContent(instancePath: string, name: string) {
+  async getLogContent(instancePath: string, name: string, since = 0) {
     try {
-      return await readLog(getLogPath(instancePath, name), this.worker)
+      const path = getLogPath(instancePath, name)
+      return (await stat(path)).mtimeMs < since ? '' : await readLog(path, this.worker)
     } catch {
       return ''
     }

@@ -31,10 +31,14 @@ export interface GameExit extends LaunchRequest {
   /** The text of the crash report; empty when the game did not crash. */
   crashReport: string
   crashReportLocation: string
+  /** In milliseconds since 1970. */
+  startTime: number
   /** In milliseconds since the start. */
   duration: number
   /** All that the game wrote to its error output. */
   errorLog: string
+  /** The end of all that it wrote, also where Java says why it cannot start. */
+  lastOutput: string
 }
 
 /** A step of a launch that a page has timed itself. Without a duration it has only begun. */

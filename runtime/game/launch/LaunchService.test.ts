@@ -245,23 +245,24 @@ test.runIf(hasShell)('a game that hangs is ended by force with what was put in f
   await vi.waitFor(() => expect(() => process.kill(game, 0)).toThrow('ESRCH'))
 })
 
-test('a server starts without the options for the game, and is asked to stop', async () => {
-  const profile = {
-    id: 'game',
-    mainClass: 'net.minecraft.client.main.Main',
-    arguments: { game: ['--act', 'print: Preparing level '] },
-  }
+async function installServer(...acts: string[]) {
+  const game = acts.flatMap((act) => ['--act', act])
+  const profile = { id: 'game', mainClass: 'net.minecraft.client.main.Main', arguments: { game } }
   await writeFile(join(root, 'versions/game/server.json'), JSON.stringify(profile))
   const jar = join(root, 'libraries/net/minecraft/server/game/server-game-bundled.jar')
   await mkdir(dirname(jar), { recursive: true })
   await copyFile(join(root, 'versions/game/game.jar'), jar)
-  await mkdir(join(root, 'server instance'))
+  await mkdir(join(root, 'server instance/server'), { recursive: true })
+}
+
+test('a server starts without the options for the game, and is asked to stop', async () => {
+  await installServer('print: Preparing level ')
   const options = request(['exit:3'], { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=serve|touch:stopped'] })
 
   const other = createServer().listen(0)
   await once(other, 'listening')
-  await mkdir(join(root, 'server instance/server'))
-  await writeFile(join(root, 'server instance/server/server.properties'), `server-port=${(other.address() as AddressInfo).port}\n`)
+  const properties = join(root, 'server instance/server/server.properties')
+  await writeFile(properties, `server-port=${(other.address() as AddressInfo).port}\n`)
   await expect(service.launch(options)).rejects.toMatchObject({ name: 'PortTakenError' })
   other.close()
 
@@ -272,6 +273,13 @@ test('a server starts without the options for the game, and is asked to stop', a
   await service.kill(pid)
   expect((await ended)[0]).toMatchObject({ code: 0 })
   expect(await exists(join(root, 'server instance/server/stopped'))).toBe(true)
+})
+
+test('a server that gives up before it has a world has failed, whatever it says of itself', async () => {
+  await installServer('print:Failed to load datapacks')
+  const ended = once(service, 'minecraft-exit')
+  await service.launch(request([], { side: 'server', gameDirectory: join(root, 'server instance') }))
+  expect((await ended)[0]).toMatchObject({ code: 1, lastOutput: expect.stringContaining('Failed to load datapacks\n') })
 })
 
 test('the command line can be seen without a launch', async () => {

@@ -38,6 +38,8 @@ import { startProcess } from './startProcess.ts'
 
 /** How much of the error output is kept for the report at the end. */
 const MAX_ERROR_LOG = 1024 * 1024
+/** And of both outputs together, which matter when the game has not come so far as to write a log. */
+const MAX_LAST_OUTPUT = 64 * 1024
 
 /** A server saves its worlds before it ends. Until then, no impatient click may end it by force. */
 const SAVING_TIME = 60_000
@@ -227,6 +229,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const startedAt = performance.now()
     let duration = 0
     let errorLog = ''
+    let lastOutput = ''
+    const keep = (text: string) => (lastOutput = (lastOutput + text).slice(-MAX_LAST_OUTPUT))
 
     this.#games.set(pid, game)
     this.#rememberGames()
@@ -240,8 +244,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const decoder = new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of the game', error))
     // Old versions of the game print the token, and so does the agent.
     const watcher = createMinecraftProcessWatcher(process, undefined, (stream) => hideSecret(decoder.read(stream), token))
-    watcher.on('minecraft-stdout', (stdout) => this.emit('minecraft-stdout', { pid, stdout }))
+    watcher.on('minecraft-stdout', (stdout) => {
+      keep(stdout)
+      this.emit('minecraft-stdout', { pid, stdout })
+    })
     watcher.on('minecraft-stderr', (stderr) => {
+      keep(stderr)
       errorLog = (errorLog + stderr).slice(-MAX_ERROR_LOG)
       this.warn(stderr)
       this.emit('minecraft-stderr', { pid, stderr })
@@ -252,8 +260,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     })
     watcher.on('error', (error) => this.emit('error', error))
     watcher.on('minecraft-exit', (end) => {
-      // Who has ended the game, by whatever force, is told of no crash, and nothing has to be repaired.
-      const exit: ProcessExit = game.isEnding && end.code !== 0 ? { ...end, code: null, signal: 'SIGTERM' } : end
+      const exit = judgeEnd(game, end)
       this.log(`Minecraft exit: ${exit.code}, signal: ${exit.signal}`)
       this.#tellMiddlewares((middleware) => middleware.onAfterLaunch?.(exit, payload, context))
       this.emit('minecraft-exit', {
@@ -264,8 +271,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
         signal: exit.signal ?? undefined,
         crashReport: exit.crashReport,
         crashReportLocation: findCrashReport(request, payload.side, exit.crashReportLocation),
+        startTime,
         duration,
         errorLog: errorLog.replaceAll(EOL, '\n'),
+        lastOutput: lastOutput.replaceAll(EOL, '\n'),
       } satisfies GameExit)
     })
 
@@ -289,8 +298,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
         this.#games.delete(pid)
         this.#rememberGames()
         // Nobody knows how it ended.
-        const end = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '' }
-        this.emit('minecraft-exit', { ...options, side, pid, operationId: '', ...end, duration: Date.now() - startTime } satisfies GameExit)
+        const end = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '', lastOutput: '' }
+        this.emit('minecraft-exit', { ...options, side, pid, operationId: '', ...end, startTime, duration: Date.now() - startTime } satisfies GameExit)
       }, WATCH_INTERVAL)
       timer.unref()
     }
@@ -315,6 +324,14 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.error(error)
     return error
   }
+}
+
+/** Says whether the end of a game was wanted, which its exit code alone does not tell. */
+function judgeEnd({ isEnding, side, ready }: GameProcess, end: ProcessExit): ProcessExit {
+  // Who has ended the game, by whatever force, is told of no crash, and nothing has to be repaired.
+  if (isEnding) return end.code === 0 ? end : { ...end, code: null, signal: 'SIGTERM' }
+  // A server that cannot have its port, or its data, gives up as if all were well.
+  return side === 'server' && !ready && end.code === 0 ? { ...end, code: 1 } : end
 }
 
 function assertJava({ java }: LaunchRequest) {

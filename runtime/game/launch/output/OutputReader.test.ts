@@ -17,6 +17,9 @@ test('the signs in the output are found in whole lines, however it is cut', () =
       crashReportLocation: '/games/crash report.txt',
     })
   }
+  const server = new OutputReader()
+  server.read('[Server thread/ERROR]: This crash report has been saved to: /games/server/crash-reports/crash-server.txt\n')
+  expect(server.crashReportLocation).toBe('/games/server/crash-reports/crash-server.txt')
   const endless = new OutputReader()
   endless.read('[main/ERROR]: Failed to start the minecraft server\n')
   for (let i = 0; i < 300; i++) endless.read('x'.repeat(10_000))

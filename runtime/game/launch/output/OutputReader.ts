@@ -8,9 +8,9 @@ const READY_MARKERS = [
   ' Preparing level ',
 ]
 /** From one of these lines on, the output tells why the game failed. */
-const CRASH_MARKERS = ['---- Minecraft Crash Report ----', 'Failed to start the minecraft server']
-/** What follows the name of the file is not part of it. */
-const CRASH_LOCATION = /Crash report saved to:(?: #@!@#)?(.*\.txt|.*)/
+const CRASH_MARKERS = ['---- Minecraft Crash Report ----', 'Failed to start the minecraft server', 'FAILED TO BIND TO PORT']
+/** As games and servers say it. What follows the name of the file is not part of it. */
+const CRASH_LOCATION = /[Cc]rash report (?:has been )?saved to:(?: #@!@#)?(.*\.txt|.*)/
 
 /** The game also writes down what players say. */
 const CHAT = /\[CHAT\]|\]: (?:\[[^\]]*\] )?</

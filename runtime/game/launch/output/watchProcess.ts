@@ -81,8 +81,9 @@ export function createMinecraftProcessWatcher(
     await allRead
     clearInterval(quietTimer)
     const { crashReport, crashReportLocation } = output
-    // The game ends with 0 even after some crashes.
-    emitter.emit('minecraft-exit', { code: crashReport ? code || 1 : code, signal, crashReport, crashReportLocation })
+    // The game ends with 0 even after some crashes, and a server always does.
+    const hasCrashed = crashReport || crashReportLocation
+    emitter.emit('minecraft-exit', { code: hasCrashed ? code || 1 : code, signal, crashReport, crashReportLocation })
   })
   return emitter
 }
