@@ -1,5 +1,5 @@
 import { createI18n, type DefaultLocaleMessageSchema } from 'vue-i18n'
-import { closestLanguage } from './closestLanguage.ts'
+import { closestLanguage } from '#shared/util/closestLanguage'
 import { hasSyntax } from './plainText.ts'
 
 /** The texts of one language: groups of texts, each text under its own name. */

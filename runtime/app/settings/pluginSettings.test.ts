@@ -28,6 +28,8 @@ async function start(content?: string, systemLocale = 'en-GB') {
 test.each([
   ['no file', undefined, 'en-GB', { locale: 'en', theme: 'dark', maxSockets: 64, globalHideLauncher: true }],
   ['no file in another language', undefined, 'pt-BR', { locale: 'pt-BR' }],
+  ['no file in a language of a region', undefined, 'ru-RU', { locale: 'ru' }],
+  ['no file in a language without texts', undefined, 'sv-SE', { locale: 'sv-SE' }],
   ['a file', '{"locale":"en-US","httpProxy":7,"globalEnv":{"A":"b"}}', 'de', { locale: 'en', httpProxy: '', globalEnv: { A: 'b' } }],
   ['a broken file', '{"locale":"d', 'de', { locale: 'de', theme: 'dark' }],
 ])('settings begin from %s', async (_from, content, systemLocale, expected) => {

@@ -1,10 +1,12 @@
 import { join } from 'node:path'
 import { SettingSchema, type SettingsData } from '#shared/schemas/setting'
 import { Settings } from '#shared/state/Settings'
+import { closestLanguage } from '#shared/util/closestLanguage'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { createSafeFile } from '../../files/safeFile.ts'
+import { interfaceLanguages } from '../../windows/interfaceLanguages.ts'
 
 const SAVE_DELAY = 1000
 
@@ -23,7 +25,9 @@ export async function pluginSettings(app: LauncherApp) {
     try {
       const data = await file.read()
       const locale = data.locale || app.host.getLocale()
-      settings.config({ ...data, locale: locale.startsWith('en') ? 'en' : locale })
+      // The system names a region too ("ru-RU"), but texts are found by the name of their language.
+      const language = closestLanguage(locale, interfaceLanguages.map((each) => each.locale))
+      settings.config({ ...data, locale: language ?? locale })
     } catch (error) {
       logger.error(error as Error)
     }
