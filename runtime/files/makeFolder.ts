@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { assertPath, ENOENT_ERROR, exists, isDirectory, isSystemError } from './presence.ts'
+import { assertPath, ENOENT_ERROR, isDirectory, isSystemError } from './presence.ts'
 import { isInside } from './resolveInside.ts'
 
 /** What tells whether a folder is still there, by the folder. */
@@ -22,15 +22,26 @@ export async function makeFolder(path: string): Promise<void> {
   for (const [folder, isThere] of guards) {
     if (isInside(folder, path) && !(await isThere())) throw new FolderMissingError(folder)
   }
+  await makeWithParents(path)
+}
+
+/** Node's own way calls a full disk a missing folder, and asks for ever where the system lets nobody make any, as in "/proc". */
+async function makeWithParents(path: string): Promise<void> {
+  const parent = dirname(path)
   try {
-    await mkdir(path, { recursive: true })
+    await makeOne(path)
   } catch (error) {
-    if (!isSystemError(error, ENOENT_ERROR)) throw error
-    // Node says so on a full disk too. The plain call tells the truth, or works now that there is room again.
-    let first = path
-    while (dirname(first) !== first && !(await exists(dirname(first)))) first = dirname(first)
-    await mkdir(first)
-    await mkdir(path, { recursive: true })
+    if (!isSystemError(error, ENOENT_ERROR) || parent === path) throw error
+    await makeWithParents(parent)
+    await makeOne(path)
+  }
+}
+
+async function makeOne(path: string): Promise<void> {
+  try {
+    await mkdir(path)
+  } catch (error) {
+    if (!(await isDirectory(path))) throw error
   }
 }
 

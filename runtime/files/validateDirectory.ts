@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { Environment } from '#shared/services/BaseService'
 import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
+import { makeFolder } from './makeFolder.ts'
 import { handleOnlyNotFound, isSystemError, readdirIfPresent } from './presence.ts'
 import { isInside } from './resolveInside.ts'
 
@@ -42,7 +43,7 @@ export async function validateDirectory(
   try {
     const stats = await stat(folder).catch(handleOnlyNotFound)
     if (!stats) {
-      await mkdir(folder, { recursive: true })
+      await makeFolder(folder)
       await rmdir(folder)
       return
     }
