@@ -12,6 +12,7 @@ import { handleOnlyNotFound } from '../files/presence.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { LauncherAppManager } from '../windows/apps/LauncherAppManager.ts'
 import type { LauncherAppController } from '../windows/LauncherAppController.ts'
+import { repointShortcutIcons } from '../game/launch/shortcuts/repointShortcutIcons.ts'
 import { findGameDataFolder } from './setup/findGameDataFolder.ts'
 import { leadPathsHere, rememberGames } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
@@ -75,7 +76,8 @@ export class DesktopLauncherApp extends LauncherApp {
     this.logger.log(`Boot from ${this.appDataPath}`)
     await makeFolder(this.appDataPath)
     const gamePath = await findGameDataFolder(this, this.controller, this.isFirstStart)
-    await leadPathsHere(this, gamePath).catch((error) => this.logger.warn('Fail to repair the links', error))
+    const before = await leadPathsHere(this, gamePath).catch((error) => void this.logger.warn('Fail to repair the links', error))
+    if (before) repointShortcutIcons(this.host.getPath('desktop'), before, gamePath).catch(this.logger.error)
     try {
       await this.registerGamePath(gamePath)
       rememberGames(this, gamePath).catch(this.logger.error)

@@ -47,12 +47,17 @@ async function writeMark(app: LauncherApp, from: string, to: string): Promise<st
   return id
 }
 
-/** Leads what was stored about the games to where they are now: they may have moved, also by hand or from another machine. */
-export async function leadPathsHere(app: LauncherApp, folder: string): Promise<void> {
+/**
+ * Leads what was stored about the games to where they are now: they may have moved, also by hand or from another machine.
+ * @returns where they were before, if that was elsewhere
+ */
+export async function leadPathsHere(app: LauncherApp, folder: string): Promise<string | undefined> {
   const { places } = await readMark(app, folder)
   setGameFolders(folder, places)
   const before = places.at(-1)
-  if (!before || !isSamePath(before, folder)) await repointLinks(folder, before, folder)
+  if (before && isSamePath(before, folder)) return undefined
+  await repointLinks(folder, before, folder)
+  return before
 }
 
 /** Remembers the folder with the games, and lets nothing be made in its place when its disk goes away. */
