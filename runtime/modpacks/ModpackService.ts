@@ -51,6 +51,8 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   readonly #handlers = new Map<ModpackType, ModpackHandler>()
   /** The contents of the downloaded files that have been looked at since the start. */
   readonly #seen = new Set<string>()
+  /** The games of unknown modpacks that the markets have been asked about since the start. */
+  readonly #asked = new Set<string>()
 
   // A property, so that pages cannot call it.
   /** Lets the service read one more format. */
@@ -151,6 +153,22 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     } finally {
       zip.dispose()
     }
+  }
+
+  async findUpstream(instancePath: string) {
+    requireString(instancePath)
+    const { all } = await this.instances.getSharedInstancesState()
+    const instance = all[instancePath]
+    const path = !instance?.upstream && instance?.modpackPath
+    // An update would take what has not arrived yet for something that the player has deleted.
+    if (!path || this.#asked.has(instancePath) || (await this.installer.hasOpenInstall(instancePath))) return
+    this.#asked.add(instancePath)
+    const sha1 = await this.#hash(path).catch(() => undefined)
+    if (!sha1) return
+    const known = await this.resources.getMetadataByHash(sha1)
+    const identity = known && getModpackUpstream(known, sha1) ? known : await this.#identify(path, sha1)
+    const upstream = identity && getModpackUpstream(identity, sha1)
+    if (upstream) await this.instances.editInstance({ instancePath, upstream })
   }
 
   async exportModpack(options: ExportModpackOptions) {

@@ -64,6 +64,7 @@ export const InstanceSchema = file(
     disableElybyAuthlib: boolean(),
     disableAuthlibInjector: boolean(),
     upstream,
+    modpackPath: text(),
     // Nothing reads these two any more, but files that have them keep them.
     useLatest: oneOf(['alpha', false, 'release']),
     playTime: number(),

@@ -50,6 +50,8 @@ export interface ModpackServiceMethods {
   findWholeGames(paths: string[]): Promise<string[]>
   /** Makes an instance of a modpack file. Its files are installed afterwards, which shows as a task. */
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
+  /** Asks the market which modpack a game was made of, if it was away at that time. Only then there are updates. */
+  findUpstream(instancePath: string): Promise<void>
   exportModpack(options: ExportModpackOptions): Promise<void>
   /** Downloads modpack files. Answers with their paths. */
   installModapckFromMarket(request: MarketRequest): Promise<string[]>
