@@ -48,6 +48,8 @@ beforeAll(async () => {
     if (name === 'api.test') {
       return { status: 200, headers: { 'access-control-allow-origin': '*' }, body: `${method} ${headers['x-key']} ${body?.toString('hex')}` }
     }
+    // A status that the browser has no name for.
+    if (pathname === '/away') return { status: 522, headers: {} }
     if (pathname === '/lasting/missing') return { status: 404, headers: {} }
     if (pathname.startsWith('/lasting/')) return { status: 200, headers: {}, body: createReadStream(join(folder, 'kept')) }
     if (pathname === '/slow') return answerSlowly(signal!)
@@ -222,6 +224,7 @@ test.runIf(hasLinuxDesktop)('the browser keeps a file that is said never to chan
   expect(await read()).toBe('first')
   expect(requested.filter((url) => url.includes('lasting'))).toEqual([`${ORIGIN}/lasting/file?a=%20b`])
   expect(await window.evaluate("fetch('/lasting/missing').then((answer) => answer.status)")).toBe(404)
+  expect(await window.evaluate("fetch('/away').then((answer) => answer.status)")).toBe(522)
 })
 
 test.runIf(hasLinuxDesktop)('pages may ask other origins with any method and header', async () => {

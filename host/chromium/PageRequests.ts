@@ -1,5 +1,6 @@
 import { createReadStream, ReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import { STATUS_CODES } from 'node:http'
 import { addAbortSignal, Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import type { Protocol } from 'puppeteer-core'
@@ -88,6 +89,8 @@ export class PageRequests {
     await this.browser.connection.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
+      // The browser refuses a status that it does not know, unless it has a name. Some great services answer with such.
+      responsePhrase: STATUS_CODES[status] ?? 'Other',
       responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     })
