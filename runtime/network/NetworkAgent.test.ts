@@ -70,11 +70,13 @@ test('connections go through the proxy while there is one, with the password in 
   expect(await get(agent, 'http://game.test/')).toBe('answer')
   await use(proxy.origin)
   await expect(get(agent, 'http://game.test/')).rejects.toThrow('Proxy response !== 200 when HTTP Tunneling')
+  const refusal = { exception: { statusCode: 407, url: 'http://game.test' } }
+  await expect(createFetch(agent.pools, 'launcher')('http://game.test/')).rejects.toMatchObject(refusal)
   await use('http://127.0.0.1:1')
   await expect(get(agent, 'http://game.test/', { noRetry: { value: true } })).rejects.toMatchObject({ code: 'ECONNREFUSED' })
   await use('')
   expect(await get(agent, origin)).toBe('answer')
-  expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss%')}`, 'game.test:80 undefined'])
+  expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss%')}`, 'game.test:80 undefined', 'game.test:80 undefined'])
 })
 
 test('a request that sets out on a connection which the server no longer serves is sent again, but not a refused one', async () => {

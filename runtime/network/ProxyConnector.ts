@@ -1,5 +1,6 @@
 import type { Socket } from 'node:net'
 import { createSecureContext, type SecureContext } from 'node:tls'
+import { PROXY_REFUSAL } from '#shared/network/obstacles'
 import { getProxyAuthorization, toHostPattern } from './proxyRules.ts'
 import { buildConnector, errors, Pool } from './undici.ts'
 import { markUnreachable } from './unreachable.ts'
@@ -56,10 +57,12 @@ export class ProxyConnector {
   private async openTunnel({ host, hostname, port, protocol }: buildConnector.Options): Promise<Socket> {
     const { client, headers } = this.proxy!
     const target = port ? host! : `${host}:${protocol === 'https:' ? 443 : 80}`
+    let status: number
     try {
       const { statusCode, socket } = await client.connect({ path: target, headers: { ...headers, host: host ?? hostname } } as never)
       if (statusCode === 200) return socket as Socket
       socket.on('error', () => {}).destroy()
+      status = statusCode
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
       // With these codes the HTTP client would take the tunnel for an open connection that broke, and connect for ever.
@@ -68,6 +71,8 @@ export class ProxyConnector {
       }
       throw error
     }
-    throw new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
+    const refusal = new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
+    // From 500 on, it is the server that the proxy does not reach.
+    throw status < 500 ? Object.assign(refusal, { statusCode: PROXY_REFUSAL }) : refusal
   }
 }

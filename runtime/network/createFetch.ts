@@ -3,6 +3,7 @@ import { NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
 import { limitAnswer } from '../core/protocol/readWhole.ts'
+import { explainObstacle } from './unreachable.ts'
 
 /** Headers by which the browser of a page speaks of itself; other sites would take them for the launcher's. */
 const PAGE_HEADERS = ['origin', 'sec-ch-ua', 'sec-ch-ua-mobile', 'sec-ch-ua-platform']
@@ -20,7 +21,7 @@ export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof f
       try {
         return limitAnswer(await fetch(address, { ...options, headers, dispatcher: compatible } as RequestInit))
       } catch (error) {
-        throw (await getNormalizeException((error as Error).cause)) ?? error
+        throw explainObstacle(error) ?? (await getNormalizeException((error as Error).cause)) ?? error
       }
     }
     // A body may be a stream, which can be sent only once.

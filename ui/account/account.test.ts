@@ -14,6 +14,7 @@ test.each([
   [refusal({ type: 'loginInvalidCredentials' }, 'Forbidden'), '[loginError.invalidCredentials]'],
   [refusal({ type: 'loginGeneral' }, 'The account is closed'), 'The account is closed'],
   [refusal({ type: 'loginGeneral' }), '[loginError.requestFailed]'],
+  [refusal({ type: 'loginGeneral', url: 'https://a.org', statusCode: 403 }, '403:<html>'), '[errors.ServerRefusal]'],
   [noProfile('ProfileNotFoundError', ''), '[loginError.noProfileForNewUser]'],
   [noProfile('ProfileNotFoundError', 'gone'), '[loginError.fetchMinecraftProfileFailed] ProfileNotFoundError, gone'],
   [refusal({ type: 'userExchangeXboxTokenFailed' }), '[loginError.loginXboxFailed]'],

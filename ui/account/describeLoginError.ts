@@ -1,6 +1,5 @@
 import { isExceptionOf, UserException, type UserExceptions } from '#shared/exceptions/Exception'
-
-type Translate = (key: string, args?: Record<string, unknown>) => string
+import { describeRefusal, readRefusal, type Translate } from '../shell/notifications/refusals.ts'
 
 const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
   loginInvalidCredentials: 'loginError.invalidCredentials',
@@ -27,6 +26,8 @@ export function describeLoginError(error: unknown, translate: Translate): string
     if (exception.type === 'userExchangeXboxTokenFailed' && exception.reason === 'BAD_AGE') {
       return translate('loginError.loginXboxAgeRestricted')
     }
+    const refusal = readRefusal(error)
+    if (refusal) return describeRefusal(refusal, translate)
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
   }

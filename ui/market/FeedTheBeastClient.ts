@@ -1,5 +1,6 @@
 import { fillAnswer, type Blank } from '#shared/market/fillAnswer'
 import type { FTBModpackManifest, FTBVersionManifest } from '#shared/market/ftb'
+import { readJson } from '#shared/network/readJson'
 import { FTB_MODPACKS } from '#shared/network/services'
 
 interface FTBSearchResult {
@@ -55,10 +56,9 @@ export class FeedTheBeastClient {
     let failure: unknown
     for (const endpoint of this.endpoints) {
       try {
-        const response = await fetch(`${endpoint}/public/modpack${path}`)
-        if (response.ok) return await response.json()
-        const { url, status: statusCode, statusText } = response
-        failure ??= Object.assign(new Error(`Fail to search modpacks: ${statusCode} ${statusText}`), { url, statusCode })
+        const url = `${endpoint}/public/modpack${path}`
+        const response = await fetch(url)
+        return await readJson(response, url, `Fail to search modpacks: ${response.statusText}`)
       } catch (error) {
         failure ??= error
       }

@@ -1,3 +1,4 @@
+import { readJson } from '#shared/network/readJson'
 import { GAME_NEWS } from '#shared/network/services'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { CachedFetch } from '../shell/cache/fetchCache.ts'
@@ -32,9 +33,8 @@ interface NewsFeed {
 export const gameNews: CachedFetch<NewsItem[]> = {
   key: '/news',
   async fetcher(signal) {
-    const response = await fetch(`${GAME_NEWS}/v2/news.json`, { signal })
-    if (!response.ok) throw new Error(`${response.url} answers with status ${response.status}`)
-    return readNews(await response.json())
+    const url = `${GAME_NEWS}/v2/news.json`
+    return readNews(await readJson(await fetch(url, { signal }), url))
   },
 }
 

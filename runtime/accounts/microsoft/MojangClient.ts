@@ -20,6 +20,8 @@ interface Refusal {
   details?: unknown
   errorMessage?: string
   developerMessage?: string
+  /** Who was asked, when something else has answered. */
+  url?: string
 }
 
 /** The services refuse. Carries what they say of it, and the status of their answer. */
@@ -41,6 +43,8 @@ interface RequestOptions {
   /** How a refusal of this request is named, and what it says. */
   describe?(refusal: Refusal, status: number): [name: string, message: string]
 }
+
+const getService = ({ service = GAME_ACCOUNTS }: RequestOptions = {}) => service
 
 const NAME_REFUSALS: Record<number, string> = {
   400: 'Name is unavailable (Either taken or has not become available)',
@@ -118,8 +122,9 @@ export class MojangClient {
     const text = await this.#ask(method, path, token, options)
     // Some networks answer with a page of their own.
     const answer = parseRecord(text)
-    if (!answer) throw new AnyError('MojangError', `The game's account service does not answer as it should: ${maskSecrets(text)}`)
-    return answer
+    if (answer) return answer
+    const about = { url: getService(options), statusCode: 200 }
+    throw new AnyError('MojangError', `The game's account service does not answer as it should: ${maskSecrets(text)}`, undefined, about)
   }
 
   async #ask(method: string, path: string, token: string, options: RequestOptions = {}): Promise<string> {
@@ -128,15 +133,16 @@ export class MojangClient {
     if (response.ok) return text
     const { status } = response
     const record = parseRecord(text)
-    const refusal: Refusal = record ?? { errorMessage: `${status}: ${maskSecrets(text)}` }
+    const refusal: Refusal = record ?? { errorMessage: `${status}: ${maskSecrets(text)}`, url: getService(options) }
     const [name, message] = options.describe?.(refusal, status) ?? [getName(refusal, status), refusal.errorMessage ?? `${status}`]
     throw new MojangError(name, message, { ...refusal, statusCode: status, isRefusal: isRefusal(status, !!record || !text) })
   }
 
-  #send(method: string, path: string, token: string, { body, signal, service = GAME_ACCOUNTS }: RequestOptions): Promise<Response> {
+  #send(method: string, path: string, token: string, options: RequestOptions): Promise<Response> {
+    const { body, signal } = options
     const isForm = body instanceof FormData
     const headers = { authorization: `Bearer ${token}`, ...(body && !isForm && { 'content-type': 'application/json' }) }
-    return this.send(`${service}/${path}`, { method, headers, body: isForm ? body : JSON.stringify(body), signal })
+    return this.send(`${getService(options)}/${path}`, { method, headers, body: isForm ? body : JSON.stringify(body), signal })
   }
 }
 

@@ -1,4 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
+import { readJson } from '#shared/network/readJson'
 import { MODRINTH_API, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../../network/services.ts'
 
 export interface ModrinthToken {
@@ -11,7 +12,8 @@ export interface ModrinthToken {
 
 /** Gets the user's token for the code that the browser has brought. */
 export async function exchangeCode(send: typeof fetch, code: string, redirectUri: string): Promise<ModrinthToken> {
-  const response = await send(`${MODRINTH_API}/_internal/oauth/token`, {
+  const url = `${MODRINTH_API}/_internal/oauth/token`
+  const response = await send(url, {
     method: 'POST',
     headers: { authorization: MODRINTH_CLIENT_SECRET },
     body: new URLSearchParams({
@@ -22,7 +24,8 @@ export async function exchangeCode(send: typeof fetch, code: string, redirectUri
     }),
   })
   if (!response.ok) {
-    throw new AnyError('ModrinthAuthError', `Failed to get auth code: ${response.statusText}: ${await response.text()}`)
+    const { status, statusText } = response
+    throw new AnyError('ModrinthAuthError', `Failed to get auth code: ${statusText}: ${await response.text()}`, {}, { url, statusCode: status })
   }
-  return { ...((await response.json()) as Omit<ModrinthToken, 'received_at'>), received_at: Date.now() }
+  return { ...(await readJson<Omit<ModrinthToken, 'received_at'>>(response, url)), received_at: Date.now() }
 }

@@ -32,7 +32,7 @@ export interface YggdrasilAuthentication {
 export class YggdrasilClient {
   /** @param root the address of the sign-in operations */
   constructor(
-    private readonly root: string,
+    protected readonly root: string,
     protected readonly send: typeof fetch,
   ) {}
 
@@ -59,7 +59,7 @@ export class YggdrasilClient {
     const answer = parseRecord(text)
     if (!response.ok) {
       // Some servers repeat the request that they refuse, with all that it holds.
-      throw new YggdrasilError(response.status, `${response.status}:${maskSecrets(text)}`, answer)
+      throw new YggdrasilError(response.status, `${response.status}:${maskSecrets(text)}`, answer, answer ? undefined : this.root)
     }
     return answer ?? this.refuseAnswer(response)
   }

@@ -10,11 +10,15 @@ export class YggdrasilError extends Error {
   /** Whether the server says no to this player. Otherwise it is in trouble, or is none. */
   readonly isRefusal: boolean
 
-  /** @param answer the server's record, if it is one that answered */
+  /**
+   * @param answer the server's record, if it is one that answered
+   * @param url who was asked, when something else has answered
+   */
   constructor(
     readonly statusCode: number,
     message: string,
     answer?: { error?: string; errorMessage?: string },
+    readonly url?: string,
   ) {
     super(message)
     this.error = answer?.error

@@ -58,8 +58,9 @@ export class YggdrasilThirdPartyClient extends YggdrasilClient {
     const text = maskSecrets(await response.text())
     if (response.ok) return
     const { status } = response
-    const refusal = { error: 'Unauthorized', errorMessage: `Unauthorized: ${text}`, ...parseRecord(text) }
-    const failure = { error: 'SetSkinFailed', errorMessage: `Fail to set skin ${text}` }
-    throw new YggdrasilError(status, `${status}:${text}`, status === 401 ? refusal : failure)
+    const answer = parseRecord(text)
+    const refusal = { error: 'Unauthorized', errorMessage: `Unauthorized: ${text}`, ...answer }
+    const failure = { error: 'SetSkinFailed', errorMessage: answer?.errorMessage ?? `Fail to set skin ${text}` }
+    throw new YggdrasilError(status, `${status}:${text}`, status === 401 ? refusal : failure, answer ? undefined : this.root)
   }
 }

@@ -1,4 +1,4 @@
-import { UserException, type UserExceptions } from '#shared/exceptions/Exception'
+import { NetworkException, UserException, type UserExceptions } from '#shared/exceptions/Exception'
 import { YggdrasilError } from './YggdrasilError.ts'
 
 type LoginFailure = 'loginInternetNotConnected' | 'loginTimeout' | 'loginReset'
@@ -25,7 +25,13 @@ const networkFailures: Record<string, LoginFailure> = {
 export function createLoginException(error: unknown): UserException {
   const origin = getOrigin(error)
   const message = (error instanceof YggdrasilError && error.errorMessage) || origin.message
-  return new UserException({ type: getType(error, origin) } as UserExceptions, message, { cause: error })
+  return new UserException({ type: getType(error, origin), ...getForeignAnswer(error) } as UserExceptions, message, { cause: error })
+}
+
+/** What has answered is not the server: the way there refuses, or wants a sign-in of its own. */
+function getForeignAnswer(error: unknown) {
+  const { url, statusCode } = (error instanceof NetworkException ? error.exception : error) as { url?: string; statusCode?: number }
+  return url && { url, statusCode }
 }
 
 /** What went wrong first: the failure of a request only says that it failed. */

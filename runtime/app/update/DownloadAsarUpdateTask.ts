@@ -3,6 +3,7 @@ import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { AnswerError } from '#shared/network/readJson'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { SignalTask } from '../../core/tasks/SignalTask.ts'
@@ -37,21 +38,23 @@ export class DownloadAsarUpdateTask extends SignalTask<void> {
 
   private async download(signal: AbortSignal) {
     const published = await this.app.fetch(`${this.url}.sha256`, { signal })
-    const digest = published.ok ? (await published.text()).trim().toLowerCase() : ''
-    if (digest && (await validateSha256(this.destination, digest).catch(() => false))) return
+    const digest = (await published.text()).trim().toLowerCase()
+    // Without it, no archive is taken.
+    if (!published.ok || !/^[\da-f]{64}$/.test(digest)) throw new AnswerError(`${published.url} gives no digest`, this.url, published.status)
+    if (await validateSha256(this.destination, digest).catch(() => false)) return
 
     const packed = await this.app.fetch(`${this.url}.gz`, { signal })
     if (packed.ok && packed.body) await this.write(packed, signal, createGunzip())
     else await this.write(await this.app.fetch(this.url, { signal }), signal)
-    if (!digest || !(await validateSha256(this.destination, digest))) {
-      throw new Error(`${this.url} does not have the content that was published.`)
+    if (!(await validateSha256(this.destination, digest))) {
+      throw new AnyError('ValidationError', `${this.url} does not have the content that was published.`, {}, { phase: 'validate' })
     }
   }
 
   private async write(response: Response, signal: AbortSignal, unpack?: Transform) {
     if (!response.ok || !response.body) {
       const { status } = response
-      throw new AnyError('DownloadError', `Fail to download asar update from ${response.url}`, {}, { status })
+      throw new AnyError('DownloadError', `Fail to download asar update from ${response.url}`, {}, { status, statusCode: status })
     }
     this.progress = 0
     this.total = Number(response.headers.get('content-length'))

@@ -1,5 +1,6 @@
 import type { DesktopWindow } from '#host/DesktopHost'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { explainEach } from '../errors/explainEach.ts'
 import { getNormalizeException } from '../errors/getNormalizeException.ts'
 import { getSerializedError, type SerializedError } from '../errors/getSerializedError.ts'
 import type { LauncherApp, LauncherAppPlugin } from '../LauncherApp.ts'
@@ -89,7 +90,7 @@ class ServiceDispatcher {
 
     this.logger.warn(`Error during service call ${key}.${method}:`)
     this.logger.error(error instanceof Error ? error : createUnknownError(error), key)
-    const record = await getSerializedError(error)
+    const record = await getSerializedError(await explainEach(error))
     // Only the caller gets the arguments back: they may hold a password, so they are in no log.
     return Array.isArray(record) ? record : { ...record, payload: args, serviceMethod: method }
   }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { TaskError } from '#shared/tasks/taskPayloads'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { explainEach } from '../errors/explainEach.ts'
 import { getNormalizeException } from '../errors/getNormalizeException.ts'
 import { getSerializedError } from '../errors/getSerializedError.ts'
 import type { Logger } from '../logs/Logger.ts'
@@ -54,7 +55,7 @@ export class TaskManager implements Tasks {
       onFailed: async (task, error) => {
         if (error instanceof CancelledError) return end('cancel', task)
         const exception = await getNormalizeException(error)
-        task.error = await getSerializedError(exception ?? error)
+        task.error = await getSerializedError(exception ?? (await explainEach(error)))
         this.logger.warn(`Task ${task.path} (${task.constructor.name}) ${task.name}(${tree}) failed!`)
         if (exception) this.logger.warn(exception)
         else this.logger.error(error as Error)

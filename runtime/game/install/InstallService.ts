@@ -34,7 +34,7 @@ import { Lock } from '../../core/services/Lock.ts'
 import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
-import { createMetadataFetch, getInstallMirrors, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
+import { createMetadataReader, getInstallMirrors, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
 import { kGFW, type GFW } from '../../network/GFW.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import { JavaService } from '../java/JavaService.ts'
@@ -218,7 +218,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     const id = await installQuiltVersion({
       ...options,
       minecraft: this.getPath(),
-      fetch: createMetadataFetch(this.app.fetch, this.settings, '/quilt-meta'),
+      read: createMetadataReader(this.app.fetch, this.settings, '/quilt-meta'),
     })
     await this.#refresh(id, options.side)
     return id
@@ -283,7 +283,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
         minecraftVersion: minecraft,
         version: loader,
         side,
-        fetch: createMetadataFetch(this.app.fetch, this.settings, '/fabric-meta'),
+        read: createMetadataReader(this.app.fetch, this.settings, '/fabric-meta'),
       })
       this.log(`Success to install fabric: yarn ${yarn}, loader ${loader}. The new version is ${id}`)
       await this.#refresh(id, side)

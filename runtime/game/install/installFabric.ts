@@ -12,8 +12,8 @@ interface FabricOptions {
   version: string
   /** "client" when left out. */
   side?: LaunchSide
-  /** Gives successful answers only. */
-  fetch(address: string): Promise<Response>
+  /** Gives the record at an address. */
+  read(address: string): Promise<object>
 }
 
 export const getFabricVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-fabric${version}`
@@ -29,11 +29,11 @@ export function installQuiltVersion(options: FabricOptions): Promise<string> {
   return writeProfile(options, joinUrl(QUILT_META, 'v3'), getQuiltVersionId(options.minecraftVersion, options.version))
 }
 
-async function writeProfile({ minecraft, minecraftVersion, version, side, fetch }: FabricOptions, service: string, id: string) {
+async function writeProfile({ minecraft, minecraftVersion, version, side, read }: FabricOptions, service: string, id: string) {
   const folder = MinecraftFolder.from(minecraft)
   const path = side === 'server' ? folder.getVersionServerJson(id) : folder.getVersionJson(id)
   const names = [minecraftVersion, version].map(encodeURIComponent).join('/')
-  const response = await fetch(`${service}/versions/loader/${names}/${side === 'server' ? 'server' : 'profile'}/json`)
-  await replaceFile(path, JSON.stringify({ ...(await response.json()), id }))
+  const profile = await read(`${service}/versions/loader/${names}/${side === 'server' ? 'server' : 'profile'}/json`)
+  await replaceFile(path, JSON.stringify({ ...profile, id }))
   return id
 }

@@ -1,4 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
+import { readJson } from '#shared/network/readJson'
 import { LABYMOD_RELEASES } from '#shared/network/services'
 import type { LabyModManifest } from '#shared/services/InstallService'
 import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
@@ -64,8 +65,9 @@ class JsonTask extends SignalTask<string> {
     const { labyModVersion, commitReference, sha1, size } = this.manifest
     const read = async (url: string, what: string, errorName: string) => {
       const response = await this.send(url, { signal })
-      if (response.ok) return response.json()
-      throw new AnyError(errorName, `Failed to fetch ${what}: ${response.statusText}: ${await response.text()}`)
+      if (response.ok) return readJson<any>(response, url)
+      const { status, statusText } = response
+      throw new AnyError(errorName, `Failed to fetch ${what}: ${statusText}: ${await response.text()}`, {}, { url, statusCode: status })
     }
     const list = `${LABYMOD_RELEASES}/api/v1/libraries/production.json`
     const { libraries }: { libraries: LabyModLibrary[] } = await read(list, 'libraries metadata', 'FetchLabyModMetadataError')

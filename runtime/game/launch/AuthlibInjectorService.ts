@@ -1,4 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
+import { readJson } from '#shared/network/readJson'
 import type { AuthlibInjectorServiceMethods } from '#shared/services/AuthlibInjectorService'
 import { AuthlibInjectorServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
@@ -87,10 +88,10 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
 
   async #fetchRelease(signal: AbortSignal): Promise<Release> {
     const limit = AbortSignal.any([signal, AbortSignal.timeout(RELEASE_TIMEOUT)])
-    const response = await this.app.fetch(`${AUTHLIB_INJECTOR}/artifact/latest.json`, { signal: limit })
-    const release = await response.json()
-    if (response.ok && isRelease(release)) return release
-    throw new AnyError('AuthlibInjectorReleaseError', `What ${response.url} gives is no version of the agent`)
+    const url = `${AUTHLIB_INJECTOR}/artifact/latest.json`
+    const release = await readJson(await this.app.fetch(url, { signal: limit }), url)
+    if (isRelease(release)) return release
+    throw new AnyError('AuthlibInjectorReleaseError', `What ${url} gives is no version of the agent`)
   }
 
   /** The version that was the latest when the launcher last asked. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createMetadataFetch, getApiSets, getForgeMavens, getInstallMirrors, getMappingUrls, shouldOverrideApiSet } from './mirrors.ts'
+import { createMetadataReader, getApiSets, getForgeMavens, getInstallMirrors, getMappingUrls, shouldOverrideApiSet } from './mirrors.ts'
 import { joinUrl, replaceHost } from './urls.ts'
 
 const bmcl = { name: 'bmcl', url: 'https://bmcl.test' }
@@ -59,13 +59,12 @@ test('Forge and the names of the code have their own order', () => {
 })
 
 test('the metadata of loaders comes from whoever answers well first', async () => {
-  const send = vi.fn(async (url: string) => new Response(url, { status: url.startsWith('https://bmcl') ? 200 : 500 }))
-  const get = createMetadataFetch(send as never, settings('', bmcl, other), '/fabric-meta')
-  const answer = await get('https://meta.fabric.test/v2/versions?limit=1')
-  expect(await answer.text()).toBe('https://bmcl.test/fabric-meta/v2/versions?limit=1')
+  const send = vi.fn(async (url: string) => new Response(JSON.stringify(url), { status: url.startsWith('https://bmcl') ? 200 : 500 }))
+  const get = createMetadataReader(send as never, settings('', bmcl, other), '/fabric-meta')
+  expect(await get('https://meta.fabric.test/v2/versions?limit=1')).toBe('https://bmcl.test/fabric-meta/v2/versions?limit=1')
   expect(send.mock.calls.map(([url]) => url)).toContain('https://other.test:8080/base/fabric-meta/v2/versions?limit=1')
   send.mockImplementation(async () => new Response('', { status: 404 }))
   await expect(get('https://meta.fabric.test/a')).rejects.toMatchObject({
-    errors: expect.arrayContaining([new Error('Failed to fetch https://meta.fabric.test/a')]),
+    errors: expect.arrayContaining([expect.objectContaining({ message: 'Failed to fetch https://meta.fabric.test/a', statusCode: 404 })]),
   })
 })

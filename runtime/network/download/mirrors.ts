@@ -1,3 +1,4 @@
+import { readJson } from '#shared/network/readJson'
 import type { ApiSet, Settings } from '#shared/state/Settings'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { FORGE_MAVEN, GAME_ASSETS } from '../services.ts'
@@ -67,23 +68,16 @@ function orderForForge(settings: MirrorSettings, inside: boolean, official: stri
 }
 
 /**
- * A `fetch` for the metadata of a mod loader that asks the official service and all mirrors at once; the first good
- * answer counts.
+ * Reads the metadata of a mod loader. The official service and all mirrors are asked at once; the first good answer counts.
  * @param folder where mirrors keep the metadata of this loader, such as "/fabric-meta"
  */
-export function createMetadataFetch(send: typeof fetch, settings: MirrorSettings, folder: string) {
-  return async (address: string, options?: RequestInit): Promise<Response> => {
+export function createMetadataReader(send: typeof fetch, settings: MirrorSettings, folder: string) {
+  return async (address: string): Promise<object> => {
     const urls = getApiSets(settings).map(({ url }) => {
       const mirrored = new URL(replaceHost(address, url))
       mirrored.pathname = joinUrl(new URL(url).pathname, joinUrl(folder, mirrored.pathname))
       return mirrored.href
     })
-    return Promise.any(
-      [address, ...urls].map(async (url) => {
-        const response = await send(url, options)
-        if (!response.ok) throw new Error(`Failed to fetch ${url}`)
-        return response
-      }),
-    )
+    return Promise.any([address, ...urls].map(async (url) => readJson<object>(await send(url), url, `Failed to fetch ${url}`)))
   }
 }

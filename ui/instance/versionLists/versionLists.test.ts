@@ -24,7 +24,7 @@ test('takes the first answer, and fails only when both sources do', async () => 
   serve({ body: 'official', status: 500 }, { body: { latest: {}, versions: [] }, delay: LATE })
   expect(await useMinecraftVersions.fetcher()).toEqual({ latest: {}, versions: [] })
   serve({ status: 500 }, { status: 502 })
-  await expect(useMinecraftVersions.fetcher()).rejects.toThrow(/piston-meta.*\n.*bmclapi2/)
+  await expect(useMinecraftVersions.fetcher()).rejects.toMatchObject({ errors: [{ statusCode: 500 }, { statusCode: 502 }] })
 })
 
 test('waits for the official list of the versions that a loader supports', async () => {
@@ -89,7 +89,7 @@ test('reads the versions of Forge from its download page', async () => {
 
 test('believes that there is no Forge only when its site says so', async () => {
   const mirrored = [{ mcversion: '1.20.1', version: '47.2.0', modified: '2023-09-27' }]
-  for (const broken of [{ status: 503 }, { body: FORGE_PAGE.replaceAll('forge-1', 'renamed-1') }]) {
+  for (const broken of [{ status: 503 }, { body: '<!DOCTYPE html>The sign-in page of a network' }, { body: FORGE_PAGE.replaceAll('forge-1', 'renamed-1') }]) {
     serve(broken, { body: mirrored, delay: LATE })
     expect(await useForgeVersions('1.20.1').fetcher()).toMatchObject([{ version: '47.2.0', date: '2023-09-27' }])
   }

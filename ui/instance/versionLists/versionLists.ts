@@ -1,4 +1,5 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
+import { AnswerError } from '#shared/network/readJson'
 import {
   BMCL_MIRROR_URL,
   FABRIC_META,
@@ -104,8 +105,10 @@ async function fetchForgePage(minecraft: string, signal?: AbortSignal): Promise<
   const response = await fetch(url, { signal })
   // There is a page for each version of the game that has Forge.
   if (response.status === 404) return []
-  if (!response.ok) throw new Error(`Failed to load ${url}`)
-  return parseForgePage(await response.text())
+  const versions = response.ok ? parseForgePage(await response.text()) : []
+  // No page of Forge is without any.
+  if (versions.length === 0) throw new AnswerError(`Failed to load ${url}`, url, response.status)
+  return versions
 }
 
 async function fetchMirroredForgeVersions(minecraft: string, signal?: AbortSignal): Promise<ForgeVersionEntry[]> {

@@ -1,5 +1,6 @@
 import { computed, provide, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { AnswerError } from '#shared/network/readJson'
 import { OPTIFINE } from '#shared/network/services'
 import type { OptifineVersion } from '#shared/services/InstallService'
 import { InstallServiceKey, InstanceServiceKey } from '#shared/services/keys'
@@ -17,7 +18,7 @@ const getId = (build: OptifineVersion) => `${build.mcversion}_${getName(build)}`
 
 async function fetchText(path: string, signal?: AbortSignal): Promise<string> {
   const response = await fetch(OPTIFINE + path, { signal })
-  if (!response.ok) throw new Error(`Failed to load ${OPTIFINE}${path}`)
+  if (!response.ok) throw new AnswerError(`Failed to load ${OPTIFINE}${path}`, OPTIFINE, response.status)
   return response.text()
 }
 

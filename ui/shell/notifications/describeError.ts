@@ -31,25 +31,48 @@ const SILENCE = /^(Failed to fetch|fetch failed|signal timed out|The operation w
 /** So many reasons are enough to understand. */
 const MANY = 3
 
+/** What errors of the main process may tell beside their message. */
+interface KnownFields {
+  errors?: unknown
+  files?: string[]
+  reason?: unknown
+  unreachable?: string
+  protectedFile?: string
+  /** What was going on with a download, and from where. */
+  phase?: string
+  url?: string
+  /** What a server has to say to the player. */
+  errorMessage?: string
+}
+
 /** Says what went wrong, in the user's language where there is a message for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error || isCancelled(error)) return ''
+  const { errors = error, files, reason, unreachable = '', protectedFile: file, phase, url = '', errorMessage } = Object(error) as KnownFields
   // Several things failed at once, such as every place from which a file can be had.
-  if (Array.isArray(error)) return [...new Set(error.map((each) => describeError(each, translate)))].slice(0, MANY).join('\n')
-  const { files, reason, unreachable = '', protectedFile: file } = Object(error) as { files?: string[]; reason?: unknown; unreachable?: string; protectedFile?: string }
+  if (Array.isArray(errors)) return describeKinds(errors, translate)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   if (error instanceof ExplainedFailure) return [translate(error.key, error.values), describeError(error.cause, translate)].filter(Boolean).join('\n')
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
   if (file) return translate('errors.FileProtected', { file })
   if (FULL_DISK.includes((error as { code?: string }).code ?? '')) return translate('errors.DiskIsFull')
-  const server = tryParseUrl(unreachable)?.hostname
-  if (server) return translate('errors.ServerUnreachable', { server })
   const refusal = readRefusal(error)
   if (refusal) return describeRefusal(refusal, translate)
+  const server = tryParseUrl(unreachable)?.hostname
+  if (server) return translate('errors.ServerUnreachable', { server })
+  const source = phase === 'validate' && tryParseUrl(url)?.hostname
+  if (source) return translate('errors.DamagedFile', { server: source })
   if (isExceptionOf(NetworkException, error)) return translate(MESSAGES[error.exception.code] ?? 'errors.NoNetwork')
   if (typeof error === 'object' && 'message' in error && error.message) {
-    return SILENCE.test(`${error.message}`) ? translate('errors.NoNetwork') : `${error.message}`
+    return SILENCE.test(`${error.message}`) ? translate('errors.NoNetwork') : errorMessage || `${error.message}`
   }
   return typeof error === 'string' ? error : translate('errors.Unexplained')
+}
+
+/** One failure of each kind is enough to understand: a network without a connection fails for every server. */
+function describeKinds(errors: unknown[], translate: Translate): string {
+  const kinds = errors.map((error) => describeError(error, (key) => key))
+  const different = errors.filter((_, index) => kinds.indexOf(kinds[index]!) === index)
+  return different.slice(0, MANY).map((error) => describeError(error, translate)).join('\n')
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { LaunchException, NetworkException } from '#shared/exceptions/Exception'
 import { CurseforgeApiError } from '#shared/market/CurseforgeV1Client'
 import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
+import { AnswerError } from '#shared/network/readJson'
 import { describeError } from './describeError.ts'
 import { handleRejection, type ExceptionHandlers } from './useExceptionHandlers.ts'
 
@@ -25,6 +26,10 @@ test.each([
   [new CurseforgeApiError('', 403, ''), 'MarketKeyMissing'],
   [new Error('The disk is gone'), 'The disk is gone'],
   [[{ message: 'Failed', statusCode: 403, url: 'http://a.org/b' }, new Error('Late'), new Error('Late')], 'ServerRefusal a.org 403\nLate'],
+  [{ message: 'other side closed', unreachable: 'https://a.org', statusCode: 526, url: 'https://a.org/b' }, 'StrangeCertificate a.org'],
+  [fromMarket(407), 'ProxyRefusal http://name:password@host:port'],
+  [new AnswerError('Failed to load', 'https://a.org/b', 200), 'NotTheServer a.org'],
+  [new AggregateError(['a', 'b'].map((host) => ({ message: `No digest of ${host}`, phase: 'validate', url: `https://${host}.org/c` }))), 'DamagedFile a.org'],
   [{ files: ['a', 'b', 'c', 'd'], reason: http(503) }, 'a\nb\nc\n…\nServerTrouble a.org 503'],
   ['Gone', 'Gone'],
   [{ name: 'Exception', message: '', exception: { type: 'sqlite3Exception' } }, 'Unexplained'],

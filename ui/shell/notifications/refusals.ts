@@ -1,5 +1,5 @@
-import { isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
 import { isMarketApiError } from '#shared/market/MarketClient'
+import { PROXY_REFUSAL, STRANGE_CERTIFICATE } from '#shared/network/obstacles'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 export type Translate = (key: string, values?: Record<string, unknown>) => string
@@ -17,13 +17,15 @@ export function readRefusal(error: unknown): Refusal | undefined {
   if (isMarketApiError(error)) {
     return { status: error.status, server: error.name === 'CurseforgeApiError' ? 'CurseForge' : 'Modrinth', isMarket: true }
   }
-  const { statusCode, url } = (isExceptionOf(NetworkException, error) ? error.exception : error) as { statusCode?: number; url?: string }
+  const { statusCode, url } = { ...Object(error), ...Object(error).exception } as { statusCode?: number; url?: string }
   const server = tryParseUrl(url ?? '')?.hostname
   return statusCode && server ? { status: statusCode, server } : undefined
 }
 
 /** Never with what the server wrote: it may be a whole page, and is for programs. */
 export function describeRefusal({ status, server, isMarket }: Refusal, translate: Translate): string {
+  if (status === PROXY_REFUSAL) return translate('errors.ProxyRefusal', { address: 'http://name:password@host:port' })
+  if (status === STRANGE_CERTIFICATE) return translate('errors.StrangeCertificate', { server })
   if (status === 404) return translate('errors.NotFoundError')
   if (status === 429 && isMarket) return translate('errors.TooManyRequests')
   // CurseForge answers so for one reason only.

@@ -5,6 +5,8 @@ export interface Notification {
   level?: 'success' | 'info' | 'warning' | 'error'
   title: string
   body?: string
+  /** Why something failed. It is put into words where there is no `body`. */
+  error?: unknown
   /** The address of the skin of the player whom it is about. */
   avatar?: string
   /** Leads to what the notification is about. */
@@ -41,7 +43,7 @@ export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   function subscribeTask(promise: Promise<unknown>, title: string, more?: () => void) {
     promise.then(
       () => notify({ level: 'success', title, more }),
-      (error) => isCancelled(error) || notify({ level: 'error', title, more }),
+      (error) => isCancelled(error) || notify({ level: 'error', title, more, error }),
     )
   }
 
