@@ -58,6 +58,13 @@ test('of a long log, packed or not, the beginning and the end are read', async (
   }
 })
 
+test('the token that the game was started with is not shown', async () => {
+  const line = '[Client thread/INFO]: (Session ID is token:eyJh.bG-c_i.OiJ:0f5)\nLaunched with [--username, Alex, --accessToken, eyJh.bG-c_i.OiJ, --width]\n'
+  const { path, logs } = await createInstance({ 'logs/a.log': line, 'crash-reports/a.txt': line })
+  const shown = line.replaceAll('eyJh.bG-c_i.OiJ', '***')
+  expect([await logs.getLogContent(path, 'a.log'), await logs.getCrashReportContent(path, 'a.txt')]).toEqual([shown, shown])
+})
+
 test('files are listed, shown and removed in their folder only', async () => {
   const { path, logs, logger, showItemInFolder } = await createInstance({
     'logs/latest.log': 'a',
