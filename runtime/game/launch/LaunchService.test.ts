@@ -8,7 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
-import { canLinkFolders, hasFileModes, hasOwnPrograms, hasShell } from '#tests/support/conditions'
+import { canLinkFolders, hasFileModes, hasOwnPrograms, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { buildGameJar, readGameReport } from '#tests/world/game/buildGame'
 import { kUserTokenStorage } from '../../accounts/keys.ts'
@@ -273,6 +273,15 @@ test('a server starts without the options for the game, and is asked to stop', a
   await service.kill(pid)
   expect((await ended)[0]).toMatchObject({ code: 0 })
   expect(await exists(join(root, 'server instance/server/stopped'))).toBe(true)
+})
+
+test.runIf(isWindows)('a server that is still starting is not ended by force, but stops once it is up', async () => {
+  await installServer()
+  const ended = once(service, 'minecraft-exit')
+  const options = { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=wait:1000|serve|touch:saved'] } as const
+  await service.kill(await service.launch(request([], options)))
+  await ended
+  expect(await exists(join(root, 'server instance/server/saved'))).toBe(true)
 })
 
 test('a server that gives up before it has a world has failed, whatever it says of itself', async () => {

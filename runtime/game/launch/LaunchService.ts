@@ -135,9 +135,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     if (isForced && game.side === 'server' && now - game.endingSince! < SAVING_TIME) return
     game.isEnding = true
     game.endingSince ??= now
+    // On Windows, nobody can ask a server without a window in another way. One that is still starting reads it once it is up.
+    const readsOrders = game.side === 'server' && (game.ready || process.platform === 'win32')
     // Without its input, a server is ended as by the system, and saves as well.
-    if (game.side === 'server' && game.ready && !isForced && game.process?.stdin) game.process.stdin.write('/stop\n')
-    else endGroup(pid, isForced)
+    if (readsOrders && !isForced && game.process?.stdin) return void game.process.stdin.write('/stop\n')
+    // A game that is still loading has no world to save.
+    if (!(await endGroup(pid, isForced)) && game.side === 'client' && !game.ready) await endGroup(pid, true)
   }
 
   async getProcesses() {

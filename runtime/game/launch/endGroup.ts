@@ -3,12 +3,13 @@ import { execFile } from 'node:child_process'
 /**
  * Ends a program with all that it has started, as with a profiler in front of the game: alone, it would leave the game
  * running unseen. Only force ends what hangs, but it also ends what is still saving a world.
+ * @returns whether it could be asked: Windows does so by closing windows, and a game that is loading has none yet
  */
-export function endGroup(pid: number, isForced: boolean) {
+export async function endGroup(pid: number, isForced: boolean): Promise<boolean> {
   if (process.platform === 'win32') {
     // Windows knows no groups, but trees.
-    execFile('taskkill', ['/PID', String(pid), '/T', ...(isForced ? ['/F'] : [])], { windowsHide: true }, () => {})
-    return
+    const args = ['/PID', String(pid), '/T', ...(isForced ? ['/F'] : [])]
+    return new Promise((resolve) => execFile('taskkill', args, { windowsHide: true }, (error) => resolve(!error)))
   }
   try {
     // Games are started apart from the launcher, so that each leads a group of its own.
@@ -16,4 +17,5 @@ export function endGroup(pid: number, isForced: boolean) {
   } catch {
     // It has just ended.
   }
+  return true
 }
