@@ -142,6 +142,7 @@ test('a copy has the files of the original, but not its links, and shares only w
   write(join(source, 'options.txt'), 'fov:1')
   write(join(source, 'modsettings/a.txt'))
   write(join(source, 'saves/world/instance.json'))
+  write(join(source, 'saves/world/session.lock'))
   write(join(source, 'mods/a.jar'))
   write(join(source, 'mods/.index/a.toml'))
   write(join(source, 'resourcepacks/open/pack.mcmeta'))
@@ -152,7 +153,7 @@ test('a copy has the files of the original, but not its links, and shares only w
   expect(copy).toBe(managed('Pack1'))
   expect(service.state.all[copy]).toMatchObject({ name: 'Pack1', vmOptions: [] })
   const getFiles = (folder: string) => readdirSync(folder, { recursive: true }).map(String).sort()
-  expect(getFiles(copy)).toEqual(getFiles(source).filter((name) => !name.startsWith('link')))
+  expect(getFiles(copy)).toEqual(getFiles(source).filter((name) => !/^link|session\.lock$/.test(name)))
   const isShared = (file: string) => statSync(join(source, file)).ino === statSync(join(copy, file)).ino
   expect(['options.txt', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, false])
   expect(await service.duplicateInstance('constructor')).toBe('')

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { linkWithTimeoutOrCopy } from '../files/links.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
+import { SESSION_LOCK } from './saves/SaveFolder.ts'
 
 /** The files in these are large, and only ever replaced as a whole: two instances can have the same ones. */
 const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
@@ -29,7 +30,8 @@ export async function copyInstanceFiles(source: string, target: string): Promise
   const copyFolder = (from: string, to: string, except: string[] = []) =>
     take(from, async () => {
       await makeFolder(to)
-      const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => !except.includes(name))
+      // Windows lets nobody read the lock of a world that is being played.
+      const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => ![...except, SESSION_LOCK].includes(name))
       await Promise.all(
         entries.map((entry) => {
           const [path, copy] = [join(from, entry.name), join(to, entry.name)]

@@ -43,14 +43,17 @@ export class ZipTask extends StreamTask {
     this.writer.addEmptyDirectory(metadataPath, options)
   }
 
-  /** Adds a file, or a folder with all it holds; by default what the folder holds lies at the root of the archive. */
-  async includeAs(realPath: string, zipPath = ''): Promise<void> {
+  /**
+   * Adds a file, or a folder with all it holds; by default what the folder holds lies at the root of the archive.
+   * @param leftOut the name of the files that stay outside, at any depth
+   */
+  async includeAs(realPath: string, zipPath = '', leftOut?: string): Promise<void> {
     const stats = await stat(realPath)
     if (stats.isFile()) this.addFile(realPath, zipPath)
     if (!stats.isDirectory()) return
     if (zipPath) this.addEmptyDirectory(zipPath)
-    const names = await readdir(realPath)
-    await Promise.all(names.map((name) => this.includeAs(join(realPath, name), zipPath ? `${zipPath}/${name}` : name)))
+    const names = (await readdir(realPath)).filter((name) => name !== leftOut)
+    await Promise.all(names.map((name) => this.includeAs(join(realPath, name), zipPath ? `${zipPath}/${name}` : name, leftOut)))
   }
 
   protected override async runTask(): Promise<void> {

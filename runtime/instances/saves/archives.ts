@@ -1,5 +1,3 @@
-import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import { ImportSaveException } from '#shared/exceptions/Exception'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
@@ -32,7 +30,6 @@ export async function unpackSave(archive: string, destination: string): Promise<
 /** Packs what the folder of a world holds. */
 export async function packSave(save: string, destination: string): Promise<void> {
   const task = new ZipTask(destination)
-  const names = (await readdir(save)).filter((name) => name !== SESSION_LOCK)
-  await Promise.all(names.map((name) => task.includeAs(join(save, name), name)))
+  await task.includeAs(save, '', SESSION_LOCK)
   await task.startAndWait()
 }

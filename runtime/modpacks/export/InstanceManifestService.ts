@@ -32,7 +32,8 @@ import { EXPORT_RECORD } from './server/earlierExport.ts'
 /** More would keep the windows waiting, and be there no sooner. */
 const FILES_AT_ONCE = 200
 
-const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
+/** Nobody can read the lock of a world that is being played. */
+const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path) || basename(path) === SESSION_LOCK
 
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
 
@@ -88,8 +89,7 @@ export class InstanceManifestService extends AbstractService implements Instance
   async getInstanceServerManifest(options: { path: string }): Promise<InstanceFile[]> {
     requireObject(options)
     await this.#find(options.path)
-    // Nobody can read the lock of a world that is being played.
-    const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path) || path === EXPORT_RECORD || basename(path) === SESSION_LOCK
+    const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path) || path === EXPORT_RECORD
     const server = join(options.path, 'server')
     const files = await discover(server, this.logger, isLeftOut)
     // The server gets the settings of the mods with its first start, but may be given away before.

@@ -6,6 +6,7 @@ import { exists } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { getAssetIndex } from '../../game/versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
+import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 
 /** An archive with an instance and all that the game needs to run elsewhere. */
 export async function createInstanceArchive(
@@ -36,6 +37,6 @@ export async function createInstanceArchive(
     }
   }
   if (files) for (const path of files) task.addFile(resolveInside(src, path), path)
-  else await task.includeAs(src)
+  else await task.includeAs(src, '', SESSION_LOCK)
   return task
 }

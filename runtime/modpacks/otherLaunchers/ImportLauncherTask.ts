@@ -9,6 +9,7 @@ import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
+import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
 
@@ -95,9 +96,10 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
   }
 
   #copy(from: string, to: string, signal: AbortSignal) {
-    return copyPassively(from, to, () => {
+    return copyPassively(from, to, (path) => {
       signal.throwIfAborted()
-      return true
+      // Windows lets nobody read it while the other launcher's game runs.
+      return basename(path) !== SESSION_LOCK
     })
   }
 
