@@ -322,6 +322,17 @@ test('accounts of the game\'s own launcher are added once, when its folder is kn
   await expect.poll(() => Object.keys(next.users)).toEqual([id, 'x://third@microsoft'])
 })
 
+test('a server in whose place something else has answered is found at the next sign-in', async () => {
+  const { service } = await start()
+  world.disturb(/accounts\.example/, { status: 200, headers: { 'content-type': 'text/html' }, body: '<h1>Welcome to our hotel</h1>' })
+  await service.addYggdrasilService('https://accounts.example')
+  const signIn = () => service.login({ ...account, authority: 'https://accounts.example' })
+  await expect(signIn()).rejects.toThrow()
+  world.calm()
+  expect((await signIn()).authority).toBe(`${server.url}/`)
+  expect((await service.getSupportedAuthorityMetadata()).map(({ authority }) => authority)).toEqual([expect.anything(), `${server.url}/`])
+})
+
 test('a server stands in the list once, and keeps its address and what is known of it', async () => {
   const { app, service } = await start()
   const list = async () => {

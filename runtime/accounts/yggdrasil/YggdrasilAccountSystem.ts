@@ -47,7 +47,10 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }))
   }
 
-  async login({ username, password = '', authority, properties }: LoginOptions, signal: AbortSignal, announce: Announce): Promise<SignIn> {
+  async login(options: LoginOptions, signal: AbortSignal, announce: Announce, isKnown = false): Promise<SignIn> {
+    const { username, password = '', properties } = options
+    // An account stays where it was made.
+    const authority = isKnown ? options.authority : await this.servers.findSignInAddress(options.authority, signal)
     const server = this.#findOpenIdServer(authority)
     if (server && properties?.mode === 'device') return this.#signInByDevice(server, { authority, username }, signal, announce)
     const client = this.getClient(authority)

@@ -55,8 +55,28 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     const { host, protocol } = new URL(url)
     if (!/^https?:$/.test(protocol)) throw new TypeError(`${url} is not the address of an authentication server`)
     this.#logger.log(`Add ${url} as yggdrasil (authlib-injector) api service ${host}`)
-    const server = await loadYggdrasilApiProfile(url, this.app.fetch, this.#servers)
+    await this.#add(await loadYggdrasilApiProfile(url, this.app.fetch, this.#servers))
+  }
 
+  /**
+   * Where to sign in at the server of an address. One that has said nothing of itself is asked again: something else may
+   * have answered in its place, such as the sign-in page of a hotel's network.
+   */
+  async findSignInAddress(address: string, signal: AbortSignal): Promise<string> {
+    const known = this.#servers.find(({ url }) => url === address)
+    if (!known || known.authlibInjector) return address
+    const server = await loadYggdrasilApiProfile(address, (url, options) => this.app.fetch(url, { ...options, signal }), this.#servers)
+    signal.throwIfAborted()
+    if (!server.authlibInjector) return address
+    await this.#add(server)
+    return server.url
+  }
+
+  async removeYggdrasilService(url: string): Promise<void> {
+    await this.#save(this.#servers.filter((server) => server.url !== url))
+  }
+
+  async #add(server: YggdrasilApi) {
     const neighbours = this.#servers.filter((other) => getHost(other) === getHost(server))
     // What is known of the server is better than its silence now.
     if (!server.authlibInjector && neighbours.some((other) => other.authlibInjector)) return
@@ -65,10 +85,6 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     const replaced = neighbours.filter((other) => other.url === server.url || (server.authlibInjector && !other.authlibInjector))
     await this.#save([...this.#servers.filter((other) => !replaced.includes(other)), server])
     this.emit('added', server)
-  }
-
-  async removeYggdrasilService(url: string): Promise<void> {
-    await this.#save(this.#servers.filter((server) => server.url !== url))
   }
 
   async #save(servers: YggdrasilApi[]) {
