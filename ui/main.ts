@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import './kit/look.css'
+import { hideBrokenPictures } from './kit/hideBrokenPictures.ts'
 import { keepFocus } from './kit/keyboard/keepFocus.ts'
 import { nameDialogs } from './kit/nameDialogs.ts'
 import TextComponent from './kit/text/TextComponent.vue'
@@ -13,6 +14,7 @@ import { createMainRouter } from './window/routes.ts'
 
 // The page of the main window.
 
+hideBrokenPictures()
 keepContentInPlace()
 keepFocus()
 nameDialogs()
