@@ -25,7 +25,8 @@ export function useSteadyList<Item extends { id: string }>(
   const { isPending: mayWait, start } = useTimeoutFn(() => {}, PATIENCE, { immediate: false })
   watch(isAwaited, (isAwaited) => isAwaited && start(), { immediate: true })
   watch([items, isAwaited, mayWait], () => {
-    if (items.value === source || (isAwaited.value && mayWait.value)) return
+    // Until there is something new, the list of before stays.
+    if (items.value === source || (isAwaited.value && (mayWait.value || !items.value.length))) return
     source = items.value
     shown.value = isNew ? source : keepOrder(shown.value, source)
     isNew = false

@@ -1,5 +1,5 @@
 import { refDebounced } from '@vueuse/core'
-import { computed, inject, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, inject, ref, shallowRef, watch, watchEffect, type Ref } from 'vue'
 import { CurseforgeClassId, ModLoaderType, ModsSearchSortField, type CurseforgeMod } from '#shared/market/curseforge'
 import type { FTBModpackManifest } from '#shared/market/ftb'
 import type { ModrinthSearchHit } from '#shared/market/modrinth'
@@ -111,28 +111,36 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const ftb = useFTBPacks(keyword, page)
 
   const asked = computed(() => getAskedMarkets(modrinthCategories.value, curseforgeCategory.value))
+  // FTB cannot be asked for a version of the game or a mod loader.
+  const hasPacks = computed(() => asked.value.ftb && !gameVersion.value && !modLoaders.value.length)
   const items = computed(() => {
     const hits = (modrinth.data.value?.hits ?? []).map((hit) => fromModrinth(hit, texts))
     const mods = (curseforge.data.value?.data ?? []).map((mod) => fromCurseforge(mod, texts))
     const packs = ftb.packs.value.map((pack) => fromFTB(pack, texts))
-    // FTB cannot be asked for a version of the game or a mod loader.
-    const hasPacks = asked.value.ftb && !gameVersion.value && !modLoaders.value.length
-    return interleave(asked.value.modrinth ? hits : [], hasPacks ? packs : [], asked.value.curseforge ? mods : [])
+    return interleave(asked.value.modrinth ? hits : [], hasPacks.value ? packs : [], asked.value.curseforge ? mods : [])
   })
+  const errors = computed(() =>
+    [asked.value.modrinth && modrinth.error.value, asked.value.curseforge && curseforge.error.value, hasPacks.value && ftb.error.value].filter(Boolean))
 
   const isSearching = computed(
     () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
   )
 
+  /** It stays until the next page is there, with the button that leads on. */
+  const pageCount = ref(0)
+  watchEffect(() => {
+    if (isSearching.value) return
+    const hits = asked.value.modrinth ? modrinth.data.value?.total_hits : undefined
+    pageCount.value = Math.ceil((hits ?? curseforge.data.value?.pagination.totalCount ?? 0) / PAGE_SIZE)
+  })
+
   return {
     items: useSteadyList(items, isSearching, [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]),
-    pageCount: computed(() => {
-      const count = asked.value.modrinth ? modrinth.data.value?.total_hits : curseforge.data.value?.pagination.totalCount
-      return Math.ceil((count ?? 0) / PAGE_SIZE)
-    }),
+    pageCount,
     isSearching,
-    error: modrinth.error,
-    refresh: () => modrinth.mutate(),
+    /** Of each market that does not answer. */
+    errors,
+    refresh: () => [modrinth, curseforge, ftb].forEach(({ mutate }) => void mutate()),
   }
 }
 
@@ -141,7 +149,7 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
   const config = inject(kFetchCacheConfig)!
   const packs = shallowRef<FTBModpackManifest[]>([])
   const isReading = ref(false)
-  const { data, isValidating } = useCachedFetch({
+  const { data, isValidating, error, mutate } = useCachedFetch({
     key: () => `/ftb?keyword=${keyword.value}`,
     fetcher: () => (keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }) : ftbClient.getFeaturedModpacks()),
   })
@@ -157,5 +165,5 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
     },
     { immediate: true },
   )
-  return { packs, isLoading: computed(() => isValidating.value || isReading.value) }
+  return { packs, isLoading: computed(() => isValidating.value || isReading.value), error, mutate }
 }

@@ -51,4 +51,10 @@ test('asks again for a page that did not come', async () => {
     expect(!!error.value).toBe(isMissing)
   }
   expect(result.value?.data).toEqual([0, 20])
+
+  fetchPage.mockRejectedValueOnce(new Error('offline'))
+  onSearch()
+  await vi.advanceTimersByTimeAsync(500)
+  // What was found for other words would pass for the answer.
+  expect([!!error.value, result.value]).toEqual([true, undefined])
 })

@@ -31,7 +31,10 @@ export function usePagedSearch<Item>(fetchPage: (offset: number, signal: AbortSi
   const run = useDebounceFn(async (signal: AbortSignal) => {
     if (signal.aborted) return
     const next = await fetchPage(page.value * PAGE_SIZE, signal).catch((failure: unknown) => {
-      if (!signal.aborted) error.value = failure
+      if (signal.aborted) return
+      error.value = failure
+      // What an earlier search has found is no answer to this one.
+      if (!page.value) result.value = undefined
     })
     if (signal.aborted) return
     if (next) result.value = { ...next, data: page.value && result.value ? [...result.value.data, ...next.data] : next.data }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createFetchCacheConfig, getCached, getQueryKey } from './fetchCache.ts'
+import { effectScope, nextTick, ref } from 'vue'
+import { createFetchCacheConfig, getCached, getQueryKey, useCachedFetch } from './fetchCache.ts'
 
 const MINUTE = 60_000
 
@@ -43,6 +44,27 @@ test('a value is fetched again once it is no longer fresh, and a failure is neve
   await expect(get()).rejects.toThrow('offline')
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 3])
   await expect(getCached({ key: '', fetcher }, config)).rejects.toThrow('Key is required')
+})
+
+test('what was fetched for one key never stands for another, not even when that fails', async () => {
+  for (const name of ['window', 'document']) vi.stubGlobal(name, {})
+  const word = ref('caves')
+  const fetcher = vi.fn(async () => [word.value])
+  const scope = effectScope()
+  const { data, error, isValidating } = scope.run(() => useCachedFetch({ key: () => `/search?${word.value}`, fetcher }, createFetchCacheConfig()))!
+  const search = async (text: string) => {
+    word.value = text
+    await nextTick()
+    const before = [data.value, isValidating.value]
+    await vi.advanceTimersByTimeAsync(0)
+    return [before, [data.value, error.value, isValidating.value]]
+  }
+  expect(await search('caves')).toEqual([[undefined, true], [['caves'], undefined, false]])
+  const failure = new Error('offline')
+  fetcher.mockRejectedValueOnce(failure)
+  expect(await search('roads')).toEqual([[undefined, true], [undefined, failure, false]])
+  expect(await search('caves')).toEqual([[['caves'], false], [['caves'], undefined, false]])
+  scope.stop()
 })
 
 test('entries that expired, and what nobody can read, are cleaned away when the window has time', async () => {

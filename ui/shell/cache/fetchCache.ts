@@ -1,5 +1,5 @@
 import useSWRV, { mutate, type IConfig } from 'swrv'
-import { computed, inject, markRaw, toValue, type InjectionKey, type MaybeRefOrGetter } from 'vue'
+import { computed, inject, markRaw, toValue, watch, type InjectionKey, type MaybeRefOrGetter } from 'vue'
 import { LocalStorageCache, type FetchState } from './LocalStorageCache.ts'
 
 /** Something to fetch, and the key under which it is remembered: by convention the path of the remote resource. */
@@ -41,8 +41,14 @@ const useFetchCacheConfig = (options: IConfig = {}): IConfig => ({ ...inject(kFe
  * Lists in `data` are replaced and not observed inside.
  */
 export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, options?: IConfig) {
-  return useSWRV<Data, unknown>(
-    computed(() => toValue(key)),
+  const current = computed(() => toValue(key))
+  // What there was for another key is no answer to this one. It goes before the cache gives what it has.
+  watch(current, () => {
+    data.value = undefined
+    error.value = undefined
+  })
+  const { data, error, isValidating, mutate } = useSWRV<Data, unknown>(
+    current,
     async (wanted: string) => {
       // A look for something newer begins a little later. By then the page may show another thing, which is not to be kept as this one.
       if (wanted !== toValue(key)) throw new Error(`${wanted} is no longer shown.`)
@@ -50,6 +56,9 @@ export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, option
     },
     useFetchCacheConfig(options),
   )
+  // The end of a fetch for another key is not that of this one.
+  const isAwaited = computed(() => !!current.value && data.value === undefined && error.value === undefined)
+  return { data, error, isValidating: computed(() => isValidating.value || isAwaited.value), mutate }
 }
 
 const unobserved = <Data>(data: Data) => (typeof data === 'object' && data ? markRaw(data) : data) as Data
