@@ -224,7 +224,7 @@ test.runIf(hasShell)('a game that outlives its launcher is known to the next one
   const pid = await service.launch(request(['hang']))
   await vi.waitFor(async () => expect(await readFile(join(root, 'running-games.json'), 'utf8')).toContain(`${pid}`))
   await start()
-  expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: true }])
+  expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: true, options: { user } }])
   const ended = once(service, 'minecraft-exit')
   await service.kill(pid)
   expect((await ended)[0]).toMatchObject({ pid, code: 0 })

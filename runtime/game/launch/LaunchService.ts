@@ -287,7 +287,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   #rememberGames() {
-    const games = [...this.#games.values()].map(({ pid, side, startTime, options: { gameDirectory, version } }) => ({ pid, side, startTime, gameDirectory, version }))
+    const games = [...this.#games.values()].map(({ pid, side, startTime, options: { gameDirectory, version, user } }) => ({ pid, side, startTime, gameDirectory, version, user }))
     writeRunningGames(this.#gamesFile, games).catch((error) => this.warn('The next launcher will not know the running games', error))
   }
 

@@ -1,19 +1,17 @@
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
-import type { LaunchSide } from '#shared/launch/LaunchRequest'
+import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 
 const run = promisify(execFile)
 
-/** What the next launcher has to know of a game that outlives this one. */
-interface RunningGame {
+/** What the next launcher has to know of a game that outlives this one. Only who plays it is offered to end it. */
+interface RunningGame extends Pick<LaunchRequest, 'gameDirectory' | 'version' | 'user'> {
   pid: number
   side: LaunchSide
   /** In milliseconds since 1970. */
   startTime: number
-  gameDirectory: string
-  version: string
 }
 
 export const writeRunningGames = (file: string, games: RunningGame[]) => replaceFile(file, JSON.stringify(games), { mode: OWNER_ONLY })
