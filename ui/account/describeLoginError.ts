@@ -15,6 +15,8 @@ const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
 /** Says why a player could not sign in. */
 export function describeLoginError(error: unknown, translate: Translate): string {
   if (!error) return ''
+  const refusal = readRefusal(error)
+  if (refusal) return describeRefusal(refusal, translate)
   if (isExceptionOf(UserException, error)) {
     const { exception } = error
     if (exception.type === 'fetchMinecraftProfileFailed') {
@@ -26,8 +28,6 @@ export function describeLoginError(error: unknown, translate: Translate): string
     if (exception.type === 'userExchangeXboxTokenFailed' && exception.reason === 'BAD_AGE') {
       return translate('loginError.loginXboxAgeRestricted')
     }
-    const refusal = readRefusal(error)
-    if (refusal) return describeRefusal(refusal, translate)
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
   }

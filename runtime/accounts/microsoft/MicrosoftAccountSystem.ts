@@ -8,6 +8,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { GAME_SESSIONS } from '../../network/services.ts'
 import type { AccountSystem, Announce, SignIn } from '../AccountSystem.ts'
+import { getForeignAnswer } from '../getForeignAnswer.ts'
 import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
 import { OtherAccountError } from '../OtherAccountError.ts'
@@ -106,7 +107,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     /** What the player ended has failed for no other reason. */
     const explain = (exception: UserExceptions, message: string) => (cause: unknown) => {
       if (signal.aborted || cause instanceof UserException) throw cause
-      throw new UserException(exception, message, { cause })
+      throw new UserException({ ...exception, ...getForeignAnswer(cause) }, message, { cause })
     }
 
     const microsoft = await this.oauth
@@ -145,7 +146,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
 
   async #signInAs(user: Readonly<UserProfile>, options: AuthenticateOptions): Promise<SignIn> {
     const identity = await this.loginMicrosoft(user.username, options).catch(throwReason)
-    if (Object.keys(user.profiles).length && !user.profiles[identity.profile.id]) throw new OtherAccountError(user.username)
+    if (Object.keys(user.profiles).length && !user.profiles[identity.profile.id]) throw new OtherAccountError()
     return this.#createSignIn(identity, user)
   }
 

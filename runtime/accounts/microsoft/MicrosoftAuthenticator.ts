@@ -67,21 +67,22 @@ export class MicrosoftAuthenticator {
       authorization: `XBL3.0 x=${uhs};${xstsToken}`,
     }
     const address = `${XBOX_PROFILES}/users/xuid(${encodeURIComponent(xuid)})/profile/settings?settings=PublicGamerpic,Gamertag`
-    return this.#read(await this.send(address, { headers, signal }), 'Failed to get xbox game profile')
+    return this.#read(address, await this.send(address, { headers, signal }), 'Failed to get xbox game profile')
   }
 
   async #post(address: string, body: object, failure: string, signal?: AbortSignal): Promise<any> {
     const headers = { 'content-type': 'application/json' }
-    return this.#read(await this.send(address, { method: 'POST', headers, body: JSON.stringify(body), signal }), failure)
+    return this.#read(address, await this.send(address, { method: 'POST', headers, body: JSON.stringify(body), signal }), failure)
   }
 
-  async #read(response: Response, failure: string): Promise<any> {
+  async #read(url: string, response: Response, failure: string): Promise<any> {
     const { status } = response
     const text = await response.text()
     const answer = parseRecord(text)
     if (status === 200 && answer) return answer
     // Xbox says many a no without a word.
-    const Failure = isRefusal(status, !!answer || !text) ? SignInEndedError : AnyError
-    throw new Failure('XboxError', `${failure}: ${status}: ${maskSecrets(text)}`, undefined, { ...answer, statusCode: status })
+    const message = `${failure}: ${status}: ${maskSecrets(text)}`
+    if (isRefusal(status, !!answer || !text)) throw new SignInEndedError('XboxError', message, undefined, { ...answer, statusCode: status })
+    throw new AnyError('XboxError', message, undefined, { ...answer, statusCode: status, url })
   }
 }

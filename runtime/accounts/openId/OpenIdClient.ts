@@ -168,6 +168,8 @@ function readTokens(answer: TokenEndpointResponse & TokenEndpointResponseHelpers
 /** The library hides a lost network, and what a server says, in errors that only tell that something went wrong. */
 function reveal(error: any): never {
   if (error.cause instanceof NetworkException) throw error.cause
+  const { status, url } = Object(error.cause) as Partial<Response>
+  if (status && url) throw new AnyError('SignInServerError', `The sign-in server does not answer as it should: ${status}`, undefined, { url, statusCode: status })
   if (!error.error) throw error
   throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }

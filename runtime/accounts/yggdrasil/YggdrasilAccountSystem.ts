@@ -159,7 +159,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     const { username, homeAccountId, authority, profiles, selectedProfile } = user
     const request = { server, clientId: this.#getClientId(server, authority), username, homeAccountId, slientOnly }
     const tokens = await this.openId.authenticate(request, signal, announce)
-    if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError(username)
+    if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError()
     // Renewals may say nothing of the player.
     return this.#createSignIn(server, tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
   }

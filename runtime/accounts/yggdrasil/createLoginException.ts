@@ -1,4 +1,5 @@
-import { NetworkException, UserException, type UserExceptions } from '#shared/exceptions/Exception'
+import { UserException, type UserExceptions } from '#shared/exceptions/Exception'
+import { getForeignAnswer } from '../getForeignAnswer.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 
 type LoginFailure = 'loginInternetNotConnected' | 'loginTimeout' | 'loginReset'
@@ -26,12 +27,6 @@ export function createLoginException(error: unknown): UserException {
   const origin = getOrigin(error)
   const message = (error instanceof YggdrasilError && error.errorMessage) || origin.message
   return new UserException({ type: getType(error, origin), ...getForeignAnswer(error) } as UserExceptions, message, { cause: error })
-}
-
-/** What has answered is not the server: the way there refuses, or wants a sign-in of its own. */
-function getForeignAnswer(error: unknown) {
-  const { url, statusCode } = (error instanceof NetworkException ? error.exception : error) as { url?: string; statusCode?: number }
-  return url && { url, statusCode }
 }
 
 /** What went wrong first: the failure of a request only says that it failed. */

@@ -17,6 +17,7 @@ const NAMED: Record<string, string | undefined> = {
   LinksUnsupportedError: 'errors.LinksUnsupportedError',
   MarketFileGoneError: 'errors.MarketFileGoneError',
   MissingDialogsError: 'missingDialogs.advice',
+  OtherAccountError: 'errors.OtherAccountError',
   PeerGoneError: 'errors.PeerGoneError',
   PortTakenError: 'errors.PortTakenError',
   ServerWorldPlayedError: 'errors.ServerWorldPlayedError',
