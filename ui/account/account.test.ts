@@ -3,7 +3,7 @@ import type { UserProfile } from '#shared/accounts/UserProfile'
 import { describeLoginError } from './describeLoginError.ts'
 import { isEmailAddress } from './isEmailAddress.ts'
 import { isUserExpired } from './isUserExpired.ts'
-import { rememberName } from './loginHistory.ts'
+import { keepNamesOf, rememberName } from './loginHistory.ts'
 
 const refusal = (exception: object, message = '') => ({ name: 'UserException', message, exception })
 const noProfile = (errorType: string, developerMessage: string) =>
@@ -47,8 +47,9 @@ test.each([
   expect(isUserExpired({ authority, invalidated, expiredAt: Date.now() + left } as UserProfile)).toBe(expected)
 })
 
-test('the name used last at a server comes first, once', () => {
+test('the name used last at a server comes first, once, and goes with its account', () => {
   const [a, b] = ['https://a', 'https://b']
   const history = [{ name: 'alex', authority: a }, { name: 'kim', authority: b }, { name: 'sam', authority: a }]
   expect(rememberName(history, { name: 'sam', authority: a })).toEqual([history[2], history[0], history[1]])
+  expect(keepNamesOf(history, [{ username: 'Alex', authority: a }, { username: 'sam', authority: b }])).toEqual([history[0]])
 })
