@@ -24,6 +24,7 @@ export function createWindowController({ platform, invoke, on, getPathForFile }:
     queryAudioPermission: () => invoke('query-audio-permission'),
     openMainWindow: () => invoke('open-main-window'),
     openMultiplayerWindow: () => invoke('open-multiplayer-window'),
+    takeUnheardFailure: () => invoke('take-unheard-failure'),
     showOpenDialog: (options: unknown) => invoke('dialog:showOpenDialog', options),
     showSaveDialog: (options: unknown) => invoke('dialog:showSaveDialog', options),
     getPathForFile,

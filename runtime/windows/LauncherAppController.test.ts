@@ -8,7 +8,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
 import { kTasks } from '../core/tasks/keys.ts'
 import { controllerPlugins } from './controllerPlugins.ts'
-import { followGames } from './gameLaunch.ts'
+import { answerForFailures, followGames } from './gameLaunch.ts'
 import { LauncherAppController } from './LauncherAppController.ts'
 
 /** A window without a desktop. */
@@ -170,6 +170,21 @@ test('windows make room for a game, and the main window comes back after it, eve
   await expect.poll(() => host.getWindows().map((window) => Object.is(window, controller.mainWin))).toEqual([true])
   await expect.poll(() => controller.parking).toBe(false)
   expect(quit).not.toHaveBeenCalled()
+})
+
+test('a game that fails while the main window is closed is told to the next one, once', async () => {
+  const { controller } = createController()
+  const tellEnd = answerForFailures(controller) as (exit: object) => void
+  const ask = () => (controller.mainWin as any).options.onMessage('take-unheard-failure', [], controller.mainWin)
+
+  await controller.activate(manifest)
+  expect(ask()).toBeUndefined()
+  tellEnd({ pid: 1, code: 1 })
+  await controller.mainWin!.close()
+  tellEnd({ pid: 2, code: 1 })
+  tellEnd({ pid: 3, code: 0 })
+  await controller.activate(manifest)
+  expect([ask(), ask()]).toEqual([{ pid: 2, code: 1 }, undefined])
 })
 
 test('the window of the log is told what the games of now have written before it opened, as far as that is kept', async () => {

@@ -1,10 +1,37 @@
+import type { DesktopWindow } from '#host/DesktopHost'
+import { hasFailed } from '#shared/launch/hasFailed'
+import type { GameExit } from '#shared/services/LaunchService'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { keepGameOutput } from './gameOutput.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 import type { LaunchEvents } from './LaunchEvents.ts'
 
 export async function gameLaunch(this: LauncherAppController) {
-  followGames(this, await this.app.registry.get(LaunchService))
+  const keepIfUnheard = answerForFailures(this)
+  const launchService = await this.app.registry.get(LaunchService)
+  launchService.on('minecraft-exit', keepIfUnheard)
+  followGames(this, launchService)
+}
+
+/**
+ * Lets a main window that opens ask how a game has failed meanwhile, when no page was there to hear it.
+ *
+ * @returns what has to be told of every end of a game
+ */
+export function answerForFailures(controller: LauncherAppController) {
+  const listening = new WeakSet<DesktopWindow>()
+  let unheard: GameExit | undefined
+
+  controller.handle('take-unheard-failure', ({ sender }) => {
+    listening.add(sender)
+    const failure = unheard
+    unheard = undefined
+    return failure
+  })
+  return (exit: GameExit) => {
+    const { mainWin } = controller
+    if (hasFailed(exit) && !(mainWin && listening.has(mainWin))) unheard = exit
+  }
 }
 
 /** Makes room for a game when it shows its window, and brings the launcher back when the game has ended. */

@@ -1,4 +1,5 @@
 import type { LauncherAppManifest } from '../apps/LauncherAppManifest.ts'
+import type { GameExit } from '../services/LaunchService.ts'
 import type { PeerConnector, PeerServiceEvents } from '../services/PeerService.ts'
 import type { ServiceKey } from '../services/ServiceKey.ts'
 import type { DirectoryProblem, SetupPreset, MigrationProgress } from '../setup/gameDataFolder.ts'
@@ -78,6 +79,8 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   /** Brings the main window forward, from wherever it is, or opens it. So does the next one with its window. */
   openMainWindow(): Promise<void>
   openMultiplayerWindow(): Promise<void>
+  /** How a game has failed before the main window could hear of it. It is told once. */
+  takeUnheardFailure(): Promise<GameExit | undefined>
   showOpenDialog(options?: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options?: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>
   /** Where a file that the user dropped or chose lies on the disk. */
