@@ -21,8 +21,8 @@ export function describeLoginError(error: unknown, translate: Translate): string
     const { exception } = error
     if (exception.type === 'fetchMinecraftProfileFailed') {
       const { errorType, developerMessage } = exception
-      // They own the game and have never started it.
-      if (errorType === 'ProfileNotFoundError' && !developerMessage) return translate('loginError.noProfileForNewUser')
+      // They have never started the game, or do not own it.
+      if (errorType === 'ProfileNotFoundError') return translate('loginError.noProfileForNewUser')
       return translate('loginError.fetchMinecraftProfileFailed', { reason: `${errorType}, ${developerMessage}` })
     }
     if (exception.type === 'userExchangeXboxTokenFailed' && exception.reason === 'BAD_AGE') {

@@ -22,7 +22,7 @@ export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 export function useLaunchButton() {
   const { t } = useI18n()
   const { path, instance } = injection(kInstance)
-  const { userProfile } = injection(kUserContext)
+  const { userProfile, ready: isPlayerKnown } = injection(kUserContext)
   const install = injection(kInstanceVersionInstall)
   const files = injection(kInstanceFiles)
   const java = injection(kInstanceJava)
@@ -115,6 +115,8 @@ export function useLaunchButton() {
     loading: computed(() => look.value.loading),
     /** Whether nothing is known yet. Then the button better says nothing. */
     isGuess: computed(() => !!look.value.isGuess),
+    /** Whether a click starts the game's demo, as nobody is signed in. */
+    startsDemo: computed(() => look.value.action === 'launch' && !look.value.isGuess && isPlayerKnown.value && !userProfile.value.id),
     count: game.count,
     onClick,
     usePreclickListener,
