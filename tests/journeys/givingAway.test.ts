@@ -17,10 +17,10 @@ import { World } from '../world/World.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
 
-/** Chooses something from the menu of the game that is called "Castle". */
-async function choose(launcher: Launcher, text: string) {
+/** Chooses something from the menu of a game. */
+async function choose(launcher: Launcher, text: string, game = 'Castle') {
   const page = await launcher.page()
-  await page.locator('nav [aria-label="Castle"]').click({ button: 'right' })
+  await page.locator(`nav [aria-label="${game}"]`).click({ button: 'right' })
   await page.locator(`.v-menu ::-p-text(${text})`).click()
 }
 
@@ -100,6 +100,16 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await page.locator('.v-dialog input[aria-label="CurseForge Modpack"]').click()
     await page.locator('.v-dialog .v-card-actions ::-p-text(Export as Modpack)').click()
     await expect.poll(async () => (await getInstances())[1].modpackVersion).toBe('0.0.2')
+
+    // A game that has never run as a server is given away as one.
+    await launcher.call('InstanceService', 'createInstance', { name: 'Tower', runtime: { minecraft: '1.20.1', quiltLoader: LOADER_VERSIONS.quilt } })
+    await answerFileDialogs(page, home.path('Tower'))
+    await page.locator('nav [aria-label="Tower"]').click()
+    await page.waitForSelector('nav [aria-label="Tower"][aria-current]')
+    await choose(launcher, 'Export Server', 'Tower')
+    await page.locator('.v-dialog .v-card-actions ::-p-text(Export Server)').click()
+    await page.waitForSelector('.v-dialog', { hidden: true })
+    expect(readFileSync(home.path('Tower/server.sh'), 'utf8')).toContain('quilt-loader')
     await launcher.quit()
 
     const modpacks = [home.path('My Castle-0.0.1.mrpack'), home.path('Castle 2.zip')]

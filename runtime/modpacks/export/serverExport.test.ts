@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
@@ -34,7 +34,7 @@ async function start() {
   const service = await app.registry.getOrCreate(InstanceIOService)
   const options: LaunchRequest = { version: '1.20.1', gameDirectory: path, maxMemory: 1024, nogui: true }
   const files = ['world/level.dat', 'big', 'mods/a.jar'].map((name) => ({ path: name, hashes: {} }))
-  return { service, options, files, root, tasks }
+  return { service, options, files, root, tasks, getPath }
 }
 
 const SERVER_FILES = [
@@ -86,6 +86,32 @@ test('a server that goes on elsewhere gets what is new here, and keeps its world
   await expect(exportFiles(['world/level.dat'])).rejects.toMatchObject({ name: 'ServerWorldPlayedError' })
   expect(read('world/level.dat')).toBe('played there')
   expect(listFiles(desktop)).toContain('mods/mine.txt')
+})
+
+test('nothing of an export that broke off, another world or a mod that is left out stays, but what the server wrote itself', async () => {
+  const { service, options, getPath } = await start()
+  const folder = createTestFolder()
+  const game = options.gameDirectory
+  const exportFiles = (...names: string[]) =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+
+  writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]' })
+  const library = getPath('libraries/org/a/a.jar')
+  renameSync(library, `${library}.away`)
+  await expect(exportFiles('mods/a.jar', 'mods/b-1.jar')).rejects.toThrow('a.jar')
+  expect(listFiles(folder)).toContain('mods/b-1.jar')
+  renameSync(`${library}.away`, library)
+  renameSync(join(game, 'mods/b-1.jar'), join(game, 'mods/b-2.jar'))
+  const others = ['world/level.dat', 'ops.json', 'mods/b-2.jar']
+  await exportFiles('mods/a.jar', 'world/old.mca', ...others)
+  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar'])
+
+  writeFiles(folder, { 'ops.json': '["theirs"]' })
+  rmSync(join(game, 'server/world'), { recursive: true })
+  writeFiles(game, { 'server/world/level.dat': 'another', 'server/world/new.mca': '', 'server/ops.json': '["mine too"]' })
+  await exportFiles('world/new.mca', ...others)
+  expect([listFiles(join(folder, 'mods')), listFiles(join(folder, 'world'))]).toEqual([['b-2.jar'], ['level.dat', 'new.mca']])
+  expect(readFileSync(join(folder, 'ops.json'), 'utf8')).toBe('["theirs"]')
 })
 
 test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends nothing twice', async () => {

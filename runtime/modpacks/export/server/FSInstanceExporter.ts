@@ -1,9 +1,10 @@
-import { copyFile, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { copyFile, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
+import { replaceFile } from '../../../files/replaceFile.ts'
 import { getFileState } from './earlierExport.ts'
 import { InstanceExporter } from './InstanceExporter.ts'
 
@@ -29,7 +30,8 @@ export class FSInstanceExporter extends InstanceExporter {
   }
 
   protected override emitFile(path: string, content: string) {
-    this.#write(path, (target) => writeFile(target, content, { mode: 0o755 }))
+    // On a full disk, the last one stays.
+    this.#write(path, (target) => replaceFile(target, content, { mode: 0o755 }))
   }
 
   protected override async end() {

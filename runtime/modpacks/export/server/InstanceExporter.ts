@@ -10,7 +10,17 @@ import { findServerJars } from '../../../game/install/forge/serverJars.ts'
 import { LaunchService } from '../../../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../../../game/versions/MinecraftFolder.ts'
 import { VersionService } from '../../../game/versions/VersionService.ts'
-import { assertNotPlayed, getFileState, isUnchanged, parseRecord, EXPORT_RECORD, type ExportRecord, type FileState } from './earlierExport.ts'
+import {
+  EXPORT_RECORD,
+  findUnplayedWorlds,
+  getFileState,
+  isChangedThere,
+  isUnchanged,
+  ON_ITS_WAY,
+  parseRecord,
+  type ExportRecord,
+  type FileState,
+} from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
 
 /** How many files are looked at at once. */
@@ -51,7 +61,25 @@ export abstract class InstanceExporter {
     const states = await limit.map(paths, async (path) => [path, getFileState(await stat(sources.get(path)!))] as const)
     const current: ExportRecord = Object.fromEntries(states)
     const earlier = parseRecord(await this.read(EXPORT_RECORD))
-    await assertNotPlayed(earlier, current, (path) => this.look(path))
+    const worlds = await findUnplayedWorlds(earlier, current, (path) => this.look(path))
+
+    const hasIt = async (path: string) => {
+      const given = earlier[path]
+      const there = given && !isMod(path) ? await this.look(path) : undefined
+      if (!there) return false
+      // What is here as it was given away may have gone on there, such as worlds.
+      if (isUnchanged(current[path], given)) return true
+      // Servers write their settings, and who may join, anew with every start: those of there count there, whatever ran here.
+      const isOfServer = !path.includes('/') && !isUnchanged(given, ON_ITS_WAY)
+      return isOfServer && isChangedThere(there, given, current[path])
+    }
+    const needed = (await limit.map(paths, async (path) => ((await hasIt(path)) ? [] : [path]))).flat()
+    // By it, the next export knows whether a world was played, so it must not be there before the rest.
+    const isLevel = (path: string) => path.endsWith('/level.dat')
+    const first = needed.filter((path) => !isLevel(path))
+    // An export that ends half-way leaves files as well, which the next one has to know.
+    this.emitFile(EXPORT_RECORD, JSON.stringify({ ...earlier, ...Object.fromEntries(first.map((path) => [path, ON_ITS_WAY])) }))
+    await this.end()
 
     const libraries = new Set([
       ...version.libraries.map(({ download }) => download.path),
@@ -60,14 +88,11 @@ export abstract class InstanceExporter {
     ])
     for (const path of libraries) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
     if (version.jar) this.copyFile(folder.getLibraryByPath(version.jar), 'server.jar')
-    // What is here as it was given away may have gone on there: worlds, settings, and who may join.
-    const hasIt = async (path: string) => !isMod(path) && isUnchanged(current[path], earlier[path]) && !!(await this.look(path))
-    const needed = (await limit.map(paths, async (path) => ((await hasIt(path)) ? [] : [path]))).flat()
     const copy = (path: string) => this.copyFile(sources.get(path)!, path)
-    // By it, the next export knows whether a world was played, so it must not be there before the rest.
-    const isLevel = (path: string) => path.endsWith('/level.dat')
-    needed.filter((path) => !isLevel(path)).forEach(copy)
+    first.forEach(copy)
     await this.end()
+    const old = await findOldFiles(request.gameDirectory, earlier, current, worlds)
+    await limit.map([...old], async (path) => (await this.look(path)) && this.remove(path))
     needed.filter(isLevel).forEach(copy)
 
     const scripts = createStartScripts({
@@ -77,24 +102,29 @@ export abstract class InstanceExporter {
     })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
     await this.end()
-    const removed = await this.#removeOldMods(request.gameDirectory, earlier, current)
-    const record = Object.entries({ ...earlier, ...current }).filter(([path]) => !removed.includes(path))
+    const record = Object.entries({ ...earlier, ...current }).filter(([path]) => !old.has(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
   }
+}
 
-  /** Beside the new version of a mod, the old one would keep the server from starting. Mods of others stay. */
-  async #removeOldMods(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
-    const removed: string[] = []
-    // The record comes from outside.
-    const mods = Object.keys(earlier).filter((path) => path === `mods/${basename(path)}` && !current[path])
-    for (const path of mods) {
-      if (await exists(resolveInside(instancePath, path))) continue
-      if (await this.look(path)) await this.remove(path)
-      removed.push(path)
-    }
-    return removed
+/**
+ * What an earlier export has put there and the server is to have no more. Beside the new version of a mod, the old one would
+ * keep it from starting, and parts of the last world would lie in the new one. Mods of others stay.
+ * @param worlds the folders of those that are given away
+ */
+async function findOldFiles(instancePath: string, earlier: ExportRecord, current: ExportRecord, worlds: string[]): Promise<Set<string>> {
+  // Who gives mods again gives all that the server is to have. Others only add some, and without the rest it would spoil its world.
+  const isWhole = Object.keys(current).some((path) => isMod(path) && earlier[path])
+  const isOld = async (path: string) => {
+    if (path === `mods/${basename(path)}`) return isWhole || (await missing(resolveInside(instancePath, path)))
+    return worlds.some((world) => path.startsWith(world)) && (await missing(resolveInside(join(instancePath, 'server'), path)))
   }
+  // The record comes from outside.
+  const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
+  const old = new Set<string>()
+  for (const path of others) if (await isOld(path)) old.add(path)
+  return old
 }
 
 /** A mod may have come to the game since the server's last start, and one that never ran here has no settings of its own. */

@@ -29,22 +29,35 @@ export function parseRecord(text: string | undefined): ExportRecord {
 /** Some disks know only every other second. */
 const TOLERANCE = 2
 
+/** In the record, of a file that is on its way: whatever is there belongs to the launcher, but need not be whole. */
+export const ON_ITS_WAY: FileState = { size: -1, time: 0 }
+
 /** Every world has such a file, which changes whenever somebody plays. */
 const WORLD = /^[^/]+\/level\.dat$/
 
+/** Whether a file is there no more as it was given away. */
+export const isChangedThere = (there: FileState, ...known: (FileState | undefined)[]) => !known.some((state) => isUnchanged(there, state, TOLERANCE))
+
 /**
- * Fails when a world would go over one in which others have played since: together, they would be neither.
+ * Finds the folders of the worlds in which nobody has played there. Fails when a world would go over one in which others
+ * have: together, they would be neither.
  * @param earlier what was given away last time
  * @param files what is given away now
  * @param look tells how a file is there
  */
-export async function assertNotPlayed(earlier: ExportRecord, files: ExportRecord, look: (path: string) => Promise<FileState | undefined>) {
+export async function findUnplayedWorlds(
+  earlier: ExportRecord,
+  files: ExportRecord,
+  look: (path: string) => Promise<FileState | undefined>,
+): Promise<string[]> {
   const names = Object.keys(files)
+  const unplayed: string[] = []
   for (const level of names.filter((name) => WORLD.test(name))) {
     const folder = level.slice(0, level.indexOf('/') + 1)
-    const isSent = names.some((name) => name.startsWith(folder) && !isUnchanged(files[name], earlier[name]))
-    const there = isSent ? await look(level) : undefined
-    if (!there || [files[level], earlier[level]].some((known) => isUnchanged(there, known, TOLERANCE))) continue
-    throw new AnyError('ServerWorldPlayedError', `The server has a world "${folder.slice(0, -1)}" that was played since. Leave the one of here out, or delete that one.`)
+    const there = await look(level)
+    if (!there || !isChangedThere(there, files[level], earlier[level])) unplayed.push(folder)
+    else if (names.some((name) => name.startsWith(folder) && !isUnchanged(files[name], earlier[name])))
+      throw new AnyError('ServerWorldPlayedError', `The server has a world "${folder.slice(0, -1)}" that was played since. Leave the one of here out, or delete that one.`)
   }
+  return unplayed
 }
