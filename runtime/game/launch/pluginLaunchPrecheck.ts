@@ -4,6 +4,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kGameDataPath } from '../../core/registry/keys.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { kFindService } from '../../core/services/findService.ts'
+import { VersionService } from '../versions/VersionService.ts'
 import { LaunchService } from './LaunchService.ts'
 import { createAssetsCheck } from './middlewares/assetsCheck.ts'
 import { createAssetsLink } from './middlewares/assetsLink.ts'
@@ -11,7 +12,7 @@ import { createJavaValidation } from './middlewares/javaValidation.ts'
 import { deletedWorld } from './middlewares/deletedWorld.ts'
 import { linkFolder } from './middlewares/linkFolder.ts'
 import { createNativesCheck } from './middlewares/nativesCheck.ts'
-import { createServerExposure } from './middlewares/serverExposure.ts'
+import { createServerExposure, exposeRunningServers } from './middlewares/serverExposure.ts'
 
 /** Makes sure before every launch that everything is where the game looks for it. */
 export async function pluginLaunchPrecheck(app: LauncherApp) {
@@ -29,6 +30,9 @@ export async function pluginLaunchPrecheck(app: LauncherApp) {
   launchService.registerMiddleware(deletedWorld)
   launchService.registerMiddleware(createServerExposure(getPeers, getServerProperties))
   launchService.registerMiddleware(createAssetsLink(getPath, logger))
+  exposeRunningServers(launchService, await registry.get(VersionService), () => findService(PeerServiceKey), getServerProperties).catch((error) =>
+    logger.warn('Peers cannot join the servers that still run', error),
+  )
 
   const linkInto = ({ path }: { path: string }) => {
     for (const name of ['libraries', 'versions']) void linkFolder(getPath(name), join(path, name), logger)

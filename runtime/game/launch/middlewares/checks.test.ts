@@ -1,15 +1,17 @@
+import { EventEmitter } from 'node:events'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { JavaPathState } from '#shared/services/JavaService'
-import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import type { GameProcess } from '#shared/services/LaunchService'
+import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { createTestFolder } from '#tests/support/folders'
 import type { FindService } from '../../../core/services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsCheck } from './assetsCheck.ts'
 import { createJavaValidation } from './javaValidation.ts'
-import { createServerExposure } from './serverExposure.ts'
+import { createServerExposure, exposeRunningServers } from './serverExposure.ts'
 
 /** Stands in for every service at once. */
 const provide = (service: object) => (async () => service) as FindService
@@ -93,4 +95,14 @@ test('a server is open to peers at its own port, until it ends or could not be s
   await onAfterLaunch!({} as never, old, {})
   await onLaunchFailure!(future, {})
   expect(peers.unexposePort.mock.calls).toEqual([[25565], [25570]])
+
+  // The next launcher finds it running.
+  const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => [{ pid: 7, side: 'server', options: request } as GameProcess] })
+  const versions = { resolveServerVersion: async () => ({ minecraftVersion: '1.12.2' }) as ResolvedServerVersion }
+  await exposeRunningServers(launch, versions, async () => peers, async () => properties)
+  expect(peers.exposePort).toHaveBeenLastCalledWith(25570, 340)
+  launch.emit('minecraft-exit', { pid: 8 })
+  expect(peers.unexposePort).toHaveBeenCalledTimes(2)
+  launch.emit('minecraft-exit', { pid: 7 })
+  expect(peers.unexposePort).toHaveBeenLastCalledWith(25570)
 })

@@ -1,22 +1,26 @@
+import type { EventEmitter } from 'node:events'
 import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
+import type { GameExit } from '#shared/services/LaunchService'
 import type { PeerServiceMethods } from '#shared/services/PeerService'
 import { protocolToMinecraft } from '#shared/versions/protocolVersions'
+import type { VersionService } from '../../versions/VersionService.ts'
 import type { LaunchMiddleware, LaunchPayload } from '../LaunchMiddleware.ts'
+import type { LaunchService } from '../LaunchService.ts'
 
 /** Of a server whose settings name none. */
 const SERVER_PORT = 25565
 /** Of the newest version in the table, for all that came later. */
 const LATEST_PROTOCOL = 765
 
+type Peers = Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'>
+type GetProperties = InstanceOptionsServiceMethods['getServerProperties']
+
 /**
  * Lets peers join a server for as long as it runs.
  * @param getPeers gives nothing while nobody uses the multiplayer view
  * @param getProperties what the server of an instance is set to
  */
-export function createServerExposure(
-  getPeers: () => Promise<Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'> | undefined>,
-  getProperties: InstanceOptionsServiceMethods['getServerProperties'],
-): LaunchMiddleware {
+export function createServerExposure(getPeers: () => Promise<Peers | undefined>, getProperties: GetProperties): LaunchMiddleware {
   const exposedPorts = new WeakMap<LaunchPayload, number>()
   async function unexpose(payload: LaunchPayload) {
     const port = exposedPorts.get(payload)
@@ -26,7 +30,7 @@ export function createServerExposure(
     name: 'expose-server',
     async onBeforeLaunch({ gameDirectory }, payload) {
       if (payload.side !== 'server') return
-      const port = Number((await getProperties(gameDirectory))['server-port']) || SERVER_PORT
+      const port = await findPort(gameDirectory, getProperties)
       exposedPorts.set(payload, port)
       await (await getPeers())?.exposePort(port, findProtocol(payload.version.minecraftVersion))
     },
@@ -34,6 +38,26 @@ export function createServerExposure(
     onAfterLaunch: (_exit, payload) => unexpose(payload),
   }
 }
+
+/** Lets peers join also the servers that have outlived the last launcher. */
+export async function exposeRunningServers(
+  launch: Pick<LaunchService, 'getGameProcesses'> & EventEmitter,
+  versions: Pick<VersionService, 'resolveServerVersion'>,
+  getPeers: () => Promise<Peers>,
+  getProperties: GetProperties,
+) {
+  const servers = (await launch.getGameProcesses()).filter(({ side }) => side === 'server')
+  for (const { pid, options } of servers) {
+    const port = await findPort(options.gameDirectory, getProperties)
+    const { minecraftVersion } = await versions.resolveServerVersion(options.version)
+    const peers = await getPeers()
+    launch.on('minecraft-exit', (exit: GameExit) => exit.pid === pid && peers.unexposePort(port))
+    await peers.exposePort(port, findProtocol(minecraftVersion))
+  }
+}
+
+const findPort = async (gameDirectory: string, getProperties: GetProperties) =>
+  Number((await getProperties(gameDirectory))['server-port']) || SERVER_PORT
 
 function findProtocol(minecraftVersion: string): number {
   const entry = Object.entries(protocolToMinecraft).find(([, versions]) => versions?.includes(minecraftVersion))
