@@ -28,16 +28,16 @@ export class FeedTheBeastClient {
   /** @param endpoints the addresses of the service, to be tried in this order */
   constructor(private readonly endpoints = FTB_MODPACKS) {}
 
-  searchModpacks({ keyword = '' }: { keyword?: string } = {}) {
-    return this.read<FTBSearchResult>(`/search/8?${new URLSearchParams({ term: keyword })}`)
+  searchModpacks({ keyword = '' }: { keyword?: string } = {}, signal?: AbortSignal) {
+    return this.read<FTBSearchResult>(`/search/8?${new URLSearchParams({ term: keyword })}`, signal)
   }
 
-  getFeaturedModpacks() {
-    return this.read<FTBSearchResult>('/featured/5')
+  getFeaturedModpacks(signal?: AbortSignal) {
+    return this.read<FTBSearchResult>('/featured/5', signal)
   }
 
-  async getModpackManifest(id: number) {
-    return fillAnswer<FTBModpackManifest>(await this.read(`/${id}`), MODPACK)
+  async getModpackManifest(id: number, signal?: AbortSignal) {
+    return fillAnswer<FTBModpackManifest>(await this.read(`/${id}`, signal), MODPACK)
   }
 
   async getModpackVersionManifest(request: FTBVersionRequest): Promise<FTBVersionManifest> {
@@ -52,12 +52,12 @@ export class FeedTheBeastClient {
   }
 
   /** The service has moved once. An address that it has left answers with a web page, or not at all. */
-  private async read<Answer>(path: string): Promise<Answer> {
+  private async read<Answer>(path: string, signal?: AbortSignal): Promise<Answer> {
     let failure: unknown
     for (const endpoint of this.endpoints) {
       try {
         const url = `${endpoint}/public/modpack${path}`
-        const response = await fetch(url)
+        const response = await fetch(url, { signal })
         return await readJson(response, url, `Fail to search modpacks: ${response.statusText}`)
       } catch (error) {
         failure ??= error

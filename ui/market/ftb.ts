@@ -7,7 +7,7 @@ import { ftbClient } from './clients.ts'
 
 export const useFTBModpackManifest = (id: MaybeRefOrGetter<number>): CachedFetch<FTBModpackManifest> => ({
   key: () => `/ftb/${toValue(id)}`,
-  fetcher: () => ftbClient.getModpackManifest(toValue(id)),
+  fetcher: (signal) => ftbClient.getModpackManifest(toValue(id), signal),
 })
 
 /** The modpack versions that the user has installed, from which new instances can be made. */

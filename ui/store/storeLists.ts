@@ -151,7 +151,8 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
   const isReading = ref(false)
   const { data, isValidating, error, mutate } = useCachedFetch({
     key: () => `/ftb?keyword=${keyword.value}`,
-    fetcher: () => (keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }) : ftbClient.getFeaturedModpacks()),
+    fetcher: (signal) =>
+      keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }, signal) : ftbClient.getFeaturedModpacks(signal),
   })
   watch(
     [data, page],
