@@ -278,8 +278,8 @@ test('a server starts without the options for the game, and is asked to stop', a
 test.runIf(isWindows)('a server that is still starting is not ended by force, but stops once it is up', async () => {
   await installServer()
   const ended = once(service, 'minecraft-exit')
-  const options = { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=wait:1000|serve|touch:saved'] } as const
-  await service.kill(await service.launch(request([], options)))
+  const options = request([], { side: 'server', gameDirectory: join(root, 'server instance'), vmOptions: ['-Dacts=wait:1000|serve|touch:saved'] })
+  await service.kill(await service.launch(options))
   await ended
   expect(await exists(join(root, 'server instance/server/saved'))).toBe(true)
 })
