@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
@@ -95,23 +95,25 @@ test('nothing of an export that broke off, another world or a mod that is left o
   const exportFiles = (...names: string[]) =>
     service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
 
-  writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]' })
+  writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]', 'server/config/a': 'a' })
   const library = getPath('libraries/org/a/a.jar')
   renameSync(library, `${library}.away`)
   await expect(exportFiles('mods/a.jar', 'mods/b-1.jar')).rejects.toThrow('a.jar')
   expect(listFiles(folder)).toContain('mods/b-1.jar')
   renameSync(`${library}.away`, library)
   renameSync(join(game, 'mods/b-1.jar'), join(game, 'mods/b-2.jar'))
-  const others = ['world/level.dat', 'ops.json', 'mods/b-2.jar']
+  const others = ['world/level.dat', 'ops.json', 'config/a', 'mods/b-2.jar']
   await exportFiles('mods/a.jar', 'world/old.mca', ...others)
   expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar'])
 
-  writeFiles(folder, { 'ops.json': '["theirs"]' })
+  writeFiles(folder, { 'ops.json': '["theirs"]', 'config/a': 'theirs' })
   rmSync(join(game, 'server/world'), { recursive: true })
   writeFiles(game, { 'server/world/level.dat': 'another', 'server/world/new.mca': '', 'server/ops.json': '["mine too"]' })
+  // Written anew, but not changed.
+  utimesSync(join(game, 'server/config/a'), 1, 1)
   await exportFiles('world/new.mca', ...others)
   expect([listFiles(join(folder, 'mods')), listFiles(join(folder, 'world'))]).toEqual([['b-2.jar'], ['level.dat', 'new.mca']])
-  expect(readFileSync(join(folder, 'ops.json'), 'utf8')).toBe('["theirs"]')
+  expect(['ops.json', 'config/a'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['["theirs"]', 'theirs'])
 })
 
 test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends nothing twice', async () => {

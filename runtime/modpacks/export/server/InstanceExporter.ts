@@ -4,6 +4,7 @@ import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { checksum } from '../../../files/checksum.ts'
 import { exists, missing } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import { findServerJars } from '../../../game/install/forge/serverJars.ts'
@@ -25,6 +26,9 @@ import { createStartScripts } from './startScripts.ts'
 
 /** How many files are looked at at once. */
 const CONCURRENCY = 64
+
+/** In bytes. Larger files are no settings, and would take long to read. */
+const MAX_SETTINGS = 1024 * 1024
 
 const isMod = (path: string) => path.startsWith('mods/')
 
@@ -58,7 +62,7 @@ export abstract class InstanceExporter {
     const paths = files.map(({ path }) => path)
     const sources = new Map(await Promise.all(paths.map(async (path) => [path, await findSource(request.gameDirectory, path)] as const)))
     const limit = pLimit(CONCURRENCY)
-    const states = await limit.map(paths, async (path) => [path, getFileState(await stat(sources.get(path)!))] as const)
+    const states = await limit.map(paths, async (path) => [path, await readFileState(path, sources.get(path)!)] as const)
     const current: ExportRecord = Object.fromEntries(states)
     const earlier = parseRecord(await this.read(EXPORT_RECORD))
     const worlds = await findUnplayedWorlds(earlier, current, (path) => this.look(path))
@@ -102,10 +106,16 @@ export abstract class InstanceExporter {
     })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
     await this.end()
-    const record = Object.entries({ ...earlier, ...current }).filter(([path]) => !old.has(path))
+    const given = Object.fromEntries(needed.map((path) => [path, current[path]]))
+    const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
   }
+}
+
+async function readFileState(path: string, source: string): Promise<FileState> {
+  const state = getFileState(await stat(source))
+  return isMod(path) || state.size > MAX_SETTINGS ? state : { ...state, digest: await checksum(source, 'sha1') }
 }
 
 /**

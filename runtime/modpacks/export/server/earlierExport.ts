@@ -9,6 +9,8 @@ export interface FileState {
   size: number
   /** In seconds. */
   time: number
+  /** Many programs write their settings anew with every start, as they were. */
+  digest?: string
 }
 export type ExportRecord = Record<string, FileState | undefined>
 
@@ -16,7 +18,7 @@ export const getFileState = ({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>)
 
 /** @param tolerance in seconds */
 export const isUnchanged = (one?: FileState, other?: FileState, tolerance = 0) =>
-  !!one && !!other && one.size === other.size && Math.abs(one.time - other.time) <= tolerance
+  !!one && !!other && one.size === other.size && (Math.abs(one.time - other.time) <= tolerance || (!!one.digest && one.digest === other.digest))
 
 export function parseRecord(text: string | undefined): ExportRecord {
   try {
