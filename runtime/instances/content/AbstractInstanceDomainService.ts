@@ -1,4 +1,4 @@
-import { rm, stat } from 'node:fs/promises'
+import { lstat, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { MarketRequest } from '#shared/market/MarketRequest'
@@ -13,14 +13,16 @@ import { requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
-import { isHardLinked, isLinkTo, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
+import { isHardLinked, isLinkTo, linkOrCopyFile, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
 import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
+import { findBackupFolder } from '../findBackupFolder.ts'
 import { forEachFile } from './forEachFile.ts'
 
 /** How many files are copied at once. More would only make each other slow, and links seem impossible. */
@@ -33,6 +35,21 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
 
   /** Whether earlier versions of the launcher let all instances use one such folder. */
   protected readonly wasShared: boolean = false
+
+  /** @param backup receives what has the same names: it may be something else, and the player's only copy */
+  protected readonly putFiles = async ({ files, path }: InstanceFilesOptions, backup?: string) => {
+    this.log(`Install ${files.length} to ${path}/${this.domain}`)
+    const folder = join(path, this.domain)
+    await requireFolder(path)
+    await makeFolder(folder)
+    const limit = pLimit(CONCURRENCY)
+    const install = async (file: string) => {
+      const target = resolveChild(folder, basename(file))
+      await limit(() => installFile(file, target, backup))
+      return target
+    }
+    return forEachFile(files, install, { name: 'ResourceInstallError', domain: this.domain })
+  }
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -57,19 +74,9 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     return unreadable
   }
 
-  async install({ files, path }: InstanceFilesOptions) {
-    requireString(path)
-    this.log(`Install ${files.length} to ${path}/${this.domain}`)
-    const folder = join(path, this.domain)
-    await requireFolder(path)
-    await makeFolder(folder)
-    const limit = pLimit(CONCURRENCY)
-    const install = async (file: string) => {
-      const target = resolveChild(folder, basename(file))
-      await limit(() => installFile(file, target))
-      return target
-    }
-    return forEachFile(files, install, { name: 'ResourceInstallError', domain: this.domain })
+  async install(options: InstanceFilesOptions) {
+    requireString(options.path)
+    return this.putFiles(options, join(await findBackupFolder(options.path), this.domain))
   }
 
   async uninstall({ files, path }: InstanceFilesOptions) {
@@ -110,8 +117,12 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
 }
 
 /** Makes a file part of the folder without using its space twice. An unpacked pack stays where it is, and is linked. */
-async function installFile(source: string, target: string) {
+async function installFile(source: string, target: string, backup?: string) {
   const stats = await stat(source)
   if (isSamePath(source, target) || (await isHardLinked(source, target))) return
+  if (backup && (await lstat(target).catch(handleOnlyNotFound))?.isFile()) {
+    await makeFolder(backup)
+    await linkOrCopyFile(target, join(backup, basename(target)))
+  }
   await replaceBy(target, (beside) => (stats.isDirectory() ? linkOrCopyDirectory(source, beside) : linkWithTimeoutOrCopy(source, beside)))
 }

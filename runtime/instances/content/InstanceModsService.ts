@@ -77,7 +77,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const server = join(path, 'server')
     const folder = join(server, this.domain)
     // The old ones go last: some of them may be among the new ones.
-    const installed = new Set(await this.install({ files, path: server }))
+    const installed = new Set(await this.putFiles({ files, path: server }))
     const others = (await readdir(folder)).map((name) => join(folder, name)).filter((file) => !installed.has(file))
     await Promise.all(others.map((file) => rm(file, { recursive: true, force: true })))
   }

@@ -38,6 +38,8 @@ test.runIf(canLinkFolders)('files are installed without taking their space twice
   expect(await packs.install({ path, files: [file, folder] })).toEqual(targets)
   expect(await packs.install({ path, files: [file, ...targets] })).toEqual([targets[0], ...targets])
   expect([read('resourcepacks/a.zip'), statSync(targets[0]!).ino, readlinkSync(targets[1]!)]).toEqual(['new', statSync(file).ino, folder])
+  // What had the name may have been something else.
+  expect(list('.backups').map((name) => read(`.backups/${name}/resourcepacks/a.zip`))).toEqual(['old'])
 
   const failure = packs.install({ path, files: [join(root, 'missing.zip'), file] })
   await expect(failure).rejects.toMatchObject({ name: 'ResourceInstallError', domain: 'resourcepacks', message: expect.stringMatching(/^missing.zip: ENOENT/) })

@@ -5,10 +5,11 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
 import { requireFolder } from '../../files/makeFolder.ts'
-import { exists, handleOnlyNotFound, isTaken } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
+import { findBackupFolder } from '../findBackupFolder.ts'
 import { getWorkspacePrefix, listWorkspaces, removeFolder } from '../InstanceFolders.ts'
 import { isSameProject, withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
@@ -57,10 +58,7 @@ export class InstallRecords {
   /** A new installation, which nobody knows of yet. */
   async createProfile(plan: InstallPlan, id: string | undefined): Promise<InstanceInstallLock> {
     const now = new Date()
-    const backups = join(this.instancePath, '.backups')
-    const name = toFileName(now.toLocaleString(), '-')
-    let backup = join(backups, name)
-    for (let number = 1; await isTaken(backup); number++) backup = join(backups, `${name} (${number})`)
+    const backup = await findBackupFolder(this.instancePath, now)
     return {
       ...plan,
       version: hasUpstream(plan) ? 0 : 1,
