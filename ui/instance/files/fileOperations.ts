@@ -1,3 +1,4 @@
+import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 
 type Operation = InstanceFileUpdate['operation']
@@ -14,4 +15,20 @@ export const OPERATIONS: Record<Operation, { icon: string; color: string; isRemo
 export function countOperations(updates: InstanceFileUpdate[]) {
   const count = (...operations: Operation[]) => updates.filter(({ operation }) => operations.includes(operation)).length
   return { add: count('add', 'backup-add'), remove: count('remove', 'backup-remove'), keep: count('keep') }
+}
+
+const getProjects = ({ modrinth, curseforge }: InstanceFile) => [modrinth?.projectId, curseforge?.projectId].filter((id) => !!id)
+
+/**
+ * Has the files of one project chosen together: a mod whose new version is left out keeps its old one, and never has both.
+ * @param before the chosen paths
+ * @param after those that the user has made of them
+ */
+export function chooseTogether(files: InstanceFile[], before: string[], after: string[]): string[] {
+  const isAdded = after.length > before.length
+  const [more, fewer] = isAdded ? [after, new Set(before)] : [before, new Set(after)]
+  const changed = new Set(more.filter((path) => !fewer.has(path)))
+  const projects = new Set(files.filter(({ path }) => changed.has(path)).flatMap(getProjects))
+  const others = new Set(files.filter((file) => getProjects(file).some((id) => projects.has(id))).map(({ path }) => path))
+  return isAdded ? [...new Set([...after, ...others])] : after.filter((path) => !others.has(path))
 }
