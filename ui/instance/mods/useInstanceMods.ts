@@ -59,8 +59,10 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     const checks = createDictionary<DependencyCheck[]>()
     const [loaders, provided] = [allowLoaders.value, provideRuntime.value]
     if (loaders.length === 0) return checks
-    for (const { modId, dependencies } of enabledMods.value) {
-      const loader = loaders.find((loader) => dependencies[loader])
+    for (const { modId, modLoaders, dependencies } of enabledMods.value) {
+      // What a mod for another loader needs is that loader.
+      const asked = loaders.some((loader) => modLoaders.includes(loader)) ? loaders : modLoaders
+      const loader = asked.find((loader) => dependencies[loader])
       let known: DependencyCheck[] | undefined
       const get = () => (known ??= loader ? checkDependencies(dependencies[loader]!, provided) : [])
       Object.defineProperty(checks, modId, { get, enumerable: true, configurable: true })
