@@ -18,6 +18,7 @@ import { isRuntimeWithoutLoader } from '../loaders.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
+import type { TakeTurn } from './takeTurn.ts'
 
 /** Where a page's files go, and how. */
 export interface InstallTarget<File extends ProjectFile = ProjectFile> {
@@ -39,6 +40,7 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   enable?(files: File[], instancePath: string): Promise<unknown>
   /** Gives an instance without a mod loader one that runs the files. */
   installRuntime: InstallModRuntime
+  takeTurn: TakeTurn
 }
 
 interface InstallOptions {
@@ -102,7 +104,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
   target: InstallTarget<File>,
   market: Market<Request, Project, Version>,
 ): Installer<Request, Project, Version> {
-  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, installRuntime } = target
+  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, installRuntime, takeTurn } = target
   return {
     kind,
     fit,
@@ -115,30 +117,34 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
 
       const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, loaders) : []
       if (!given) return false
-      // What has just come from the other market would be installed a second time.
-      await identify?.()
-      const files = instancePath.value === path ? installed.value : filesAtClick
+      const install = async () => {
+        // What has just come from the other market would be installed a second time.
+        await identify?.()
+        const files = instancePath.value === path ? installed.value : filesAtClick
 
-      const needs = { fit: given.length ? { ...game, loaders: given } : game, kind, installed: files }
-      const { dependencies } = isAlone ? { dependencies: [] } : await findDependencies(market, choice, needs)
-      const required = dependencies.filter(({ isRequired }) => isRequired)
-      const filesFor = (project: Parameters<typeof findServing>[2]) => findServing(files, market.name, project)
+        const needs = { fit: given.length ? { ...game, loaders: given } : game, kind, installed: files }
+        const { dependencies } = isAlone ? { dependencies: [] } : await findDependencies(market, choice, needs)
+        const required = dependencies.filter(({ isRequired }) => isRequired)
+        const filesFor = (project: Parameters<typeof findServing>[2]) => findServing(files, market.name, project)
 
-      const wanted = [...required.filter((each) => !filesFor(each).length), choice]
-      const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path }
-      const paths = await installFromMarket(request).catch((error) => {
-        throw market.explain?.(wanted, error) ?? error
-      })
+        const wanted = [...required.filter((each) => !filesFor(each).length), choice]
+        const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path }
+        const paths = await installFromMarket(request).catch((error) => {
+          throw market.explain?.(wanted, error) ?? error
+        })
 
-      const unused = required.map(filesFor).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
-      if (unused.length) await enable?.(unused, path)
-      const names = choice.project && market.describeProject(choice.project)
-      const own = findInstalled(files, market.name, { id: projectId, ...names })
-      // What no market knows is the player's own, and could not be had again.
-      const old = new Set([...oldFiles, ...own.filter(({ modrinth, curseforge }) => modrinth ?? curseforge)].map((file) => file.path))
-      // A new version may have the name of the old one, and has then replaced it.
-      const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
-      if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
+        const unused = required.map(filesFor).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
+        if (unused.length) await enable?.(unused, path)
+        const names = choice.project && market.describeProject(choice.project)
+        const own = findInstalled(files, market.name, { id: projectId, ...names })
+        // What no market knows is the player's own, and could not be had again.
+        const old = new Set([...oldFiles, ...own.filter(({ modrinth, curseforge }) => modrinth ?? curseforge)].map((file) => file.path))
+        // A new version may have the name of the old one, and has then replaced it.
+        const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
+        if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
+        return paths
+      }
+      await takeTurn(path, install, (paths) => instancePath.value !== path || paths.every((each) => installed.value.some((file) => isSameFile(file.path, each))))
       return true
     },
   }

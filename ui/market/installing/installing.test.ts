@@ -30,6 +30,7 @@ function createTarget(runtime = { ...vanilla, fabricLoader: '0.15' }) {
     installFromMarket: vi.fn(async (_request: object) => ['/a/mods/lamp.jar']),
     uninstall: vi.fn(async () => {}),
     installRuntime: vi.fn(async (): Promise<string[] | undefined> => []),
+    takeTurn: (_: string, install: () => Promise<never>) => install(),
   }
 }
 

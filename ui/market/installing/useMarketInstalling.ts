@@ -1,13 +1,16 @@
 import { computed, provide, type Ref } from 'vue'
+import { TaskState } from '#shared/tasks/TaskState'
 import type { InstanceContentServiceMethods, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import { kSearchModel } from '../../content/useSearchModel.ts'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
+import { useTasks } from '../../shell/tasks/useTask.ts'
 import { getModFit } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 import { type InstallTarget, kCurseforgeInstaller, kModrinthInstaller, useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
 import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
+import { createTurns } from './takeTurn.ts'
 import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 interface Options<File extends ProjectFile> {
@@ -34,6 +37,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
   const getPaths = (files: File[]) => files.map((file) => file.path)
+  const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
   const target: InstallTarget<File> = {
     kind,
     instancePath: path,
@@ -49,6 +53,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     },
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     installRuntime: installRuntime ?? useInstallModRuntime(),
+    takeTurn: createTurns((instancePath) => paused.value.some(({ param }) => param.instance === instancePath)),
   }
   const curseforge = useCurseforgeInstaller(target)
   const modrinth = useModrinthInstaller(target)
