@@ -2,6 +2,7 @@ import { useI18n } from 'vue-i18n'
 import { BaseServiceKey, InstanceModsServiceKey } from '#shared/services/keys'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
+import { removeOldVersions } from '../instance/mods/removeOldVersions.ts'
 import { kInstanceMods } from '../instance/mods/useInstanceMods.ts'
 import { useInstallModRuntime } from '../market/installing/installModRuntime.ts'
 import { isRuntimeWithoutLoader } from '../market/loaders.ts'
@@ -44,7 +45,7 @@ export function useModActions() {
         const [added, removed] = [toOptions([file]), toOptions(replaced.filter(({ fileName }) => fileName !== file.fileName))]
         await giveLoader(file)
         const installed = await install(added)
-        await uninstall(removed)
+        await removeOldVersions(uninstall, added.path, removed.files, installed)
         // It may be switched off where it comes from.
         if (!file.enabled) await enable({ path: added.path, files: installed })
       }),

@@ -3,6 +3,7 @@ import { TaskState } from '#shared/tasks/TaskState'
 import type { InstanceContentServiceMethods, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import { kSearchModel } from '../../content/useSearchModel.ts'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
+import { removeOldVersions } from '../../instance/mods/removeOldVersions.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
@@ -49,7 +50,8 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     async uninstall(files, instancePath, successor) {
       // The page knows the choices for the selected instance only.
       if (instancePath === path.value) await onReplaced?.(files, successor)
-      await service.uninstall({ path: instancePath, files: getPaths(files) })
+      if (kind === 'mod') await removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor])
+      else await service.uninstall({ path: instancePath, files: getPaths(files) })
     },
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     installRuntime: installRuntime ?? useInstallModRuntime(),

@@ -57,7 +57,9 @@ export function describeError(error: unknown, translate: Translate): string {
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
   if (file) return translate('errors.FileProtected', { file })
-  if (FULL_DISK.includes((error as { code?: string }).code ?? '')) return translate('errors.DiskIsFull')
+  const { code = '' } = error as { code?: string }
+  if (FULL_DISK.includes(code)) return translate('errors.DiskIsFull')
+  if (code === 'EBUSY') return translate('errors.FileInUse')
   const refusal = readRefusal(error)
   if (refusal) return describeRefusal(refusal, translate)
   const server = tryParseUrl(unreachable)?.hostname

@@ -25,6 +25,7 @@ test.each([
   [{ ...fromMarket(410), message: 'As it comes from a service' }, 'ServerRefusal Modrinth 410'],
   [new CurseforgeApiError('', 403, ''), 'MarketKeyMissing'],
   [new Error('The disk is gone'), 'The disk is gone'],
+  [Object.assign(new Error('a.jar: EBUSY: rename'), { code: 'EBUSY', files: ['a.jar'] }), 'FileInUse'],
   [[{ message: 'Failed', statusCode: 403, url: 'http://a.org/b' }, new Error('Late'), new Error('Late')], 'ServerRefusal a.org 403\nLate'],
   [{ message: 'other side closed', unreachable: 'https://a.org', statusCode: 526, url: 'https://a.org/b' }, 'StrangeCertificate a.org'],
   [fromMarket(407), 'ProxyRefusal http://name:password@host:port'],
