@@ -13,11 +13,16 @@ const REFUSAL_TIME = 1000
 
 export const shellOperations: DesktopShellOperations = {
   async showItemInFolder(path) {
-    if (process.platform === 'win32') await showInExplorer(path)
+    if (process.platform === 'win32') await startExplorer('/select,', path)
     else if (process.platform === 'darwin') await runProgram('open', ['-R', path])
     else if (!(await showInFileManager(path))) await openWithSystem(dirname(path))
   },
-  openPath: (path) => openWithSystem(path),
+  async openPath(path) {
+    if (process.platform !== 'win32') return openWithSystem(path)
+    // PowerShell, which opens all else, would run a program that lies beside a folder and has its name, such as "mods.bat".
+    await startExplorer('', path)
+    return ''
+  },
   async openExternal(url) {
     const problem = await openWithSystem(url)
     if (problem) throw new Error(problem)
@@ -35,9 +40,9 @@ async function openWithSystem(target: string): Promise<string> {
 }
 
 /** Explorer understands neither "/" in a path, nor quotes around the whole word, as Node would write them. */
-async function showInExplorer(path: string) {
+async function startExplorer(option: string, path: string) {
   // No file has a quote in its name, and what follows one would be further orders.
-  const order = `/select,"${resolve(path).replaceAll('"', '')}"`
+  const order = `${option}"${resolve(path).replaceAll('"', '')}"`
   // The window may belong to this very process, which must then be neither hidden nor ended with the launcher.
   const child = spawn('explorer.exe', [order], { windowsVerbatimArguments: true, detached: true, stdio: 'ignore' })
   child.unref()
