@@ -80,6 +80,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.emit('shortcut-failed')
   }
   #shortcutFailure?: ShortcutFailure
+  #createDecoder = () => new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode what a program writes', error))
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -102,7 +103,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       this.log(`Will launch with ${target.version.id} version.`)
       assertJava(request)
       if (preExecuteCommand) {
-        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger)
+        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder())
         await this.#time('pre-execute-command', operationId, run)
       }
       // Without a token the game still starts, and can be played alone.
@@ -244,7 +245,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     })
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
 
-    const decoder = new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of the game', error))
+    const decoder = this.#createDecoder()
     // Old versions of the game print the token, and so does the agent.
     const watcher = createMinecraftProcessWatcher(process, undefined, (stream) => hideSecret(decoder.read(stream), token))
     watcher.on('minecraft-stdout', (stdout) => {
