@@ -8,5 +8,5 @@ test.each([
   ['-Da=Grün', 'chcp 65001 >nul\r\njava "-Da=Grün" Main'],
 ])('%s reaches the Java of a server on Windows as it is', (word, lines) => {
   const scripts = createStartScripts({ javaPath: 'java', extraJVMArgs: [word], mainClass: 'Main' } as never)
-  expect(scripts['server.bat']).toBe(`@echo off\r\ncd /d "%~dp0"\r\n${lines}\r\nif errorlevel 1 pause\r\n`)
+  expect(scripts['server.bat']).toBe(`@echo off\r\npushd "%~dp0"\r\n${lines}\r\nif errorlevel 1 pause\r\npopd\r\n`)
 })

@@ -28,8 +28,8 @@ export function createStartScripts(options: ServerLaunchOption): Record<'server.
   // The file is written in UTF-8, and would be read in the console's code page.
   const codePage = /[^ -~]/.test(line) ? 'chcp 65001 >nul\r\n' : ''
   return {
-    // A window that closes at once takes along why.
-    'server.bat': `@echo off\r\ncd /d "%~dp0"\r\n${codePage}${line}\r\nif errorlevel 1 pause\r\n`,
+    // Other than "cd", it also leads to the folders of other machines. A window that closes at once takes along why.
+    'server.bat': `@echo off\r\npushd "%~dp0"\r\n${codePage}${line}\r\nif errorlevel 1 pause\r\npopd\r\n`,
     'server.sh': `#!/bin/sh\ncd "$(dirname "$0")" || exit 1\nexec ${others.map(quoteForShell).join(' ')}\n`,
   }
 }
