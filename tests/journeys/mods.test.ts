@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
-import { chooseForRow, listRows } from '../driver/rows.ts'
+import { chooseForRow, listRows, press } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 import { isWine } from '../wine/driver.ts'
 
@@ -65,6 +65,17 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await page.keyboard.down('Meta')
   await page.keyboard.press('a')
   await page.keyboard.up('Meta')
+  // What the filter hides is not meant.
+  const filterDisabled = async () => {
+    await press(page, 'Filter')
+    await press(page, 'Only show disabled mods')
+    await press(page, 'Filter')
+  }
+  await filterDisabled()
+  await expect.poll(() => listRows(page)).toEqual([first])
+  await chooseForRow(page, first, `Enable ${name}.jar.disabled`)
+  await expect.poll(() => existsSync(join(folder, `${name}.jar`))).toBe(true)
+  await filterDisabled()
   await chooseForRow(page, 'Tall Bees', 'Group up')
   const group = await page.waitForSelector('[aria-expanded][aria-label*="Tall.jar"]')
   await group!.click({ button: 'right' })
