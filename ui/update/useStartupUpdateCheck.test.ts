@@ -12,6 +12,7 @@ test.each([
   ['', '1.1.0', undefined, false],
   ['1.2.0', '1.1.0', { version: '1.2.0', hours: 23 }, false],
   ['1.2.0', '1.1.0', { version: '1.2.0', hours: 24 }, true],
+  ['1.2.0', '1.1.0', { version: '1.2.0', hours: -24 }, true],
   ['1.3.0', '1.1.0', { version: '1.2.0', hours: 1 }, true],
 ])('%s is offered to whoever has %s and dismissed %o: %s', async (latest, version, dismissed, isOffered) => {
   const updateInfo = shallowRef<any>()

@@ -41,7 +41,7 @@ export function useStartupUpdateCheck({
   function isWanted(latest: string): boolean {
     if (!latest || (version.value && !isNewerVersion(latest, version.value))) return false
     const dismissal = readDismissMeta()
-    return !dismissal || isNewerVersion(latest, dismissal.lastDismissedVersion) || now() - dismissal.lastDismissedAt >= DAY
+    return !dismissal || isNewerVersion(latest, dismissal.lastDismissedVersion) || Math.abs(now() - dismissal.lastDismissedAt) >= DAY
   }
 
   function dismissCurrentUpdate() {

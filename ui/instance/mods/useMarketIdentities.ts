@@ -28,7 +28,7 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     return refreshMetadata(path.value)
   }
   async function updateWhenDue() {
-    if (!state.value || Date.now() - (lastRefresh.value[path.value] ?? 0) <= HALF_AN_HOUR) return
+    if (!state.value || Math.abs(Date.now() - (lastRefresh.value[path.value] ?? 0)) <= HALF_AN_HOUR) return
     await updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
   }
   /** The questions since the window was opened, by the digests of the mods that they were about. */

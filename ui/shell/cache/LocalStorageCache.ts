@@ -95,7 +95,10 @@ export function storeIfRoom(name: string, text: string) {
 
 function parseEntry(text: string | null): Entry | undefined {
   try {
-    return text ? JSON.parse(text) : undefined
+    const entry: Entry | undefined = text ? JSON.parse(text) : undefined
+    // The clock has been set back since. Until it is there again, the entry would pass for fresh.
+    if (entry && entry.createdAt > Date.now()) entry.createdAt = -Infinity
+    return entry
   } catch {
     return undefined
   }

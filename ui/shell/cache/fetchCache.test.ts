@@ -43,6 +43,9 @@ test('a value is fetched again once it is no longer fresh, and a failure is neve
   fetcher.mockRejectedValueOnce(new Error('offline'))
   await expect(get()).rejects.toThrow('offline')
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 3])
+  // The clock was ahead.
+  vi.setSystemTime(0)
+  expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 4])
   await expect(getCached({ key: '', fetcher }, config)).rejects.toThrow('Key is required')
 })
 

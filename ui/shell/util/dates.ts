@@ -49,8 +49,9 @@ export function useDateString() {
   /** Says how long ago a date of the last seven days was, and writes any other date out. */
   function getDateString(date: DateValue, options?: DateOptions): string {
     const elapsed = Date.now() - new Date(date).getTime()
-    if (!(elapsed < WEEK)) return getLocalDateString(date, options)
-    const [, value, unit] = toDurationParts(elapsed)
+    // Other clocks may be a little ahead, and this one may have been set back.
+    if (!(elapsed < WEEK && elapsed > -TimeUnit.Minute)) return getLocalDateString(date, options)
+    const [, value, unit] = toDurationParts(Math.max(0, elapsed))
     const duration = Math.trunc(value)
     return t(`ago.${UNIT_NAMES[unit]}`, { duration }, duration)
   }
