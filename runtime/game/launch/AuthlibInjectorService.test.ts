@@ -63,6 +63,7 @@ test('the agent is fetched once, from a mirror if need be, and mended when it is
 
   expect(await service.getOrInstallAuthlibInjector()).toBe(jar)
   expect(getHosts()).toEqual(['authlib-injector.yushi.moe'])
+  expect(tasks).toHaveLength(1)
   writeFileSync(jar, 'damaged')
   expect(await service.isAuthlibInjectorReady()).toBe(false)
   await service.getOrInstallAuthlibInjector()

@@ -74,7 +74,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
 
   async isAuthlibInjectorReady() {
     const release = await this.#readRelease()
-    return !!release && validateSha256(this.#getJar(release), release.checksums.sha256.toLowerCase())
+    return !!release && isWhole(this.#getJar(release), release)
   }
 
   get #cacheFile() {
@@ -103,6 +103,8 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
   async #install(release: Release, signal: AbortSignal): Promise<string> {
     if (signal.aborted) throw new AnyError('AbortError', 'The authlib injector installation is aborted by user.')
     const destination = this.#getJar(release)
+    // Otherwise the user's list of tasks would get one with every game.
+    if (await isWhole(destination, release)) return destination
     const download = new DownloadTask({
       ...this.downloadOptions,
       url: this.#getUrls(release),
@@ -121,6 +123,8 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     return mirrors.includes(official) ? mirrors : [official, ...mirrors]
   }
 }
+
+const isWhole = (jar: string, { checksums }: Release) => validateSha256(jar, checksums.sha256.toLowerCase())
 
 /** The agent runs within the game, so it must be known by its digest. */
 function isRelease(value: unknown): value is Release {
