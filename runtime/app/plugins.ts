@@ -40,6 +40,7 @@ import { definedServices } from './services.ts'
 import { pluginDamagedFiles } from './settings/pluginDamagedFiles.ts'
 import { pluginMissingKeyring } from './settings/pluginMissingKeyring.ts'
 import { pluginSettings } from './settings/pluginSettings.ts'
+import { pluginFullDisk } from './setup/pluginFullDisk.ts'
 import { pluginSetup } from './setup/pluginSetup.ts'
 import { pluginTelemetry } from './telemetry/pluginTelemetry.ts'
 import { pluginAutoUpdate } from './update/pluginAutoUpdate.ts'
@@ -57,6 +58,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginResourceWorker,
   pluginEncodingWorker,
   pluginSetup,
+  pluginFullDisk,
   pluginLaunchPrecheck,
   pluginNvdiaGPULinux,
   pluginUncaughtError,

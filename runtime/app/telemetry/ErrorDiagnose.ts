@@ -7,7 +7,7 @@ export class ErrorDiagnose {
   sqlDiskIOError = false
   private isDiskFull = false
 
-  constructor(private readonly settings: Pick<Settings, 'diskFullErrorSet'>) {}
+  constructor(private readonly settings: Pick<Settings, 'diskFullError' | 'diskFullErrorSet'>) {}
 
   /** Whether the error tells the launcher's makers nothing new. */
   processError(error: Error): boolean {
@@ -18,7 +18,8 @@ export class ErrorDiagnose {
     if (!isAboutFullDisk(error)) return false
     const isKnown = this.isDiskFull
     this.isDiskFull = true
-    if (!isKnown) this.settings.diskFullErrorSet(true)
+    // It may have had room meanwhile.
+    if (!this.settings.diskFullError) this.settings.diskFullErrorSet(true)
     return isKnown
   }
 }
