@@ -13,10 +13,12 @@ export async function pluginUserPlaytime(app: LauncherApp) {
     await instances.editInstance({ instancePath: gameDirectory, lastPlayedDate: Date.now() }).catch(error)
   })
 
-  launchService.on('minecraft-exit', async ({ gameDirectory, duration }: GameExit) => {
+  async function addPlaytime({ gameDirectory, duration }: Pick<GameExit, 'gameDirectory' | 'duration'>) {
     const instances = await app.registry.getOrCreate(InstanceService)
     const instance = (await instances.getSharedInstancesState()).all[gameDirectory]
     if (!instance) return
     await instances.editInstance({ instancePath: gameDirectory, playtime: instance.playtime + duration }).catch(error)
-  })
+  }
+  launchService.on('minecraft-exit', addPlaytime)
+  for (const game of await launchService.getMissedGames()) await addPlaytime(game)
 }

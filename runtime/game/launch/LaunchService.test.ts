@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
-import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, utimes, writeFile } from 'node:fs/promises'
 import { createServer, type AddressInfo } from 'node:net'
 import { EOL, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -8,7 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
-import { canLinkFolders, hasFileModes, hasOwnPrograms, hasShell, isWindows } from '#tests/support/conditions'
+import { canLinkFolders, hasFileModes, hasLinuxDesktop, hasOwnPrograms, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { buildGameJar, readGameReport } from '#tests/world/game/buildGame'
 import { kUserTokenStorage } from '../../accounts/keys.ts'
@@ -222,12 +222,26 @@ test('a running game can be ended', async () => {
 
 test.runIf(hasShell)('a game that outlives its launcher is known to the next one', async () => {
   const pid = await service.launch(request(['hang']))
-  await vi.waitFor(async () => expect(await readFile(join(root, 'running-games.json'), 'utf8')).toContain(`${pid}`))
+  const file = join(root, 'running-games.json')
+  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toContain(`${pid}`))
+  const [game] = JSON.parse(await readFile(file, 'utf8'))
+  const gameDirectory = join(root, 'ended')
+  const log = join(gameDirectory, 'logs/latest.log')
+  await mkdir(dirname(log), { recursive: true })
+  await writeFile(log, 'Stopping!')
+  await utimes(log, 5000, 5000)
+  const ended = { ...game, pid: 2 ** 30, gameDirectory, startTime: 4_000_000 }
+  // On Linux, the clock may have been set since.
+  const running = hasLinuxDesktop ? { ...game, startTime: game.startTime - 3_600_000 } : game
+  await writeFile(file, JSON.stringify([ended, running]))
+
   await start()
+  expect(await service.getMissedGames()).toEqual([{ gameDirectory, duration: 1_000_000 }])
+  await vi.waitFor(async () => expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject([{ pid }]))
   expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: true, options: { user } }])
-  const ended = once(service, 'minecraft-exit')
+  const end = once(service, 'minecraft-exit')
   await service.kill(pid)
-  expect((await ended)[0]).toMatchObject({ pid, code: 0 })
+  expect((await end)[0]).toMatchObject({ pid, code: 0 })
   expect(await service.getProcesses()).toEqual([])
 })
 

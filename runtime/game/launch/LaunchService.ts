@@ -81,6 +81,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
   #shortcutFailure?: ShortcutFailure
   #createDecoder = () => new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode what a program writes', error))
+  /** The games that have ended while no launcher ran, and how long each was played. */
+  readonly getMissedGames = async () => {
+    await this.initialize()
+    return this.#missedGames
+  }
+  #missedGames: Pick<GameExit, 'gameDirectory' | 'duration'>[] = []
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -294,7 +300,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
   /** What they write goes nowhere any more, but they can be ended, and nobody takes their files away. */
   async #findRunningGames() {
-    for (const { pid, side, startTime, ...options } of await readRunningGames(this.#gamesFile)) {
+    const known = await readRunningGames(this.#gamesFile)
+    this.#missedGames = known.flatMap(({ gameDirectory, startTime, endTime }) => (endTime ? [{ gameDirectory, duration: endTime - startTime }] : []))
+    for (const { pid, side, startTime, endTime, ...options } of known) {
+      if (endTime) continue
       this.#games.set(pid, { pid, side, startTime, options, ready: true, isEnding: false })
       const timer = setInterval(() => {
         if (isRunning(pid)) return
@@ -307,6 +316,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       }, WATCH_INTERVAL)
       timer.unref()
     }
+    // Or the next launcher would count them once more.
+    if (this.#missedGames.length) this.#rememberGames()
   }
 
   /** Runs a step of a launch, and tells the pages when it begins and ends. */

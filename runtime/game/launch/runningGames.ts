@@ -1,8 +1,10 @@
 import { execFile } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
+import { readFile, readlink, realpath, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
+import { isInside } from '../../files/resolveInside.ts'
 
 const run = promisify(execFile)
 
@@ -16,11 +18,19 @@ interface RunningGame extends Pick<LaunchRequest, 'gameDirectory' | 'version' | 
 
 export const writeRunningGames = (file: string, games: RunningGame[]) => replaceFile(file, JSON.stringify(games), { mode: OWNER_ONLY })
 
-/** The games of earlier launchers that still run. */
-export async function readRunningGames(file: string): Promise<RunningGame[]> {
+/** The games that earlier launchers have left running. Those that have ended since have the time of their end. */
+export async function readRunningGames(file: string): Promise<(RunningGame & { endTime?: number })[]> {
   const games: RunningGame[] = await readFile(file, 'utf8').then(JSON.parse).catch(() => [])
-  const running = games.map(async (game) => (isRunning(game.pid) && (await isSameProcess(game)) ? [game] : []))
-  return (await Promise.all(running)).flat()
+  const look = async (game: RunningGame) =>
+    isRunning(game.pid) && (await isSameProcess(game)) ? game : { ...game, endTime: await findEndTime(game) }
+  return Promise.all(games.map(look))
+}
+
+/** The last that a game does is to write into its log. */
+async function findEndTime({ side, startTime, gameDirectory }: RunningGame): Promise<number> {
+  const log = join(gameDirectory, side === 'server' ? 'server' : '', 'logs/latest.log')
+  const { mtimeMs } = await stat(log).catch(() => ({ mtimeMs: 0 }))
+  return Math.max(startTime, Math.min(Math.floor(mtimeMs), Date.now()))
 }
 
 export function isRunning(pid: number): boolean {
@@ -36,7 +46,8 @@ export function isRunning(pid: number): boolean {
 const MAX_DELAY = 10_000
 
 /** Systems give the number of a process that has ended to another one. */
-async function isSameProcess({ pid, startTime }: RunningGame): Promise<boolean> {
+async function isSameProcess({ pid, startTime, gameDirectory }: RunningGame): Promise<boolean> {
+  if (process.platform === 'linux' && (await runsIn(gameDirectory, pid))) return true
   const [program, args] =
     process.platform === 'win32'
       ? ['powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', `(Get-Process -Id ${pid}).StartTime.ToUniversalTime().ToString('o')`]]
@@ -44,4 +55,10 @@ async function isSameProcess({ pid, startTime }: RunningGame): Promise<boolean> 
   const { stdout } = await run(program as string, args as string[], { windowsHide: true, env: { ...process.env, LC_ALL: 'C', TZ: 'UTC' } }).catch(() => ({ stdout: '' }))
   const text = stdout.trim()
   return Math.abs(Date.parse(text.endsWith('Z') ? text : `${text} UTC`) - startTime) < MAX_DELAY
+}
+
+/** On Linux, the time at which a process started changes when the clock is set. Its folder stays. */
+async function runsIn(folder: string, pid: number): Promise<boolean> {
+  const paths = Promise.all([realpath(folder), readlink(`/proc/${pid}/cwd`)])
+  return paths.then(([game, current]) => isInside(game, current), () => false)
 }
