@@ -110,3 +110,9 @@ export const InstanceInstallLockSchema = file(
     edit: record({ runtime: mapOf(text()) }, { modpackVersion: text() }),
   },
 )
+
+/** Each value in `mod-groups.json`. */
+export const ModGroupSchema = record({ color: text(''), files: list(text(), []) }, { hashes: mapOf(text()) })
+
+/** Each value in `shared-mod-group-rules.json`. */
+export const GroupRuleSchema = list(text())

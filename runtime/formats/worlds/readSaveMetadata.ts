@@ -24,8 +24,8 @@ async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
   const advancements = await reader.getAdvancementsData().catch(() => [])
   return {
     mode: level.GameType,
-    levelName: level.LevelName,
-    gameVersion: level.Version?.Name ?? '',
+    levelName: toText(level.LevelName),
+    gameVersion: toText(level.Version?.Name),
     difficulty: level.Difficulty,
     cheat: !!level.allowCommands,
     time: Number(level.Time ?? 0),
@@ -33,6 +33,9 @@ async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
     advancements: advancements.length || (path ? await countAdvancementFiles(path) : 0),
   }
 }
+
+/** A name of another kind is none, as for the game. */
+const toText = (value: unknown) => (typeof value === 'string' ? value : '')
 
 async function countAdvancementFiles(path: string): Promise<number> {
   const names = await readdir(join(path, 'advancements')).catch(() => [])

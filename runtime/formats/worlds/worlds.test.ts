@@ -1,6 +1,7 @@
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import { createTestFolder } from '#tests/support/folders'
@@ -91,6 +92,10 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   await writeFile(join(world, 'playerdata/alex.dat_old'), 'cut off')
   expect(await (await WorldReader.create(world)).getPlayerData()).toHaveLength(1)
   await expect(readSaveMetadata(await readFile(WORLDS))).rejects.toThrow('level.dat')
+
+  const numberAsName = [10, 0, 0, 10, 0, 4, ...Buffer.from('Data'), 1, 0, 9, ...Buffer.from('LevelName'), 5, 0, 0]
+  await writeFile(join(world, 'level.dat'), gzipSync(Uint8Array.from(numberAsName)))
+  expect((await readSaveMetadata(world)).levelName).toBe('')
 })
 
 test('the folder of a world is found below others', async () => {

@@ -23,8 +23,8 @@ test('pages see the groups of an instance, whoever changes them', async () => {
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(groups)
 
   writeFileSync(file, '{ "C": ')
-  writeFileSync(file, '{ "C": {} }')
-  await vi.waitFor(() => expect(state.groups).toEqual({ C: {} }))
+  writeFileSync(file, '{ "C": {}, "D": null, "E": { "files": [5] } }')
+  await vi.waitFor(() => expect(state.groups).toEqual({ C: { color: '', files: [] } }))
   rmSync(file)
   await vi.waitFor(() => expect(state.groups).toEqual({}))
 

@@ -1,6 +1,8 @@
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ModGroup } from '#shared/instances/ModGroup'
+import { GroupRuleSchema, ModGroupSchema } from '#shared/schemas/instance'
+import type { Schema } from '#shared/schemas/parts'
 import type { InstanceModsGroupServiceMethods } from '#shared/services/InstanceModsGroupService'
 import { InstanceModsGroupServiceKey } from '#shared/services/keys'
 import { InstanceGroupStateKey } from '#shared/services/stateKeys'
@@ -13,6 +15,7 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { Lock } from '../../core/services/Lock.ts'
 import { requireObject, requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { applySchema } from '../../files/applySchema.ts'
 import { requireFolder } from '../../files/makeFolder.ts'
 import { readSmallText } from '../../files/readSmallText.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
@@ -41,7 +44,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     return this.states.registerOrGet<InstanceModsGroupState>(InstanceGroupStateKey(instancePath), async () => {
       const state = new InstanceModsGroupState()
       const read = async () => {
-        const groups = await readRecord<ModGroup>(join(instancePath, GROUPS)).catch(() => undefined)
+        const groups = await readRecord(join(instancePath, GROUPS), ModGroupSchema).catch(() => undefined)
         // What a page has set since is newer than the file.
         if (groups && !this.#unsaved.has(instancePath)) state.groupsSet(groups)
       }
@@ -71,12 +74,12 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
 
   /** Pages show no groups when they cannot be read. The next change would be the end of them. */
   async #keepDamaged(path: string) {
-    const isDamaged = await readRecord(path).then(() => false, () => true)
+    const isDamaged = await readRecord(path, ModGroupSchema).then(() => false, () => true)
     if (isDamaged) this.error(await setAside(path))
   }
 
   async getSharedGroupRules(): Promise<GroupRules> {
-    return readRecord<string[]>(this.#rulesPath).catch((error) => {
+    return readRecord(this.#rulesPath, GroupRuleSchema).catch((error) => {
       this.warn(`Failed to load shared group rules from ${this.#rulesPath}`, error)
       return {}
     })
@@ -86,7 +89,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
   async updateSharedGroupRules(rules: GroupRules) {
     requireObject(rules)
     try {
-      const merged = mergeGroupRules(rules, await readRecord(this.#rulesPath))
+      const merged = mergeGroupRules(rules, await readRecord(this.#rulesPath, GroupRuleSchema))
       await replaceFile(this.#rulesPath, JSON.stringify(merged, undefined, 2))
       this.log(`Updated shared group rules with ${Object.keys(merged).length} new or changed mod ID mappings`)
     } catch (cause) {
@@ -97,10 +100,13 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
   }
 }
 
-/** What a JSON file maps names to; nothing when there is no file. Fails when it cannot be read, so that it is not replaced. */
-async function readRecord<Value>(path: string): Promise<Record<string, Value>> {
+/**
+ * What a JSON file maps names to; nothing when there is no file. Fails when it cannot be read, so that it is not replaced. A
+ * modpack can bring such a file: what is of another kind is left out.
+ */
+async function readRecord<Value>(path: string, kind: Schema<Value>): Promise<Record<string, Value>> {
   const text = await readSmallText(path)
   const value = text === undefined ? {} : JSON.parse(text)
   if (typeof value !== 'object' || !value || Array.isArray(value)) throw new TypeError(`${path} holds no object`)
-  return value
+  return Object.fromEntries(Object.entries<Value>(value).filter(([, each]) => applySchema(kind, each).length === 0))
 }

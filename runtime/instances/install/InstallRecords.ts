@@ -9,6 +9,7 @@ import { exists, handleOnlyNotFound } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
 import { findBackupFolder } from '../findBackupFolder.ts'
 import { getWorkspacePrefix, listWorkspaces, removeFolder } from '../InstanceFolders.ts'
 import { isSameProject, withProject } from './findProjects.ts'
@@ -95,6 +96,12 @@ export class InstallRecords {
     const { files, finishedPath } = JSON.parse(text)
     if (!Array.isArray(files)) return 0
     return Math.max(1, files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0))
+  }
+
+  /** The files that the last installation could not bring. */
+  async readUnresolved(): Promise<InstanceFile[]> {
+    const files: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
+    return Array.isArray(files) ? files.filter((file) => typeof file?.path === 'string') : []
   }
 
   /** Whether the first files of the game are still to come. */

@@ -24,7 +24,6 @@ import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { CancelledError } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
-import { tryReadJson } from '../../files/tryReadJson.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
@@ -133,7 +132,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       const records = new InstallRecords(path)
       const pending = new Map<string, number>()
       const read = async (file: string) => {
-        if (file === UNRESOLVED_FILES) return state.unresolvedFilesSet((await tryReadJson(join(path, file))) ?? [])
+        if (file === UNRESOLVED_FILES) return state.unresolvedFilesSet(await records.readUnresolved())
         try {
           pending.set(file, await records.countPendingFiles(file))
           state.pendingFileCountSet([...pending.values()].reduce((sum, count) => sum + count, 0))
