@@ -32,6 +32,7 @@ test.each([
   ['{"width": "640", "x": 1, "y": 2, "maximized": 1}', { ...unknown, x: 1, y: 2, maximized: true }],
   ['{"width": 600, "height": 400, "x": 400, "y": 400}', { ...unknown, width: 600, height: 400, x: 400, y: 400 }],
   ['{"width": 600, "height": 400, "x": 401, "y": 400}', { ...unknown, width: 600, height: 400 }],
+  ['{"width": 1e9, "height": 400}', { ...unknown, height: 400 }],
   ['{"width": 600, "hei', unknown],
   ['null', unknown],
 ])('a file with %s is understood', async (content, expected) => {

@@ -65,6 +65,11 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
   }
 }
 
+/** No display is larger. With a damaged file, the browser would draw for minutes, or for ever, before it shows the window. */
+const MAX_LENGTH = 8192
+
+const isLength = (value: unknown): value is number => typeof value === 'number' && value <= MAX_LENGTH
+
 /** Reads what a geometry file holds; whatever is damaged counts as unknown. */
 function parseGeometry(content: string): WindowGeometry {
   let stored: Partial<Record<keyof WindowGeometry, unknown>> = {}
@@ -75,8 +80,8 @@ function parseGeometry(content: string): WindowGeometry {
   }
   const { width, height, x, y, maximized } = stored
   return {
-    width: typeof width === 'number' ? width : -1,
-    height: typeof height === 'number' ? height : -1,
+    width: isLength(width) ? width : -1,
+    height: isLength(height) ? height : -1,
     x: typeof x === 'number' ? x : null,
     y: typeof y === 'number' ? y : null,
     maximized: !!maximized,
