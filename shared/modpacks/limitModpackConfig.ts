@@ -14,7 +14,6 @@ const FIELDS = [
   'minMemory',
   'maxMemory',
   'assignMemory',
-  'mcOptions',
   'upstream',
 ] as const satisfies (keyof InstanceData)[]
 
@@ -31,6 +30,14 @@ function isHarmless(argument: string, position: number, all: string[]): boolean 
   return belongsToLast ? /^[\w.]+\/[\w.]+=[\w.,-]+$/.test(argument) : HARMLESS_ARGUMENT.test(argument)
 }
 
+/** Arguments of the game that name the way to its sign-in, or other folders than its own. Their value follows, or is part of the word. */
+const REDIRECTION = /^--?(proxy\w*|(game|assets|resourcePack)Dir)(=|$)/i
+
+function staysHere(argument: string, position: number, all: string[]): boolean {
+  const last = all[position - 1] ?? ''
+  return !REDIRECTION.test(argument) && (last.includes('=') || !REDIRECTION.test(last))
+}
+
 /**
  * Leaves of a modpack's options what a stranger may decide.
  * @param javas the paths of the Java runtimes that the launcher knows
@@ -38,9 +45,12 @@ function isHarmless(argument: string, position: number, all: string[]): boolean 
 export function limitModpackConfig(config: Partial<InstanceData> & ModpackInstanceConfig, javas: string[] = []): ModpackInstanceConfig {
   const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, config[field]]))
   const vmOptions = config.vmOptions?.filter(isHarmless)
+  // Some packs have a text there, which no game gets.
+  const mcOptions = Array.isArray(config.mcOptions) ? config.mcOptions.filter(staysHere) : undefined
   return {
     ...(limited as unknown as ModpackInstanceConfig),
     ...(vmOptions && { vmOptions }),
+    ...(mcOptions && { mcOptions }),
     ...(config.java && javas.includes(config.java) && { java: config.java }),
   }
 }

@@ -13,13 +13,18 @@ export async function readManifestText(zip: ZipFile, entry: Entry): Promise<stri
   return (await readEntry(zip, entry)).toString('utf8').replace(/^\ufeff/, '')
 }
 
+/** All formats list their files under one name, if they list any. */
+const isFileList = (files: unknown = []) => Array.isArray(files) && files.every((file) => typeof file === 'object' && file)
+
 /** Reads the manifest of that name at the root of the archive. */
 export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveEntries, name: string): Promise<Manifest | undefined> {
   const entry = entries.get(name)
   if (!entry) return undefined
   const text = await readManifestText(zip, entry)
   try {
-    return JSON.parse(text)
+    const manifest = JSON.parse(text)
+    if (!isFileList(manifest?.files)) throw new TypeError('Its "files" are no list of files')
+    return manifest
   } catch (cause) {
     throw new AnyError('ModpackManifestError', `${name} is damaged.`, { cause })
   }
