@@ -53,7 +53,8 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
     // One after the other: together they would only fight for the disk.
     for (const instance of this.data.instances) {
       if (this.#finished.has(instance)) continue
-      const name = instance.options.name?.trim() || basename(instance.path)
+      // Another launcher has written it: it may be no text.
+      const name = String(instance.options.name ?? '').trim() || basename(instance.path)
       try {
         await this.createInstance({ ...instance.options, name }, (folder) => this.#fill(instance, folder, signal))
       } catch (error) {

@@ -29,8 +29,8 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
  * along with the one that was used last.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
-  const { profiles }: { profiles?: Record<string, LauncherProfile> } = JSON.parse(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
-  const all = Object.values(profiles ?? {})
+  const { profiles }: { profiles?: Record<string, LauncherProfile | null> } = JSON.parse(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
+  const all = Object.values(profiles ?? {}).filter(isReadable)
   const sharing = all.filter(({ gameDir }) => !gameDir || isSamePath(gameDir, root))
   const lastUsed = sharing.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))[0]
   const versions = new Set(await readdir(join(root, 'versions')))
@@ -51,6 +51,10 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
   )
   return [...fromProfiles, ...fromVersions].filter((instance) => !!instance)
 }
+
+/** Whether it tells where its game lies. One that does not must not keep the others from being read. */
+const isReadable = (profile: LauncherProfile | null): profile is LauncherProfile =>
+  !!profile && [profile.gameDir, profile.lastUsed].every((value) => typeof (value ?? '') === 'string')
 
 /** @param unused the names of versions that no profile has taken so far */
 async function parseProfile(root: string, profile: LauncherProfile, newest: NewestVersions, unused: Set<string>): Promise<OtherInstance> {

@@ -73,12 +73,14 @@ test('the apps of the two markets know where their games came from', async () =>
   writeFiles(root, {
     'modrinth/profiles/one/profile.json': json({ metadata }),
     'modrinth/profiles/one/config/a.txt': '',
+    'modrinth/profiles/5/profile.json': json({ metadata: { name: 5, game_version: '1.20.4' } }),
     'curseforge/Instances/one/minecraftinstance.json': json({ name: 'Village', manifest, projectID: 1, fileID: 2, allocatedMemory: 4096 }),
     'curseforge/Instances/broken/minecraftinstance.json': '{',
   })
   const { service, importAll } = await start()
   await importAll(join(root, 'modrinth'), 'modrinth')
   expect(await importAll(join(root, 'curseforge'), 'curseforge')).toMatchObject([
+    { name: '5', runtime: { minecraft: '1.20.4' }, files: ['profile.json'] },
     { name: 'Castle', runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
     { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
   ])
@@ -93,6 +95,8 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     b: { type: 'custom', name: 'Mine', lastVersionId: '1.12.2', lastUsed: '2024' },
     c: { type: 'custom', name: 'Elsewhere', lastVersionId: '1.8.9', gameDir: other },
     d: { type: 'custom', name: 'Gone', lastVersionId: 'gone' },
+    e: null,
+    f: { type: 'custom', name: 'Damaged', lastVersionId: '1.8.9', gameDir: 5 },
   }
   writeFiles(other, { 'saves/There/level.dat': '' })
   writeFiles(root, {
