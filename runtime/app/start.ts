@@ -1,9 +1,14 @@
+import { existsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { startProgram } from '#host/system/programCommand'
 import { provideScreen } from '#host/system/virtualScreen'
 import { ProgramFolder } from './update/ProgramFolder.ts'
 
 // What the user starts: the update that the launcher has installed, or else the program that came with this folder.
+
+// A terminal may still name a folder for temporary files that is gone, and then no browser starts.
+const { TMPDIR } = process.env
+if (TMPDIR && !existsSync(TMPDIR)) delete process.env.TMPDIR
 
 await provideScreen()
 const folder = ProgramFolder.ofProcess()
