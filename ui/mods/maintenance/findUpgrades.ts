@@ -6,6 +6,7 @@ import { type GameFit, getModFit, getStandIns, narrowFit } from '../../market/Ga
 import { isRuntimeWithoutLoader } from '../../market/loaders.ts'
 import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { describeMod } from '../describeMod.ts'
 import { createMissingSearch, fromCurseforge, fromModrinth, type Missing, type MissingDependency } from './createMissingSearch.ts'
 import { joinFindings } from './joinFindings.ts'
@@ -78,6 +79,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
   const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
   const pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
   const markets = UPGRADE_POLICIES[options.policy].filter((market) => market === 'modrinth' || options.hasCurseforge)
+  if (!markets.length) return { ...NOTHING, failures: [new ExplainedFailure('errors.MarketKeyMissing', {})] }
   const searches = markets.map(async (market, place) => {
     const candidates = pending.filter((mod) => mod[market] && !markets.slice(0, place).some((earlier) => mod[earlier]))
     return candidates.length ? findOn(market, candidates).catch((error) => ({ ...NOTHING, failures: [error] })) : NOTHING
