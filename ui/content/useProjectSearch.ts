@@ -36,7 +36,7 @@ interface Sources<File extends ProjectFile> {
 export function useProjectSearch<File extends ProjectFile>(model: SearchModel, { found, all, market, sortKey }: Sources<File>) {
   const { keyword, currentView } = model
   const fitting = computed(() => {
-    const text = keyword.value.toLowerCase()
+    const text = keyword.value.trim().toLowerCase()
     return found?.value ?? all.value.filter(({ title }) => title.toLowerCase().includes(text))
   })
 

@@ -1,5 +1,6 @@
 import { inject, shallowRef, toValue, watch } from 'vue'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { type CachedFetch, getCached, kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
 import { useMarketKeys } from '../shell/models/useMarketKeys.ts'
 import { useCachedModrinthProject, useCurseforgeProject } from './projects.ts'
@@ -29,7 +30,7 @@ export function useProjectSummary(getEntry: () => ProjectEntry | undefined) {
       let isWanted = true
       onCleanup(() => (isWanted = false))
       summary.value = undefined
-      const fetch = modrinthId ? summarizeModrinth(modrinthId) : curseforgeId ? summarizeCurseforge(curseforgeId) : undefined
+      const fetch = findSummary(modrinthId, curseforgeId)
       if (!config || !fetch) return
       const found = await getCached(fetch, config).catch(() => undefined)
       if (isWanted) summary.value = found
@@ -37,6 +38,30 @@ export function useProjectSummary(getEntry: () => ProjectEntry | undefined) {
     { immediate: true },
   )
   return summary
+}
+
+const findSummary = (modrinthId?: string, curseforgeId?: number) =>
+  modrinthId ? summarizeModrinth(modrinthId) : curseforgeId ? summarizeCurseforge(curseforgeId) : undefined
+
+/**
+ * Finds the names that the rows of files have from a market.
+ * @param show gets them by the paths of the files
+ */
+export function useMarketTitles(getFiles: () => ProjectFile[], show: (titles: ReadonlyMap<string, string>) => void) {
+  const config = inject(kFetchCacheConfig, undefined)
+  const { hasCurseforge } = useMarketKeys()
+  watch(getFiles, async (files, _, onCleanup) => {
+    let isWanted = true
+    onCleanup(() => (isWanted = false))
+    if (!config) return
+    const found = files.map(async ({ path, modrinth, curseforge }): Promise<[string, string]> => {
+      const fetch = findSummary(modrinth?.projectId, hasCurseforge.value ? curseforge?.projectId : undefined)
+      const summary = fetch && (await getCached(fetch, config).catch(() => undefined))
+      return [path, summary?.title ?? '']
+    })
+    const all = new Map(await Promise.all(found))
+    if (isWanted) show(all)
+  })
 }
 
 const summarizeModrinth = (id: string) =>

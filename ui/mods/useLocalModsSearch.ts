@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { InstanceModsServiceKey } from '#shared/services/keys'
@@ -8,9 +8,12 @@ import { bigramSimilarity } from '../content/rankByKeyword.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
 import { createModFileReader } from '../instance/mods/getModFileFromResource.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
+import { useMarketTitles } from '../market/useProjectSummary.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useAnswer } from '../shell/util/useAnswer.ts'
 import { describeMod, optifine } from './describeMod.ts'
+
+const noMods: ModFile[] = []
 
 /** Finds the mods on the disk: those of the instance, and their copies in others. */
 export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersions>, mods: Ref<ModFile[]>, { keyword, modLoader }: SearchModel) {
@@ -39,9 +42,11 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   /** OptiFine is found by its name, even if nobody has a file of it: it can also be part of the version that starts. */
   const builtin = computed(() => (bigramSimilarity(keyword.value, 'optifine') > 0.5 ? [createLocalEntry<ModFile>(optifine)] : []))
   const instancesAll = computed(() => entries.value.filter(({ installed }) => installed.length > 0))
+  /** What the rows say, by the paths of the mods: their files may call themselves differently. */
+  const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
   const instances = computed(() => {
-    const text = keyword.value.toLowerCase()
-    const fits = (mod: ModFile) => mod.name.toLowerCase().includes(text) || mod.fileName.toLowerCase().includes(text)
+    const text = keyword.value.trim().toLowerCase()
+    const fits = ({ name, fileName, path }: ModFile) => [name, fileName, titles.value.get(path) ?? ''].some((each) => each.toLowerCase().includes(text))
     const found = instancesAll.value.filter(({ installed }) => installed.some(fits))
     return runtime.value.optifine ? [...found, ...builtin.value] : found
   })
@@ -56,6 +61,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     /** Looks into other instances for as long as the page that calls it is open. */
     effect() {
       isOpen.value = true
+      useMarketTitles(() => (isTelling.value ? mods.value : noMods), (found) => (titles.value = found))
       onScopeDispose(() => (isOpen.value = false))
     },
   }
