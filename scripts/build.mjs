@@ -38,7 +38,7 @@ const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json',
 function listSettings() {
   const file = join(root, '.env')
   // Vite's own reader cuts pieces out of values with "$".
-  const settings = existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : {}
+  const settings = existsSync(file) ? parseEnv(readFileSync(file, 'utf8').replace(/^\ufeff/, '')) : {}
   return Object.fromEntries(
     Object.entries(settings).map(([name, value]) => [`process.env.${name}`, `(process.env.${name} ?? ${JSON.stringify(value)})`]),
   )

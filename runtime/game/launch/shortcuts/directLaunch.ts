@@ -19,6 +19,7 @@ import { findMatchedVersion } from '#shared/versions/loaderVersions'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
+import { isSamePath } from '../../../files/isSamePath.ts'
 import { findMoved } from '../../../files/movedGames.ts'
 
 /** @param reason names the texts with which a page explains it */
@@ -71,9 +72,12 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
 
-  const instancePath = await findMoved(storedPath)
-  const instance = (await instanceService.getSharedInstancesState()).all[instancePath]
+  const wantedPath = await findMoved(storedPath)
+  const instances = Object.values((await instanceService.getSharedInstancesState()).all)
+  // Players write shortcuts, too.
+  const instance = instances.find(({ path }) => isSamePath(path, wantedPath))
   if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')
+  const instancePath = instance.path
 
   // Without its mods, the game would take their blocks out of the worlds for good.
   if (await instanceInstallService.hasOpenInstall(instancePath)) {
