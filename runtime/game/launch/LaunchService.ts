@@ -80,7 +80,6 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.emit('shortcut-failed')
   }
   #shortcutFailure?: ShortcutFailure
-  #createDecoder = () => new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode what a program writes', error))
   /** The games that have ended while no launcher ran, and how long each was played. */
   readonly getMissedGames = async () => {
     await this.initialize()
@@ -109,7 +108,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       this.log(`Will launch with ${target.version.id} version.`)
       assertJava(request)
       if (preExecuteCommand) {
-        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder())
+        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger)
         await this.#time('pre-execute-command', operationId, run)
       }
       // Without a token the game still starts, and can be played alone.
@@ -251,7 +250,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     })
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
 
-    const decoder = this.#createDecoder()
+    const decoder = new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of the game', error))
     // Old versions of the game print the token, and so does the agent.
     const watcher = createMinecraftProcessWatcher(process, undefined, (stream) => hideSecret(decoder.read(stream), token))
     watcher.on('minecraft-stdout', (stdout) => {

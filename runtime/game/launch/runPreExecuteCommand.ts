@@ -1,14 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import type { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { LaunchException } from '#shared/exceptions/Exception'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
-import type { OutputDecoder } from './output/OutputDecoder.ts'
 
 /** Runs the user's own command in the instance folder and waits for it, however long it takes. */
-export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger, decoder: OutputDecoder): Promise<void> {
+export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger): Promise<void> {
   if (!command.trim()) return
   // Not the command itself, which may hold a password.
   logger.log('Executing pre-launch command')
@@ -18,19 +16,15 @@ export async function runPreExecuteCommand(command: string, cwd: string, logger:
     // The system reports a missing working folder as if its shell were missing.
     await makeFolder(cwd)
     const child = spawn(command, { shell: true, windowsHide: true, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
-    const follow = async (output: Readable, hear: (text: string) => void) => {
-      for await (const text of decoder.read(output)) hear(text)
-    }
-    const heard = Promise.allSettled([
-      follow(child.stdout, (text) => logger.log(`[Pre-Launch CMD] ${text.trim()}`)),
-      follow(child.stderr, (text) => {
-        errors.push(text)
-        logger.warn(`[Pre-Launch CMD Error] ${text}`)
-      }),
-    ])
+    child.stdout.setEncoding('utf-8').on('data', (text) => logger.log(`[Pre-Launch CMD] ${text.trim()}`))
+    child.stderr.setEncoding('utf-8').on('data', (text) => {
+      errors.push(text)
+      logger.warn(`[Pre-Launch CMD Error] ${text}`)
+    })
+    const closed = new Promise((resolve) => child.once('close', resolve))
     ;[code] = await once(child, 'exit')
     // A program that the command leaves running may keep the output open for good.
-    if (code !== 0) await Promise.race([heard, sleep(1000)])
+    if (code !== 0) await Promise.race([closed, sleep(1000)])
   } catch (cause) {
     const error = (cause as Error).message
     logger.warn(`Pre-launch command failed: ${error}`)
