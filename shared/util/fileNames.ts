@@ -4,7 +4,7 @@ import filenamify from 'filenamify/browser'
 const MAX_BYTES = 200
 
 /** To Windows these are devices, whatever follows the first dot. */
-const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|com\d|lpt\d) *(?=\.|$)/i
+const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[\d¹²³]) *(?=\.|$)/i
 
 /** What no name may hold on Windows, and how none may end: only some programs could open it. */
 const UNFIT = /[<>:"|?*\u0000-\u001f]|[. ]$/

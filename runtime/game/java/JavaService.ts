@@ -19,6 +19,7 @@ import { Singleton } from '../../core/services/Singleton.ts'
 import { StatefulService } from '../../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { findMoved } from '../../files/movedGames.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import { isInside, resolveInside } from '../../files/resolveInside.ts'
@@ -135,7 +136,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
   }
 
   #find(path: string) {
-    return this.state.all.find((java) => java.path === path)
+    return this.state.all.find((java) => isSamePath(java.path, path))
   }
 
   async #validate(path: string): Promise<JavaPathState> {
