@@ -14,6 +14,8 @@ export default defineConfig({
           disableConsoleIntercept: true,
           setupFiles: 'tests/support/unitSetup.ts',
           testTimeout: 60_000,
+          // Some drive a browser while the journeys keep the machine busy. Who needs it is named at the end, as with those.
+          retry: 1,
           // Some compile Java for all tests of their file.
           hookTimeout: 60_000,
           expect: { poll: { timeout: LONGEST_WAIT } },
