@@ -335,7 +335,9 @@ test('a game that was whole is so again when the player gives up what was to be 
     const other = service.installInstanceFiles(update([isEarly ? next : old]))
     if (!isEarly) await paused.task.pause()
     await other
-    expect([read(), getLeftovers(), await paused.ended]).toEqual([{ 'mods/a.jar': isEarly ? 'new' : 'old' }, [], 'CancelledError'])
+    expect(await paused.ended).toBe('CancelledError')
+    // Windows lists a deleted file until whoever reads it is done.
+    await vi.waitFor(() => expect([read(), getLeftovers()]).toEqual([{ 'mods/a.jar': isEarly ? 'new' : 'old' }, []]))
   }
   await service.installInstanceFiles(update([next]))
 
