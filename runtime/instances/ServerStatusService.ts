@@ -1,5 +1,6 @@
 import { createFailureServerStatus, type ServerStatus } from '#shared/servers/ServerStatus'
 import { ServerStatusServiceKey } from '#shared/services/keys'
+import { SERVER_PORT } from '#shared/servers/serverPort'
 import type { ServerStatusServiceMethods } from '#shared/services/ServerStatusService'
 import { protocolToMinecraft } from '#shared/versions/protocolVersions'
 import type { LauncherApp } from '../core/LauncherApp.ts'
@@ -23,7 +24,7 @@ export class ServerStatusService extends AbstractService implements ServerStatus
     })
   }
 
-  async pingServer({ host, port = 25565, protocol }: { host: string; port?: number; protocol?: number }): Promise<ServerStatus> {
+  async pingServer({ host, port = SERVER_PORT, protocol }: { host: string; port?: number; protocol?: number }): Promise<ServerStatus> {
     this.log(`Ping server ${host}:${port} with protocol: ${protocol}`)
     try {
       return await queryStatus({ host, port }, { protocol })

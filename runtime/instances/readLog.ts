@@ -12,8 +12,8 @@ const MAX_SIZE = 2 * 1024 * 1024
 const TOKEN = /(\btoken:|\baccessToken["\s,:=]+)[\w.~+/=-]+/gi
 
 /**
- * Reads a log in whatever encoding it has, without the token that the game was started with. A longer one lacks its middle: at its beginning a game lists its mods, and the
- * end tells how the game ended.
+ * Reads a log in whatever encoding it has, without the token that the game was started with. A longer one lacks its middle: at
+ * its beginning a game lists its mods, and the end tells how the game ended.
  */
 export async function readLog(path: string, worker: EncodingWorker, maxSize = MAX_SIZE): Promise<string> {
   return (await readText(path, worker, maxSize)).replace(TOKEN, '$1***')

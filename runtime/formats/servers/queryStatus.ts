@@ -1,3 +1,4 @@
+import { SERVER_PORT } from '#shared/servers/serverPort'
 import type { ServerStatus as ServerStatusRecord } from '#shared/servers/ServerStatus'
 import type { Channel } from './Channel.ts'
 import type { PacketType } from './Packet.ts'
@@ -12,7 +13,6 @@ interface QueryOptions {
   retryTimes?: number
 }
 
-const DEFAULT_PORT = 25565
 const DEFAULT_TIMEOUT = 4000
 /** The protocol of version 1.14.4. */
 const DEFAULT_PROTOCOL = 498
@@ -24,7 +24,7 @@ export async function queryStatus(
 ): Promise<ServerStatusRecord> {
   for (let retries = Number(retryTimes) || 0; ; retries--) {
     try {
-      return await query(createChannel(), host, port || DEFAULT_PORT, timeout || DEFAULT_TIMEOUT, protocol || DEFAULT_PROTOCOL)
+      return await query(createChannel(), host, port || SERVER_PORT, timeout || DEFAULT_TIMEOUT, protocol || DEFAULT_PROTOCOL)
     } catch (error) {
       if (retries <= 0) throw error
     }

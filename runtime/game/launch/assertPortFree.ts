@@ -3,14 +3,13 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { SERVER_PORT } from '#shared/servers/serverPort'
 import { isSystemError } from '../../files/presence.ts'
-
-const DEFAULT_PORT = 25565
 
 /** A server that does not get its port only writes so into its log, and ends as if it had been asked to. */
 export async function assertPortFree(serverFolder: string): Promise<void> {
   const text = await readFile(join(serverFolder, 'server.properties'), 'utf8').catch(() => '')
-  const port = Number(/^\s*server-port\s*=\s*(\d+)/m.exec(text)?.[1] ?? DEFAULT_PORT)
+  const port = Number(/^\s*server-port\s*=\s*(\d+)/m.exec(text)?.[1] ?? SERVER_PORT)
   const server = createServer()
   try {
     await once(server.listen(port), 'listening')

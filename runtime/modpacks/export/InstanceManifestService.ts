@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { InstanceIOException } from '#shared/exceptions/Exception'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -22,7 +22,6 @@ import { task } from '../../core/tasks/TaskRoutine.ts'
 import { missing } from '../../files/presence.ts'
 import { ResolveInstanceFileTask } from '../../instances/install/ResolveInstanceFileTask.ts'
 import { InstanceService } from '../../instances/InstanceService.ts'
-import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { decorateInstanceFiles } from './decorateInstanceFiles.ts'
@@ -32,8 +31,7 @@ import { EXPORT_RECORD } from './server/earlierExport.ts'
 /** More would keep the windows waiting, and be there no sooner. */
 const FILES_AT_ONCE = 200
 
-/** Nobody can read the lock of a world that is being played. */
-const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path) || basename(path) === SESSION_LOCK
+const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
 
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
 

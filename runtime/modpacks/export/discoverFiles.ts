@@ -1,10 +1,11 @@
 import type { Stats } from 'node:fs'
 import { readdir, realpath, stat } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
+import { basename, join, relative, sep } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
+import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 
 /** Of each folder. Thousands of questions to the file system at once would keep the windows waiting. */
 const FILES_AT_ONCE = 16
@@ -13,7 +14,7 @@ const FILES_AT_ONCE = 16
 export type DiscoveredFile = [file: InstanceFile, stats: Stats]
 
 /**
- * Lists the files of a folder at any depth. What cannot be read is left out.
+ * Lists the files of a folder at any depth. What cannot be read is left out, such as the lock of a world that is being played.
  * @param isLeftOut is asked about files and folders by their paths in the folder, with "/" on every system
  */
 export async function discover(
@@ -25,6 +26,7 @@ export async function discover(
 
   /** @param parents the real paths of the folders that this one lies in */
   async function visit(path: string, parents: string[]): Promise<void> {
+    if (basename(path) === SESSION_LOCK) return
     const stats = await stat(path).catch(handleOnlyNotFound)
     if (!stats) return
     const name = relative(folder, path).replaceAll(sep, '/')

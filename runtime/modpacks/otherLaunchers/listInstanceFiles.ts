@@ -1,9 +1,8 @@
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { OtherLauncher } from '#shared/services/InstanceIOService'
 import type { Logger } from '../../core/logs/Logger.ts'
-import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { discover } from '../export/discoverFiles.ts'
 import { addModrinthSources } from './modrinthApp.ts'
 import { findGameFolder } from './multiMC.ts'
@@ -11,7 +10,7 @@ import { findGameFolder } from './multiMC.ts'
 /** The files of one game of another launcher, each with itself as the place to get it from. */
 export async function listInstanceFiles(path: string, type: OtherLauncher, logger: Logger): Promise<InstanceFile[]> {
   const folder = (type === 'mmc' && (await findGameFolder(path))) || path
-  const files = (await discover(folder, logger, (name) => basename(name) === SESSION_LOCK)).map(([file]) => ({
+  const files = (await discover(folder, logger)).map(([file]) => ({
     ...file,
     downloads: [pathToFileURL(join(folder, file.path)).href],
   }))

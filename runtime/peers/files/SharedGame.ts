@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { mkdtemp, rm, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -12,7 +12,6 @@ import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
-import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { MAX_FILES, MAX_MANIFEST_SIZE } from './readManifest.ts'
 
 const CHUNK_SIZE = 64 * 1024
@@ -45,9 +44,7 @@ export class SharedGame {
     const folder = await mkdtemp(join(root, 'game-'))
     const limit = pLimit(FILES_AT_ONCE)
     try {
-      // Some systems let nobody else read the lock of a world that is played, and friends have no use for it.
-      const shared = manifest.files.filter(({ path }) => basename(path) !== SESSION_LOCK)
-      const results = await Promise.allSettled(shared.map((file) => limit(keepFile, file, instancePath, folder)))
+      const results = await Promise.allSettled(manifest.files.map((file) => limit(keepFile, file, instancePath, folder)))
       const files = results.flatMap((result) => {
         if (result.status === 'rejected') throw result.reason
         return result.value ?? []

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer, type Server, type Socket } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { isSystemError } from '../../files/presence.ts'
+import { SERVER_PORT } from '#shared/servers/serverPort'
 import type { ExposedPort } from '#shared/state/PeerState'
 import { LatestWord } from '../LatestWord.ts'
 import { MAX_PORTS } from '../messages.ts'
@@ -11,9 +12,6 @@ import { isOwnAddress } from '../nat/ownAddresses.ts'
 const INTERVAL = 1500
 /** After this time without a word of it, a game is over. */
 const LIFETIME = 6000
-
-/** Where a server of the game listens unless it is told otherwise. */
-const GAME_PORT = 25565
 
 interface OpenPort {
   server: Server
@@ -82,7 +80,7 @@ export class FriendPorts {
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
     // The list of the game names the port of a world. On its number, the player's own server could not start.
-    listen(server, text === undefined && port !== GAME_PORT ? port : 0).then(
+    listen(server, text === undefined && port !== SERVER_PORT ? port : 0).then(
       (local) => {
         opened.local = local
         this.tellOf(opened)

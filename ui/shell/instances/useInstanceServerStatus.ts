@@ -2,13 +2,12 @@ import { useLocalStorage } from '@vueuse/core'
 import { computed, ref, toValue, type InjectionKey, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { Instance } from '#shared/instances/Instance'
+import { SERVER_PORT } from '#shared/servers/serverPort'
 import { UNKNOWN_STATUS, type ServerStatus } from '#shared/servers/ServerStatus'
 import { ServerStatusServiceKey } from '#shared/services/keys'
 import { injection } from '../models/injection.ts'
 import { useService } from '../services/useService.ts'
 import { readServerStatus } from './readServerStatus.ts'
-
-const DEFAULT_PORT = 25565
 
 /** What is said of a server until it answers. */
 const PINGING = { version: { name: 'server.ping', protocol: -1 }, players: UNKNOWN_STATUS.players, description: 'serverStatus.ping', ping: 0 }
@@ -33,7 +32,7 @@ export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance
   const pinging = ref(false)
 
   const server = computed(() => toValue(instance).server)
-  const key = computed(() => `${server.value?.host ?? ''}:${server.value?.port ?? DEFAULT_PORT}`)
+  const key = computed(() => `${server.value?.host ?? ''}:${server.value?.port ?? SERVER_PORT}`)
 
   // What the launcher says of a server is kept as keys of messages, since the language can change.
   const translate = <Text>(text: Text) => (typeof text === 'string' && te(text) ? t(text) : text)
@@ -48,7 +47,7 @@ export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance
     const asked = key.value
     pinging.value = true
     try {
-      cache.value[asked] = readServerStatus(await pingServer({ ...server.value, protocol: DEFAULT_PORT }))
+      cache.value[asked] = readServerStatus(await pingServer({ ...server.value, protocol: SERVER_PORT }))
     } finally {
       pinging.value = false
     }

@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events'
+import { SERVER_PORT } from '#shared/servers/serverPort'
 import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
 import type { GameExit } from '#shared/services/LaunchService'
 import type { PeerServiceMethods } from '#shared/services/PeerService'
@@ -7,8 +8,6 @@ import type { VersionService } from '../../versions/VersionService.ts'
 import type { LaunchMiddleware, LaunchPayload } from '../LaunchMiddleware.ts'
 import type { LaunchService } from '../LaunchService.ts'
 
-/** Of a server whose settings name none. */
-const SERVER_PORT = 25565
 /** Of the newest version in the table, for all that came later. */
 const LATEST_PROTOCOL = 765
 

@@ -67,17 +67,7 @@ export abstract class InstanceExporter {
     const earlier = parseRecord(await this.read(EXPORT_RECORD))
     const worlds = await findUnplayedWorlds(earlier, current, (path) => this.look(path))
 
-    const hasIt = async (path: string) => {
-      const given = earlier[path]
-      const there = given && !isMod(path) ? await this.look(path) : undefined
-      if (!there) return false
-      // What is here as it was given away may have gone on there, such as worlds.
-      if (isUnchanged(current[path], given)) return true
-      // Servers write their settings, and who may join, anew with every start: those of there count there, whatever ran here.
-      const isOfServer = !path.includes('/') && !isUnchanged(given, ON_ITS_WAY)
-      return isOfServer && isChangedThere(there, given, current[path])
-    }
-    const needed = (await limit.map(paths, async (path) => ((await hasIt(path)) ? [] : [path]))).flat()
+    const needed = (await limit.map(paths, async (path) => ((await this.#hasOwn(path, earlier[path], current[path])) ? [] : [path]))).flat()
     // By it, the next export knows whether a world was played, so it must not be there before the rest.
     const isLevel = (path: string) => path.endsWith('/level.dat')
     const first = needed.filter((path) => !isLevel(path))
@@ -110,6 +100,21 @@ export abstract class InstanceExporter {
     const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
+  }
+
+  /**
+   * Whether the server goes on with the file that it has.
+   * @param given how it was given away last time, if it was
+   * @param current how it is here
+   */
+  async #hasOwn(path: string, given: FileState | undefined, current: FileState | undefined): Promise<boolean> {
+    const there = given && !isMod(path) ? await this.look(path) : undefined
+    if (!there) return false
+    // What is here as it was given away may have gone on there, such as worlds.
+    if (isUnchanged(current, given)) return true
+    // Servers write their settings, and who may join, anew with every start: those of there count there, whatever ran here.
+    const isOfServer = !path.includes('/') && !isUnchanged(given, ON_ITS_WAY)
+    return isOfServer && isChangedThere(there, given, current)
   }
 }
 
