@@ -1,19 +1,18 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
 import { answerPageRequest } from './answerPageRequest.ts'
 
 let folder: string
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'pages-'))
+  folder = createTestFolder()
   await mkdir(join(folder, 'renderer'))
   await writeFile(join(folder, 'renderer', 'my page.html'), 'hello')
   await writeFile(join(folder, 'secret.html'), 'secret')
 })
-afterAll(() => rm(folder, { recursive: true }))
 
 const handle = vi.fn(async (_request: object) => ({ status: 200, headers: { 'Access-Control-Allow-Origin': 'https://a.org' } }))
 const app = { protocol: { handle }, userAgent: 'launcher/1' } as any

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
 import { createWindowTracker, getLength } from './createWindowTracker.ts'
 
 const unknown = { width: -1, height: -1, x: null, y: null, maximized: false }
@@ -11,10 +11,9 @@ let folder: string
 let disposers: (() => unknown)[]
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'geometry-'))
+  folder = createTestFolder()
   disposers = []
 })
-afterEach(() => rm(folder, { recursive: true }))
 
 const createTracker = () => {
   const app = {

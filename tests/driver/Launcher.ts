@@ -109,7 +109,14 @@ export class Launcher {
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const page = await this.page()
     return page.evaluate(
-      (key, name, given) => (window as any).serviceChannels.open(key).call(name, ...given),
+      async (key, name, given) => {
+        try {
+          return await (window as any).serviceChannels.open(key).call(name, ...given)
+        } catch (error) {
+          // Of what is thrown, only an error's own text reaches the test.
+          throw error instanceof Error ? error : new Error(JSON.stringify(error))
+        }
+      },
       ...([service, method, args] as const),
     )
   }

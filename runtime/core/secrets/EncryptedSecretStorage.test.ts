@@ -1,14 +1,13 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { createTestFolder } from '#tests/support/folders'
 import { EncryptedSecretStorage } from './EncryptedSecretStorage.ts'
 import { KeyringError } from './SecretStorage.ts'
 
 let folder: string
-beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'secrets-'))))
-afterEach(() => rm(folder, { recursive: true }))
+beforeEach(() => void (folder = createTestFolder()))
 
 const open = (key?: Buffer) =>
   new EncryptedSecretStorage(join(folder, 'secret'), async () => key ?? Promise.reject(new KeyringError('It is locked')))

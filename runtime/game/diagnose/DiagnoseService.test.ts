@@ -1,18 +1,17 @@
 import { createHash } from 'node:crypto'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
 import { kGameDataPath } from '../../core/registry/keys.ts'
 import { checksumSync } from '../../resources/checksumSync.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { DiagnoseService } from './DiagnoseService.ts'
 
 test('assets are judged by a sound index alone', async () => {
-  const root = await mkdtemp(join(tmpdir(), 'diagnose-service-'))
-  onTestFinished(() => rm(root, { recursive: true }))
+  const root = createTestFolder()
   const { app } = createTestApp()
   app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { createTestFolder } from '#tests/support/folders'
 import { checksum } from '../../files/checksum.ts'
 import { LibraryInfo } from '../versions/libraries.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
@@ -14,10 +14,8 @@ const digest = (content: string) => createHash('sha1').update(content).digest('h
 let folder: MinecraftFolder
 
 beforeEach(async () => {
-  folder = new MinecraftFolder(await mkdtemp(join(tmpdir(), 'diagnose-')))
+  folder = new MinecraftFolder(createTestFolder())
 })
-
-afterEach(() => rm(folder.root, { recursive: true }))
 
 async function write(path: string, content: string) {
   await mkdir(dirname(path), { recursive: true })

@@ -1,15 +1,16 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
-import { chmod, copyFile, mkdir, mkdtemp, readFile, realpath, rm, utimes, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, mkdir, readFile, realpath, utimes, writeFile } from 'node:fs/promises'
 import { createServer, type AddressInfo } from 'node:net'
-import { EOL, tmpdir } from 'node:os'
+import { EOL } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { canLinkFolders, hasFileModes, hasLinuxDesktop, hasOwnPrograms, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
 import { buildGameJar, readGameReport } from '#tests/world/game/buildGame'
 import { kUserTokenStorage } from '../../accounts/keys.ts'
 import { kGameDataPath } from '../../core/registry/keys.ts'
@@ -31,7 +32,7 @@ let service: LaunchService
 let logger: ReturnType<typeof createTestApp>['logger']
 
 beforeAll(async () => {
-  root = await mkdtemp(join(tmpdir(), 'launch-service-'))
+  root = createTestFolder()
   const version = {
     id: 'game',
     mainClass: 'net.minecraft.client.main.Main',
@@ -41,8 +42,6 @@ beforeAll(async () => {
   await writeFile(join(root, 'versions/game/game.json'), JSON.stringify(version))
   await buildGameJar(join(root, 'versions/game/game.jar'))
 }, 60_000)
-
-afterAll(() => rm(root, { recursive: true }))
 
 beforeEach(start)
 

@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { delimiter, dirname, join, sep } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { delimiter, join, sep } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { createTestFolder } from '#tests/support/folders'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
 import { splitCommandLine } from './commandLine.ts'
@@ -16,7 +16,7 @@ let folder: MinecraftFolder
 let version: ResolvedVersion
 
 beforeAll(async () => {
-  folder = new MinecraftFolder(join(await mkdtemp(join(tmpdir(), 'arguments-')), 'Мир'))
+  folder = new MinecraftFolder(join(createTestFolder(), 'Мир'))
   const manifest = {
     id: '1.20.1',
     mainClass: 'game.Main',
@@ -47,8 +47,6 @@ beforeAll(async () => {
   await writeFile(folder.getAssetsIndex('f00d'), JSON.stringify({ objects: { 'icons/minecraft.icns': { hash: 'ab12' } } }))
   version = await Version.parse(folder, '1.20.1', platform)
 })
-
-afterAll(() => rm(dirname(folder.root), { recursive: true }))
 
 const generate = (options: Partial<LaunchOption> = {}) =>
   generateArguments({ gamePath: '/instance', resourcePath: folder.root, javaPath: 'java', platform, version, ...options })

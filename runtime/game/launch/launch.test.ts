@@ -1,9 +1,9 @@
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { hasOwnPrograms, hasShell } from '#tests/support/conditions'
+import { createTestFolder } from '#tests/support/folders'
 import { buildGameJar, buildNativesJar, readGameReport } from '#tests/world/game/buildGame'
 import { exists } from '../../files/presence.ts'
 import { Version } from '../versions/Version.ts'
@@ -29,7 +29,7 @@ const version = {
 }
 
 beforeAll(async () => {
-  root = await mkdtemp(join(tmpdir(), 'launch-'))
+  root = createTestFolder()
   await mkdir(join(root, 'versions/game'), { recursive: true })
   await Promise.all([
     writeFile(join(root, 'versions/game/game.json'), JSON.stringify(version)),
@@ -37,8 +37,6 @@ beforeAll(async () => {
     buildNativesJar(join(root, 'libraries/test/standin/1/standin-1-natives-any.jar')),
   ])
 }, 60_000)
-
-afterAll(() => rm(root, { recursive: true }))
 
 async function play(acts: string[], options: Partial<LaunchOption> = {}) {
   const child = await launch({

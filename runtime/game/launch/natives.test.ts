@@ -1,10 +1,10 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { createTestFolder } from '#tests/support/folders'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import type { Platform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
@@ -16,11 +16,9 @@ let folder: MinecraftFolder
 let natives: string
 
 beforeEach(async () => {
-  folder = new MinecraftFolder(await mkdtemp(join(tmpdir(), 'natives-')))
+  folder = new MinecraftFolder(createTestFolder())
   natives = folder.getNativesRoot('game')
 })
-
-afterEach(() => rm(folder.root, { recursive: true }))
 
 /** A library with these files in its archive. */
 async function addLibrary(name: string, files: Record<string, string>) {

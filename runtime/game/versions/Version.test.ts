@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
+import { createTestFolder } from '#tests/support/folders'
 import type { Platform } from './platform.ts'
 import { Version } from './Version.ts'
 
@@ -12,10 +12,8 @@ const linux: Platform = { name: 'linux', version: '6.1.0', arch: 'arm64' }
 let root: string
 
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'versions-'))
+  root = createTestFolder()
 })
-
-afterEach(() => rm(root, { recursive: true }))
 
 async function install(manifest: VersionManifest | string, id = (manifest as VersionManifest).id) {
   await mkdir(join(root, 'versions', id), { recursive: true })

@@ -10,7 +10,7 @@ import type { ResourceState } from '#shared/state/ResourceState'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
-import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
+import { EEXIST_ERROR, exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
@@ -111,7 +111,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
       const target = getName(file)
       if (!isSamePath(dirname(resolve(file)), folder)) return this.warn(`Skip to ${action} unmanaged mod file on ${file}!`)
       if (!target) return this.warn(`Skip to ${action} ${action}d mod file on ${file}!`)
-      if (await exists(target)) throw new Error(`there is a ${basename(target)} already`)
+      if (await exists(target)) throw Object.assign(new Error(`There is a ${basename(target)} already`), { code: EEXIST_ERROR })
       await rename(file, target)
     }
     await forEachFile(files, renameFile, { name: 'ResourceRenameError', domain: this.domain })

@@ -33,7 +33,7 @@ export function pluginCurseforgeModpackHandler(app: LauncherApp) {
       return listed.length ? resolveCurseforgeFiles(await getClient(), listed, app.getLogger('CurseforgeModpack')) : []
     },
 
-    resolveUnpackPath: ({ overrides = 'overrides' }, entry) => getPathBelow(entry, overrides.endsWith('/') ? overrides : `${overrides}/`),
+    resolveUnpackPath: ({ overrides }, entry) => getPathBelow(entry, `${overrides || 'overrides'}`.replace(/\/?$/, '/')),
   }
   return registerModpackHandler(app, 'curseforge', handler)
 }

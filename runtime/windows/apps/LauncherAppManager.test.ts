@@ -1,11 +1,11 @@
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
 import { LauncherProtocolHandler } from '../../core/protocol/LauncherProtocolHandler.ts'
 import { createI18n } from '../createI18n.ts'
 import type { LauncherAppController } from '../LauncherAppController.ts'
@@ -22,7 +22,7 @@ let origin: string
 let answers: Record<string, [type: string, body: string]>
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'apps-'))
+  folder = createTestFolder()
   await mkdir(join(folder, 'desktop'))
   await mkdir(join(folder, 'Microsoft/Windows/Start Menu/Programs'), { recursive: true })
   answers = {
@@ -41,7 +41,6 @@ beforeEach(async () => {
 afterEach(async () => {
   server.closeAllConnections()
   server.close()
-  await rm(folder, { recursive: true })
 })
 
 function createManager(os = 'windows') {

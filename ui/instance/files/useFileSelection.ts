@@ -16,14 +16,10 @@ export function useFileSelection(isFit: (file: InstanceFile) => boolean) {
   })
   const select = (isWanted = isFit) => (selected.value = files.value.filter(isWanted).map(({ path }) => path))
 
-  function clear() {
-    files.value = []
-    selected.value = []
-  }
-
   let latest: Promise<InstanceFile[]> | undefined
   const { refresh: load, refreshing: loading, error } = useRefreshable(async (listing: Promise<InstanceFile[]>) => {
-    clear()
+    files.value = []
+    selected.value = []
     latest = listing
     const found = await listing
     // The dialog may be about another instance by now.
@@ -32,5 +28,5 @@ export function useFileSelection(isFit: (file: InstanceFile) => boolean) {
     select()
   })
 
-  return { files, selected, selectedFiles, select, clear, load, loading, error }
+  return { files, selected, selectedFiles, select, load, loading, error }
 }

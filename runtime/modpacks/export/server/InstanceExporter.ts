@@ -3,6 +3,7 @@ import { basename, join, relative, sep } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import type { ResolvedServerVersion } from '#shared/versions/ResolvedVersion'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { checksum } from '../../../files/checksum.ts'
 import { exists, missing } from '../../../files/presence.ts'
@@ -57,7 +58,6 @@ export abstract class InstanceExporter {
     const version = await versions.resolveServerVersion(request.version)
     // Java and what stands before it, such as a tool for the graphics, are those of this machine.
     const options = await launcher.generateServerOptions('', { ...request, java: 'java', prependCommand: undefined }, version)
-    const folder = new MinecraftFolder(this.dataRoot)
 
     const paths = files.map(({ path }) => path)
     const sources = new Map(await Promise.all(paths.map(async (path) => [path, await findSource(request.gameDirectory, path)] as const)))
@@ -75,13 +75,7 @@ export abstract class InstanceExporter {
     this.emitFile(EXPORT_RECORD, JSON.stringify({ ...earlier, ...Object.fromEntries(first.map((path) => [path, ON_ITS_WAY])) }))
     await this.end()
 
-    const libraries = new Set([
-      ...version.libraries.map(({ download }) => download.path),
-      relative(folder.libraries, folder.getVersionJar(version.minecraftVersion, 'server')).replaceAll(sep, '/'),
-      ...(await findServerJars(folder, request.version, version.arguments.jvm)),
-    ])
-    for (const path of libraries) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
-    if (version.jar) this.copyFile(folder.getLibraryByPath(version.jar), 'server.jar')
+    await this.#copyProgram(request.version, version)
     const copy = (path: string) => this.copyFile(sources.get(path)!, path)
     first.forEach(copy)
     await this.end()
@@ -89,17 +83,25 @@ export abstract class InstanceExporter {
     await limit.map([...old], async (path) => (await this.look(path)) && this.remove(path))
     needed.filter(isLevel).forEach(copy)
 
-    const scripts = createStartScripts({
-      ...options,
-      javaPath: 'java',
-      serverExectuableJarPath: options.serverExectuableJarPath && 'server.jar',
-    })
+    const jar = options.serverExectuableJarPath && 'server.jar'
+    const scripts = createStartScripts({ ...options, javaPath: 'java', serverExectuableJarPath: jar })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
     await this.end()
     const given = Object.fromEntries(needed.map((path) => [path, current[path]]))
     const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
+  }
+
+  async #copyProgram(id: string, { libraries, minecraftVersion, jar, arguments: { jvm } }: ResolvedServerVersion) {
+    const folder = new MinecraftFolder(this.dataRoot)
+    const paths = new Set([
+      ...libraries.map(({ download }) => download.path),
+      relative(folder.libraries, folder.getVersionJar(minecraftVersion, 'server')).replaceAll(sep, '/'),
+      ...(await findServerJars(folder, id, jvm)),
+    ])
+    for (const path of paths) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
+    if (jar) this.copyFile(folder.getLibraryByPath(jar), 'server.jar')
   }
 
   /**
