@@ -18,7 +18,6 @@ export default defineConfig({
         test: {
           ...journeys,
           include: [...MAIN_ROAD.map((name) => `tests/journeys/${name}.test.ts`), 'tests/wine/*.test.ts'],
-          retry: 0,
           maxWorkers: SECOND_DRIVES.length,
         },
       },
