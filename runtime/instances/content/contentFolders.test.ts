@@ -77,7 +77,7 @@ test('mods are switched off and on by their names, and none takes the place of a
     'mods/1.7/d.jar': 'd',
   })
   const files = ['a.jar', 'b.jar.disabled', 'c.jar', '1.7/d.jar'].map((name) => join(path, 'mods', name))
-  await expect(mods.disable({ path, files })).rejects.toMatchObject({ message: 'c.jar: there is a c.jar.disabled already', files: [files[2]] })
+  await expect(mods.disable({ path, files })).rejects.toMatchObject({ code: 'EEXIST', files: [files[2]] })
   expect(list('mods')).toEqual(['1.7', 'a.jar.disabled', 'b.jar.disabled', 'c.jar', 'c.jar.disabled'])
   expect(logger.warn).toHaveBeenCalledWith(`Skip to disable disabled mod file on ${files[1]}!`)
   expect(logger.warn).toHaveBeenCalledWith(`Skip to disable unmanaged mod file on ${files[3]}!`)
