@@ -50,6 +50,9 @@ export function useModActions() {
         if (!file.enabled) await enable({ path: added.path, files: installed })
       }),
     uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
+    /** Another instance may have been selected since the new file was asked for. */
+    removeOld: (files: ModFile[], instancePath: string, successor: string) =>
+      follow(files, () => removeOldVersions(uninstall, instancePath, files.map(({ path }) => path), [successor])),
     enable: (files: ModFile[]) => follow(files, () => enable(toOptions(files))),
     disable: (files: ModFile[]) => follow(files, () => disable(toOptions(files))),
     show: ({ path }: ModFile) => showItemInDirectory(path),

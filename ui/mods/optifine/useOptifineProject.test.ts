@@ -27,7 +27,8 @@ afterEach(() => void calls.splice(0))
 
 function setUp(runtime: object, ...installed: ModFile[]) {
   const mod = { id: 'OptiFine', title: 'Optifine', installed, files: installed } as never
-  const options = { mod, instancePath: '/game', runtime: { minecraft: '1.8', ...runtime }, uninstall: (files: ModFile[]) => calls.push(['uninstall', ...files.map(({ fileName }) => fileName)]) }
+  const record = (name: string) => (files: ModFile[], ...rest: string[]) => calls.push([name, files.map(({ fileName }) => fileName), ...rest])
+  const options = { mod, instancePath: '/game', runtime: { minecraft: '1.8', ...runtime }, uninstall: record('uninstall'), removeOld: record('removeOld') }
   return useOptifineProject(options)
 }
 
@@ -48,6 +49,6 @@ test('beside Forge, the new file comes before the old one goes, unless both are 
   await install(versions.value[0]!)
   expect(calls).toEqual([
     ['installOptifineAsMod', { ...BUILDS[1], instancePath: '/game' }],
-    ['uninstall', 'OptiFine-1.8.0_HD_U_H8.jar'],
+    ['removeOld', ['OptiFine-1.8.0_HD_U_H8.jar'], '/game', 'OptiFine-1.8.0_HD_U_I7.jar'],
   ])
 })

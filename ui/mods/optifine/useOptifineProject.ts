@@ -28,10 +28,12 @@ interface OptifineOptions {
   instancePath: MaybeRefOrGetter<string>
   runtime: MaybeRefOrGetter<RuntimeVersions>
   uninstall(files: ModFile[]): unknown
+  /** Deletes those whose place a new file has taken. */
+  removeOld(files: ModFile[], instancePath: string, successor: string): unknown
 }
 
 /** OptiFine as a project with its builds. It is part of the version that starts, or, beside Forge, a file among the mods. */
-export function useOptifineProject({ mod, instancePath, runtime, uninstall }: OptifineOptions) {
+export function useOptifineProject({ mod, instancePath, runtime, uninstall, removeOld }: OptifineOptions) {
   const { editInstance } = useService(InstanceServiceKey)
   const { installOptifineAsMod } = useService(InstallServiceKey)
   const { render } = useMarkdown()
@@ -94,9 +96,10 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall }: Op
     updating.value = true
     try {
       if (toValue(runtime).forge) {
-        const older = installed.value.filter(({ fileName }) => fileName !== `OptiFine-${id}.jar`)
-        await installOptifineAsMod({ ...build, instancePath: toValue(instancePath) })
-        if (older.length) await uninstall(older)
+        const [path, successor] = [toValue(instancePath), `OptiFine-${id}.jar`]
+        const older = installed.value.filter(({ fileName }) => fileName !== successor)
+        await installOptifineAsMod({ ...build, instancePath: path })
+        if (older.length) await removeOld(older, path, successor)
       } else {
         await setOptifine(getName(build))
       }
