@@ -18,6 +18,8 @@ const UNFINISHED = '.unfinished-'
  * the side bar, shortcuts and running games know the instance by it.
  */
 export class InstanceFolders {
+  #makingCount = 0
+
   constructor(private readonly getPath: PathResolver) {}
 
   getPathUnder(...parts: string[]): string {
@@ -28,6 +30,10 @@ export class InstanceFolders {
   isUnderManaged(path: string): boolean {
     const root = this.getPathUnder()
     return !isSamePath(path, root) && isInside(root, path)
+  }
+
+  get isMaking() {
+    return this.#makingCount > 0
   }
 
   /** The folders that may hold instances. Those of the system begin with a dot. */
@@ -57,6 +63,7 @@ export class InstanceFolders {
    */
   async createWhole(name: string, fill: (folder: string) => Promise<void>, finish: (folder: string, path: string) => Promise<void>) {
     const folder = this.#getUnfinishedPath()
+    this.#makingCount++
     try {
       await makeFolder(folder)
       await fill(folder)
@@ -73,6 +80,8 @@ export class InstanceFolders {
     } catch (error) {
       await removeFolder(folder)
       throw error
+    } finally {
+      this.#makingCount--
     }
   }
 

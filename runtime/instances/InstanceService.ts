@@ -67,6 +67,9 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#removeHandlers.set(path, [...(this.#removeHandlers.get(path) ?? []), new WeakRef(handler)])
   }
 
+  /** Whether files of a new instance are being copied, which the end of the program would undo. */
+  readonly isCopying = () => this.#folders.isMaking
+
   /** Makes an instance that appears with all its files, or not at all. */
   readonly createFilledInstance = async (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => {
     await this.initialize()

@@ -65,7 +65,7 @@ type ModpackExceptions =
   | { type: 'modrinthSilent' }
 
 /** Why the game data cannot move. The misspelt name is what pages and older data know. */
-export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: DirectoryProblem | 'gameRuns'; destination: string }
+export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: DirectoryProblem | 'gameRuns' | 'workRuns'; destination: string }
 
 export type ParseExceptions = {
   type: 'parseResourceException'

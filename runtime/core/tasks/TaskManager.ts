@@ -12,7 +12,6 @@ import type { TaskEvents, Tasks } from './keys.ts'
 /** Runs the tasks that services submit, and tells what happens to them and to all their steps. */
 export class TaskManager implements Tasks {
   readonly emitter = new EventEmitter<TaskEvents>()
-  /** The submitted tasks that have not ended, in the order in which they started. */
   readonly trees = new Map<string, BaseTask>()
 
   constructor(private readonly logger: Logger) {

@@ -21,6 +21,8 @@ export interface TaskEvents {
 
 export interface Tasks {
   readonly emitter: EventEmitter<TaskEvents>
+  /** The submitted tasks that have not ended, in the order in which they started. */
+  readonly trees: ReadonlyMap<string, BaseTask>
   readonly submit: SubmitTask
   /** The task that was submitted last, of those still running. */
   readonly getActiveTask: () => BaseTask | undefined
