@@ -4,6 +4,7 @@ import { chmod, copyFile, mkdir, readFile, realpath, utimes, writeFile } from 'n
 import { createServer, type AddressInfo } from 'node:net'
 import { EOL } from 'node:os'
 import { dirname, join } from 'node:path'
+import iconv from 'iconv-lite'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { EMPTY_USER } from '#shared/accounts/UserProfile'
@@ -25,6 +26,7 @@ import { pluginLaunchPrecheck } from './pluginLaunchPrecheck.ts'
 import { pluginResourcePackLink } from './pluginResourcePackLink.ts'
 
 const TOKEN = 'eyJhbGciOi.secret.token'
+const REFUSAL = 'Процесс не может получить доступ к файлу'
 
 let root: string
 let app: ReturnType<typeof createTestApp>['app']
@@ -144,6 +146,8 @@ test('what keeps a game from starting is told in terms of the page', async () =>
   const { events } = listen()
   await writeFile(join(root, 'locked'), '')
   await chmod(join(root, 'locked'), 0o644)
+  // As programs write on a Russian Windows.
+  const russian = iconv.encode(REFUSAL, 'cp866')
   const cases: [more: Partial<LaunchRequest>, error: object][] = [
     [{ version: 'absent', preExecuteCommand: 'echo done> ran' }, { type: 'launchNoVersionInstalled' }],
     [{ version: '../../x' }, { type: 'launchNoVersionInstalled' }],
@@ -154,6 +158,10 @@ test('what keeps a game from starting is told in terms of the page', async () =>
     [
       { preExecuteCommand: `"${process.execPath}" -e "console.error('sorry'); process.exit(2)"` },
       { type: 'launchPreExecuteCommandFailed', error: 'Pre-launch command exited with code 2. Error: sorry\n' },
+    ],
+    [
+      { preExecuteCommand: `"${process.execPath}" -e "process.stderr.write(Buffer.from('${russian.toString('hex')}', 'hex')); process.exitCode = 1"` },
+      { type: 'launchPreExecuteCommandFailed', error: expect.stringContaining(REFUSAL) },
     ],
   ]
   for (const [more, exception] of cases) await expect(service.launch(request([], more))).rejects.toMatchObject({ exception })

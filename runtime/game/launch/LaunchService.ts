@@ -108,7 +108,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       this.log(`Will launch with ${target.version.id} version.`)
       assertJava(request)
       if (preExecuteCommand) {
-        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger)
+        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder())
         await this.#time('pre-execute-command', operationId, run)
       }
       // Without a token the game still starts, and can be played alone.
@@ -250,7 +250,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     })
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
 
-    const decoder = new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of the game', error))
+    const decoder = this.#createDecoder()
     // Old versions of the game print the token, and so does the agent.
     const watcher = createMinecraftProcessWatcher(process, undefined, (stream) => hideSecret(decoder.read(stream), token))
     watcher.on('minecraft-stdout', (stdout) => {
@@ -290,6 +290,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const minecraft = payload.version.minecraftVersion
     this.emit('minecraft-start', { ...request, pid, operationId, minecraft, startTime } satisfies GameStart)
     process.unref()
+  }
+
+  #createDecoder() {
+    return new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of a program', error))
   }
 
   #rememberGames() {

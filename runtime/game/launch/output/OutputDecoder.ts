@@ -6,7 +6,7 @@ const ENOUGH_EVIDENCE = 100
 /** How much is held back at most, should no character seem to end. */
 const MAX_CARRIED = 4096
 
-/** Turns the output of one game into text, in the encoding that the output itself shows. */
+/** Turns the output of one program into text, in the encoding that the output itself shows. */
 export class OutputDecoder {
   private encoding: string | null = null
   private evidence = Buffer.alloc(0)
@@ -29,7 +29,7 @@ export class OutputDecoder {
     if (carried.length > 0) yield await this.decode(carried)
   }
 
-  private async decode(bytes: Buffer): Promise<string> {
+  async decode(bytes: Buffer): Promise<string> {
     // Most games print nothing else. It reads the same in every encoding, and needs no thread.
     if (isAscii(bytes)) return bytes.toString('latin1')
     try {
