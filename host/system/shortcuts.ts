@@ -6,10 +6,12 @@ import { getProgramCommand } from './programCommand.ts'
 import { runPowerShell } from './runProgram.ts'
 
 /** The system's objects for scripts write shortcuts, too, but know only the letters of its code page. */
-const WINDOWS_SCRIPT = `
+const SHORTCUT_CLASS = `
 Add-Type -TypeDefinition @'
+using System;
 using System.Runtime.InteropServices;
 using System.Runtime.InteropServices.ComTypes;
+using System.Text;
 
 public static class Shortcut {
   // Only the order of the methods counts, not what those take that nobody calls.
@@ -28,7 +30,7 @@ public static class Shortcut {
     void SetHotkey();
     void GetShowCmd();
     void SetShowCmd();
-    void GetIconLocation();
+    void GetIconLocation([Out, MarshalAs(UnmanagedType.LPWStr)] StringBuilder file, int size, out int index);
     void SetIconLocation([MarshalAs(UnmanagedType.LPWStr)] string file, int index);
     void SetRelativePath();
     void Resolve();
@@ -46,9 +48,22 @@ public static class Shortcut {
     if (!string.IsNullOrEmpty(icon)) link.SetIconLocation(icon, 0);
     ((IPersistFile)link).Save(path, true);
   }
+
+  public static void RepointIcon(string path, string before, string now) {
+    var link = (IShellLinkW)new ShellLink();
+    var file = (IPersistFile)link;
+    file.Load(path, 0);
+    var icon = new StringBuilder(32768);
+    int index;
+    link.GetIconLocation(icon, icon.Capacity, out index);
+    var old = Environment.ExpandEnvironmentVariables(icon.ToString());
+    var start = before.TrimEnd('\\\\') + '\\\\';
+    if (!old.StartsWith(start, StringComparison.OrdinalIgnoreCase)) return;
+    link.SetIconLocation(now.TrimEnd('\\\\') + '\\\\' + old.Substring(start.Length), index);
+    file.Save(path, true);
+  }
 }
-'@
-[Shortcut]::Write($env:TARQ_PATH, $env:TARQ_TARGET, $env:TARQ_ARGS, $env:TARQ_FOLDER, $env:TARQ_ICON)`
+'@`
 
 /** Writes a file that starts this program. Answers whether it did: macOS has no such files. */
 export async function writeShortcut(path: string, { args = [], icon = '' }: ShortcutOptions): Promise<boolean> {
@@ -56,13 +71,24 @@ export async function writeShortcut(path: string, { args = [], icon = '' }: Shor
   if (process.platform === 'win32') {
     const [target, ...words] = command
     const values = { TARQ_PATH: path, TARQ_TARGET: target, TARQ_ARGS: words.map(quoteForWindows).join(' '), TARQ_FOLDER: process.cwd(), TARQ_ICON: icon }
-    return (await runPowerShell(WINDOWS_SCRIPT, values)).code === 0
+    const write = '[Shortcut]::Write($env:TARQ_PATH, $env:TARQ_TARGET, $env:TARQ_ARGS, $env:TARQ_FOLDER, $env:TARQ_ICON)'
+    return (await runPowerShell(`${SHORTCUT_CLASS}\n${write}`, values)).code === 0
   }
   if (process.platform !== 'linux') return false
   await writeFile(path, formatDesktopEntry({ Name: basename(path, '.desktop'), Exec: formatCommand(command), ...(icon && { Icon: icon }) }))
   // Desktops only start what its owner has made a program.
   await chmod(path, 0o755)
   return true
+}
+
+/** Lets the shortcuts in a folder of Windows find their pictures again that have moved with the folder around them. */
+export async function repointWindowsIcons(desktop: string, before: string, now: string): Promise<void> {
+  // One that cannot be read, or changed, must not keep the others from it.
+  const script = `${SHORTCUT_CLASS}
+foreach ($file in [IO.Directory]::GetFiles($env:TARQ_DESKTOP, '*.lnk')) {
+  try { [Shortcut]::RepointIcon($file, $env:TARQ_BEFORE, $env:TARQ_NOW) } catch {}
+}`
+  await runPowerShell(script, { TARQ_DESKTOP: desktop, TARQ_BEFORE: before, TARQ_NOW: now })
 }
 
 /** As Windows programs take their arguments apart: backslashes only count in front of a quote. */

@@ -1,11 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { repointWindowsIcons } from '#host/system/shortcuts'
 import { getMovedPath } from '../../../files/movedGames.ts'
 import { readdirIfPresent } from '../../../files/presence.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 
 /** Shortcuts find a game that has moved, but desktops would not find its picture, which lies with the game. */
 export async function repointShortcutIcons(desktop: string, before: string, now: string): Promise<void> {
+  if (process.platform === 'win32') await repointWindowsIcons(desktop, before, now)
   const shortcuts = (await readdirIfPresent(desktop)).filter((name) => name.endsWith('.desktop'))
   for (const path of shortcuts.map((name) => join(desktop, name))) {
     const text = await readFile(path, 'utf8').catch(() => '')
