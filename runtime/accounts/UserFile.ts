@@ -2,6 +2,7 @@ import { readFile, unlink } from 'node:fs/promises'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 import { UserSchema } from '#shared/schemas/user'
 import type { Logger } from '../core/logs/Logger.ts'
+import { parseJson } from '../files/parseJson.ts'
 import { handleOnlyNotFound } from '../files/presence.ts'
 import { OWNER_ONLY, replaceFile } from '../files/replaceFile.ts'
 import { SafeJsonSerializer } from '../files/SafeJsonSerializer.ts'
@@ -85,7 +86,7 @@ export class UserFile {
 
 function parseFile(text: string): { users: object; launcherAccounts: string[] } | undefined {
   try {
-    const { users = {}, launcherAccounts } = JSON.parse(text.replace(/^\uFEFF/, ''))
+    const { users = {}, launcherAccounts } = parseJson(text)
     if (typeof users !== 'object' || !users) return undefined
     return { users, launcherAccounts: Array.isArray(launcherAccounts) ? launcherAccounts : [] }
   } catch {

@@ -1,4 +1,5 @@
 import { readFile, stat } from 'node:fs/promises'
+import { parseJson } from './parseJson.ts'
 
 /** Of a larger one, which a modpack can bring, what it holds would fill the memory. */
 const MAX_SIZE = 64 * 1024 * 1024
@@ -7,7 +8,7 @@ const MAX_SIZE = 64 * 1024 * 1024
 export async function tryReadJson(path: string): Promise<any> {
   try {
     if ((await stat(path)).size > MAX_SIZE) return undefined
-    return JSON.parse(await readFile(path, 'utf8'))
+    return parseJson(await readFile(path, 'utf8'))
   } catch {
     return undefined
   }

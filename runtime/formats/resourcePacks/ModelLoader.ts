@@ -1,5 +1,5 @@
 import type { BlockModel } from '#shared/services/ResourcePackPreviewService'
-import { parseJson } from './parseJson.ts'
+import { parseJson } from '../../files/parseJson.ts'
 import { ResourceLocation } from './ResourceLocation.ts'
 import type { PackResource } from './ResourcePack.ts'
 import type { ResourcePackStack } from './ResourcePackStack.ts'

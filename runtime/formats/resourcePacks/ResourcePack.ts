@@ -1,6 +1,6 @@
+import { parseJson } from '../../files/parseJson.ts'
 import type { FileSystem, TextEncoding } from '../fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../fileSystem/openFileSystem.ts'
-import { parseJson } from './parseJson.ts'
 import { ResourceLocation } from './ResourceLocation.ts'
 
 /** What a pack says of itself in `pack.mcmeta`. */

@@ -3,6 +3,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { LiteloaderVersion } from '#shared/services/InstallService'
 import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
 import { task } from '../../core/tasks/TaskRoutine.ts'
+import { parseJson } from '../../files/parseJson.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { FORGE_MAVEN, LITELOADER_RELEASES, LITELOADER_SNAPSHOTS } from '../../network/services.ts'
@@ -24,7 +25,7 @@ export function installLiteloaderTask(record: LiteloaderVersion, location: Minec
       const path = folder.getVersionJson(version)
       const parent = await readFile(path, 'utf8').catch(handleOnlyNotFound)
       if (parent === undefined) throw new AnyError('MissingVersionJson', '', undefined, { version, path })
-      const manifest = buildVersionInfo(record, JSON.parse(parent))
+      const manifest = buildVersionInfo(record, parseJson(parent))
       await replaceFile(folder.getVersionJson(manifest.id), JSON.stringify(manifest, null, 4))
       return manifest.id
     },

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { parseJson } from '../../files/parseJson.ts'
 import { inherits, mixinArgumentString } from './inherits.ts'
 import { resolveLibraries, resolveLibrary } from './libraries.ts'
 import { MinecraftFolder, type MinecraftLocation } from './MinecraftFolder.ts'
@@ -62,7 +63,7 @@ async function readVersion(folder: MinecraftFolder, name: string, platform: Plat
     throw versionError('MissingVersionJson', (error as Error).message, { version: name, path })
   }
   try {
-    JSON.parse(json)
+    parseJson(json)
   } catch (error) {
     throw versionError('CorruptedVersionJson', (error as Error).message, { version: name, json })
   }

@@ -1,5 +1,6 @@
 import type { LaunchArgument, ResolvedLibrary } from '#shared/versions/ResolvedVersion'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
+import { parseJson } from '../../files/parseJson.ts'
 import { resolveLibraries } from './libraries.ts'
 import { getPlatform, type Platform } from './platform.ts'
 import { checkAllowed } from './rules.ts'
@@ -34,7 +35,7 @@ const DEFAULT_JVM_ARGUMENTS: LaunchArgument[] = [
 ]
 
 export function normalizeVersionJson(text: string, root: string, platform: Platform = getPlatform()): NormalizedVersion {
-  const manifest: VersionManifest = JSON.parse(text)
+  const manifest: VersionManifest = parseJson(text)
   const { arguments: given, minecraftArguments } = manifest
   const jvm = given ? (given.jvm ?? []) : DEFAULT_JVM_ARGUMENTS
   const game = given ? (given.game ?? []) : (minecraftArguments?.split(' ') ?? [])

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { getInstanceConfigFromCurseforgeModpack } from '#shared/modpacks/instanceConfigs'
 import type { CurseforgeModpackManifest } from '#shared/modpacks/manifests'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
+import { parseJson } from '../../files/parseJson.ts'
 
 /** `minecraftinstance.json` */
 interface CurseforgeInstance {
@@ -17,7 +18,7 @@ interface CurseforgeInstance {
 }
 
 export async function parseCurseforgeInstance(path: string): Promise<OtherInstance> {
-  const instance: CurseforgeInstance = JSON.parse(await readFile(join(path, 'minecraftinstance.json'), 'utf8'))
+  const instance: CurseforgeInstance = parseJson(await readFile(join(path, 'minecraftinstance.json'), 'utf8'))
   const config = getInstanceConfigFromCurseforgeModpack(instance.manifest)
   const { projectID: modId, fileID: fileId, allocatedMemory } = instance
   return {

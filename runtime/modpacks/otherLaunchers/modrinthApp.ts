@@ -4,6 +4,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getMediaUrl } from '#shared/util/getMediaUrl'
+import { parseJson } from '../../files/parseJson.ts'
 
 /** `profile.json` */
 interface ModrinthProfile {
@@ -21,7 +22,7 @@ interface ModrinthProfile {
 
 const LOADERS: Record<string, string> = { forge: 'forge', fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }
 
-const readProfile = async (path: string): Promise<ModrinthProfile> => JSON.parse(await readFile(join(path, 'profile.json'), 'utf8'))
+const readProfile = async (path: string): Promise<ModrinthProfile> => parseJson(await readFile(join(path, 'profile.json'), 'utf8'))
 
 export async function parseModrinthInstance(path: string): Promise<OtherInstance> {
   const { name, icon, game_version: minecraft, loader = '', loader_version: loaderVersion, linked_data: linked } = (await readProfile(path)).metadata

@@ -4,6 +4,7 @@ import splitWords from 'string-argv'
 import type { MMCModpackManifest } from '#shared/modpacks/manifests'
 import { parseCFG } from '#shared/modpacks/parseCFG'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
+import { parseJson } from '../../files/parseJson.ts'
 import { exists, isDirectory } from '../../files/presence.ts'
 import { parseServerAddress } from './parseServerAddress.ts'
 
@@ -35,7 +36,7 @@ const COMPONENTS = {
 
 export async function parseMultiMCInstance(path: string): Promise<OtherInstance> {
   const settings = parseCFG(await readFile(join(path, 'instance.cfg'), 'utf8'))
-  const pack: MMCModpackManifest['json'] = JSON.parse(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
+  const pack: MMCModpackManifest['json'] = parseJson(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
   const getNumber = (key: string) => (settings[key] ? Number.parseInt(settings[key]) : undefined)
   const [width, height] = [getNumber('MinecraftWinWidth'), getNumber('MinecraftWinHeight')]
   const getVersion = (uids: string[]) => pack.components.find(({ uid }) => uids.includes(uid))?.version ?? ''

@@ -4,6 +4,7 @@ import splitWords from 'string-argv'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getResolvedVersionHeader } from '#shared/versions/loaderVersions'
 import { isSamePath } from '../../files/isSamePath.ts'
+import { parseJson } from '../../files/parseJson.ts'
 import { isDirectory } from '../../files/presence.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
@@ -29,7 +30,7 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
  * along with the one that was used last.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
-  const { profiles }: { profiles?: Record<string, LauncherProfile | null> } = JSON.parse(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
+  const { profiles }: { profiles?: Record<string, LauncherProfile | null> } = parseJson(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
   const all = Object.values(profiles ?? {}).filter(isReadable)
   const sharing = all.filter(({ gameDir }) => !gameDir || isSamePath(gameDir, root))
   const lastUsed = sharing.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))[0]

@@ -32,7 +32,9 @@ async function start() {
 }
 
 const json = (value: object) => JSON.stringify(value)
-const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: json({ id, mainClass: 'Main', libraries: [], ...more }), [`versions/${id}/${id}.jar`]: id })
+/** With the mark that some editors put in front. */
+const markedJson = (value: object) => `\ufeff${json(value)}`
+const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: markedJson({ id, mainClass: 'Main', libraries: [], ...more }), [`versions/${id}/${id}.jar`]: id })
 
 test('games of MultiMC come with their settings, mods and worlds', async () => {
   const root = createTestFolder()
@@ -100,7 +102,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   }
   writeFiles(other, { 'saves/There/level.dat': '' })
   writeFiles(root, {
-    'launcher_profiles.json': json({ profiles }),
+    'launcher_profiles.json': markedJson({ profiles }),
     'launcher_accounts.json': 'token',
     'accounts.txt': 'token',
     'webcache2/Cookies': 'token',

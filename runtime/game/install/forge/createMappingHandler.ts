@@ -5,6 +5,7 @@ import { delimiter, join } from 'node:path'
 import type { Settings } from '#shared/state/Settings'
 import type { DownloadRecord } from '#shared/versions/ResolvedVersion'
 import { validateSha1 } from '../../../files/checksum.ts'
+import { parseJson } from '../../../files/parseJson.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import { getMappingUrls } from '../../../network/download/mirrors.ts'
@@ -39,7 +40,7 @@ export function createMappingHandler(
     // Nothing but the digest tells which form the program would give to the file.
     if (isSanitized && !outputs[output]) return false
     const source = isSanitized ? target.replace(/(\.tsrg)?$/, '.original$1') : target
-    const { downloads } = JSON.parse(await readFile(folder.getVersionJson(version), 'utf8'))
+    const { downloads } = parseJson(await readFile(folder.getVersionJson(version), 'utf8'))
     const mappings: DownloadRecord | undefined = downloads?.[`${side}_mappings`]
     if (!mappings) return false
 

@@ -3,6 +3,7 @@ import type { InstallProfile } from '#shared/versions/InstallProfile'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { task } from '../../../core/tasks/TaskRoutine.ts'
 import { checksum } from '../../../files/checksum.ts'
+import { parseJson } from '../../../files/parseJson.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 import { resolveLibraries } from '../../versions/libraries.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../../versions/MinecraftFolder.ts'
@@ -26,7 +27,7 @@ export function installByProfileTask(profile: InstallProfile, location: Minecraf
     const processors = resolveProcessors(side, profile, folder)
     if (processors.length > 0) await this.yield(new PostProcessingTask(processors, folder, options))
 
-    const manifest: VersionManifest = JSON.parse(await readFile(folder.getVersionJson(version), 'utf8'))
+    const manifest: VersionManifest = parseJson(await readFile(folder.getVersionJson(version), 'utf8'))
     if (side === 'client') {
       await describeOutputs(manifest, processors, folder)
       await installLibraries(manifest.libraries)

@@ -3,6 +3,7 @@ import { isAbsolute, relative, sep } from 'node:path'
 import type { InstallProfile } from '#shared/versions/InstallProfile'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { isSamePath } from '../../../files/isSamePath.ts'
+import { parseJson } from '../../../files/parseJson.ts'
 import { exists } from '../../../files/presence.ts'
 import { isInside } from '../../../files/resolveInside.ts'
 import { filterEntries, open, readEntry } from '../../../files/zip.ts'
@@ -20,7 +21,7 @@ export async function findServerJars(folder: MinecraftFolder, id: string, javaAr
   const installed = await readInstallProfile(folder, id, 'server')
   if (!installed) return []
   const { profile } = installed
-  const manifest: VersionManifest = JSON.parse(await readFile(folder.getVersionJson(id), 'utf8'))
+  const manifest: VersionManifest = parseJson(await readFile(folder.getVersionJson(id), 'utf8'))
   const tools = new Set(selectProcessors('server', profile).flatMap(({ jar, classpath }) => [jar, ...classpath]))
   const libraries = [
     ...(manifest.libraries ?? []).filter(({ name }) => !name.endsWith(':client')),

@@ -7,6 +7,7 @@ import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { SignalTask } from '../../../core/tasks/SignalTask.ts'
 import { task } from '../../../core/tasks/TaskRoutine.ts'
 import { checksum } from '../../../files/checksum.ts'
+import { parseJson } from '../../../files/parseJson.ts'
 import { readdirIfPresent } from '../../../files/presence.ts'
 import { replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
@@ -69,7 +70,7 @@ async function isDescribed(file: string, library: string, folder: MinecraftFolde
   const sha1 = await checksum(file, 'sha1')
   if (!sha1) return false
   const describes = async (id: string) => {
-    const { libraries = [] }: VersionManifest = JSON.parse(await readFile(folder.getVersionJson(id), 'utf8'))
+    const { libraries = [] }: VersionManifest = parseJson(await readFile(folder.getVersionJson(id), 'utf8'))
     return libraries.some((entry) => entry.name === library && entry.sha1 === sha1)
   }
   const versions = await readdirIfPresent(folder.versions)

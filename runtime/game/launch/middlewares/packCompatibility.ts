@@ -1,7 +1,7 @@
 import { getPackVersionRange } from '#shared/resources/packFormats'
 import { isVersionInRange } from '#shared/versions/versionRange'
+import { parseJson } from '../../../files/parseJson.ts'
 import { openFileSystem } from '../../../formats/fileSystem/openFileSystem.ts'
-import { parseJson } from '../../../formats/resourcePacks/parseJson.ts'
 
 /** The number of a pack format, and since 1.21.9 a second one. */
 type Format = [major: number, minor: number]
