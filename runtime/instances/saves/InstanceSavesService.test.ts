@@ -182,7 +182,7 @@ test('pages follow the worlds of an instance; what a game writes is read after i
   const { path, service, games, launch } = await start({ ...worlds('saves/A', 'saves/.hidden'), 'saves/Bad/level.dat': 'bad' })
   const state = await service.watch(path)
   const getNames = () => state.saves.map(({ name }) => name).sort()
-  await vi.waitFor(() => expect(getNames()).toEqual(['A']))
+  expect(getNames()).toEqual(['A'])
   expect(state.saves[0]).toMatchObject({ instanceName: 'Pack', path: join(path, 'saves/A'), levelName: expect.any(String) })
   expect(new URL(state.saves[0]!.icon).searchParams.get('path')).toBe(join(path, 'saves/A/icon.png'))
 

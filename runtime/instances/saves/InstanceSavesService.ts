@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { lstat, mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import pLimit from 'p-limit'
@@ -81,29 +82,30 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       /** What a running game has written. It writes every few minutes, and nobody looks meanwhile. */
       const parked = new Set<string>()
       const waiting = new Set<string>()
-      const readWaiting = defineAsyncOperation(() =>
-        lock.runExclusive(async () => {
-          const limit = pLimit(PARALLEL_READS)
-          const paths = [...waiting]
-          waiting.clear()
-          await limit.map(paths, async (path) => {
-            try {
-              state.instanceSaveUpdate(await readInstanceSaveMetadata(path, basename(instancePath)))
-            } catch (error) {
-              this.warn(`Parse save in ${path} failed. Skip it.`, error)
-            }
-          })
-        }),
-      )
+      const readWaiting = async () => {
+        const limit = pLimit(PARALLEL_READS)
+        const paths = [...waiting]
+        waiting.clear()
+        await limit.map(paths, async (path) => {
+          try {
+            state.instanceSaveUpdate(await readInstanceSaveMetadata(path, basename(instancePath)))
+          } catch (error) {
+            this.warn(`Parse save in ${path} failed. Skip it.`, error)
+          }
+        })
+      }
+      const readChanged = defineAsyncOperation(() => lock.runExclusive(readWaiting))
       /** All that is to be read by the time the folder is free is read together: some players have hundreds of worlds. */
       const read = async (path: string) => {
         waiting.add(path)
-        if (waiting.size === 1) await readWaiting()
+        if (waiting.size === 1) await readChanged()
       }
+      let isListed = false
       const onChange = async (file: string, isThere: boolean) => {
         const path = join(instancePath, dirname(file))
         const isKnown = state.saves.some((save) => save.path === path)
         if (!isThere) await lock.runExclusive(() => state.instanceSaveRemove(path)).catch(() => {})
+        else if (!isListed) waiting.add(path)
         else if (isKnown && (await this.launch.isParked(instancePath))) parked.add(path)
         else await read(path)
       }
@@ -116,6 +118,10 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       await getSaves(instancePath).clean()
       const watcher = watchFiles(instancePath, ['saves/*/level.dat'], onChange, this.error)
       this.launch.on('minecraft-exit', onExit)
+      await once(watcher, 'ready').catch(() => {})
+      isListed = true
+      // Nobody is to see a list that still grows. Nor to wait for an installation: what it writes is told, and read after its end.
+      await readWaiting()
       const stop = () => {
         this.launch.off('minecraft-exit', onExit)
         return watcher.close()
