@@ -1,14 +1,18 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { watch } from 'node:fs'
+import { lstat, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { toGameFileName } from '#shared/util/fileNames'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
-import { makeFolder, readdirEnsured } from '../files/makeFolder.ts'
+import { makeFolder, readdirEnsured, requireFolder } from '../files/makeFolder.ts'
 import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
 import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
 import { InstallWorkspace } from './install/InstallWorkspace.ts'
+
+/** After the last change of a folder, in milliseconds. Programs that copy or replace one take several steps. */
+const SETTLED = 1000
 
 /** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
 const UNFINISHED = '.unfinished-'
@@ -40,6 +44,23 @@ export class InstanceFolders {
   async list(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
     return names.filter((name) => !name.startsWith('.')).map((name) => this.getPathUnder(name))
+  }
+
+  /** Tells which folders there may have come or gone. Answers with what ends it. */
+  watch(onChange: (path: string) => unknown, onError: (error: Error) => void): () => void {
+    const watcher = watch(this.getPathUnder(), { persistent: false }, (event, name) => {
+      if (event !== 'rename' || !name || name.startsWith('.')) return
+      setTimeout(() => onChange(this.getPathUnder(name)), SETTLED).unref()
+    })
+    watcher.on('error', onError)
+    return () => watcher.close()
+  }
+
+  /** Whether one of the folders is there. Fails when it may only be its disk that is away. */
+  async has(path: string): Promise<boolean> {
+    if (await lstat(path).catch(handleOnlyNotFound)) return true
+    await requireFolder(this.getPathUnder())
+    return false
   }
 
   /** What was being copied or deleted when the launcher last ended, and what was to be installed into instances that are gone. */

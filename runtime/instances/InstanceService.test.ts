@@ -193,6 +193,16 @@ test('deleting an instance stops what works in its folder, and nothing brings th
   await expect(service.deleteInstance(undefined as never)).rejects.toThrow('Require a string! But get undefined undefined')
 })
 
+test('folders that the player renames, deletes or brings back in the file manager are followed', async () => {
+  const service = await start()
+  for (const name of ['First', 'Second']) await service.createInstance({ name })
+  renameSync(managed('First'), managed('Other'))
+  renameSync(managed('Second'), join(root, 'trash'))
+  await vi.waitFor(() => expect(getNames(service)).toEqual([['First', managed('Other')]]), 5000)
+  renameSync(join(root, 'trash'), managed('Second'))
+  await vi.waitFor(() => expect(getNames(service)).toHaveLength(2), 5000)
+})
+
 test('an instance stays as long as its game or server runs', async () => {
   const service = await start()
   const path = await service.createInstance({ name: 'Castle' })

@@ -24,6 +24,7 @@ import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
@@ -144,7 +145,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const instance = this.#find(path)
     if (!instance) return
     // Nothing in the launcher could end it any more.
-    if (await (await this.app.registry.getIfPresent(LaunchService))?.isParked(path)) {
+    if (await this.#isParked(path)) {
       throw new AnyError('InstanceInUseError', `The game or a server of ${instance.name} is running. End it first.`)
     }
     if (this.#folders.isUnderManaged(path)) {
@@ -225,6 +226,33 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       const instance = this.#find(path)
       if (instance) this.#records.write(instance).then(() => this.log(`Saved instance ${path}`), this.error)
     })
+    try {
+      this.app.registryDisposer(this.#folders.watch((path) => this.#follow(path).catch(this.error), this.error))
+    } catch (error) {
+      // Systems limit how much is watched. What changes is seen at the next start.
+      this.warn('Fail to watch the instances', error)
+    }
+  }
+
+  /** Players rename, delete and bring back the folders of games in their file manager, too. */
+  async #follow(path: string) {
+    // The launcher's own deletion may still fail, and put the folder back.
+    await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(async () => {
+      const isThere = await this.#folders.has(path)
+      const instance = this.#findAt(path)
+      if (isThere && !instance) {
+        // One that is still being copied would be taken for damaged.
+        const isWhole = !!(await tryReadJson(join(path, 'instance.json')))
+        if (isWhole) await this.loadInstance(path)
+      } else if (!isThere && instance && !(await this.#isParked(path))) {
+        await this.#stopWork(path)
+        await this.states.runUnwatched(path, async () => this.state.instanceRemove(path))
+      }
+    })
+  }
+
+  async #isParked(path: string): Promise<boolean> {
+    return !!(await (await this.app.registry.getIfPresent(LaunchService))?.isParked(path))
   }
 
   #find(path: string): Instance | undefined {
