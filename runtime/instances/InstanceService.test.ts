@@ -65,6 +65,16 @@ test('what is created and edited is there at the next start, every field of it',
   expect(all[path]).toMatchObject({ ...edit, maxMemory: undefined, runtime: { ...runtime, minecraft: '1.20.1' } })
 })
 
+test('two launchers with the same games keep what each of them has changed', async () => {
+  const first = await start()
+  const instancePath = await first.createInstance({ name: 'Pack', author: 'a', playtime: 5 })
+  const second = await start()
+  await first.editInstance({ instancePath, author: 'b', maxMemory: 4096, playtime: 15 })
+  await second.editInstance({ instancePath, icon: 'c', playtime: 6 })
+  await first.editInstance({ instancePath, maxMemory: undefined })
+  expect((await start()).state.all[instancePath]).toMatchObject({ author: 'b', icon: 'c', playtime: 16, maxMemory: undefined })
+})
+
 test('every new instance gets a folder of its own, which any name can give', async () => {
   const service = await start()
   const create = (name: string) => service.createInstance({ name })
