@@ -11,7 +11,7 @@ import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
 import { InstallWorkspace } from './install/InstallWorkspace.ts'
 
-/** After the last change of a folder, in milliseconds. Programs that copy or replace one take several steps. */
+/** How long after a change a folder is looked at, in milliseconds. Programs that replace one take several steps. */
 const SETTLED = 1000
 
 /** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
