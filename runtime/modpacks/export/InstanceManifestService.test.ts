@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { createFabricMod } from '#tests/support/createArchive'
-import { createInstanceApp } from '#tests/support/createInstanceApp'
+import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
 import { checksumSync } from '../../resources/checksumSync.ts'
 import { kResourceContext } from '../../resources/ResourceContext.ts'
@@ -51,7 +51,8 @@ test('a manifest lists what belongs to the instance, with where it can be downlo
   expect(files.find((file) => file.path === 'mods/a.jar')).toMatchObject({ downloads: [url], modrinth: { projectId: 'p', versionId: 'v' } })
   await vi.waitFor(async () => expect(await resources.getUriByHash(sha1)).toEqual([url]))
 
+  writeFiles(path, { 'kubejs/blocks.js': '', 'scripts/a.zs': '', 'server/scripts/b.zs': '' })
   const server = await service.getInstanceServerManifest({ path })
-  expect(server.map((file) => file.path)).toEqual(['world/level.dat', 'config/assets/a.toml'])
+  expect(server.map((file) => file.path).sort()).toEqual(['config/assets/a.toml', 'kubejs/blocks.js', 'scripts/b.zs', 'world/level.dat'])
   await expect(service.getInstanceManifest({ path: '/nowhere' })).rejects.toMatchObject({ exception: { type: 'instanceNotFound' } })
 })

@@ -5,6 +5,7 @@ import { InstanceIOException } from '#shared/exceptions/Exception'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
+import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import type {
   InstanceManifest,
   InstanceManifestOptions,
@@ -91,9 +92,9 @@ export class InstanceManifestService extends AbstractService implements Instance
     const server = join(options.path, 'server')
     const files = await discover(server, this.logger, isLeftOut)
     // The server gets the settings of the mods with its first start, but may be given away before.
-    if (await missing(join(server, 'config'))) {
-      files.push(...(await discover(options.path, this.logger, (path) => isSystemFile(path) || !/^config(\/|$)/.test(path))))
-    }
+    const isLacking = await Promise.all(SETTINGS_FOLDERS.map((name) => missing(join(server, name))))
+    const lacking = SETTINGS_FOLDERS.filter((_, index) => isLacking[index])
+    files.push(...(await discover(options.path, this.logger, (path) => isSystemFile(path) || !lacking.includes(path.split('/')[0]!))))
     return files.map(([file]) => file)
   }
 

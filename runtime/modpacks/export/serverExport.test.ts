@@ -116,6 +116,33 @@ test('nothing of an export that broke off, another world or a mod that is left o
   expect(['ops.json', 'config/a'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['["theirs"]', 'theirs'])
 })
 
+test('a server that was there before keeps its settings, and what has gone here meanwhile is left out', async () => {
+  const { service, options } = await start()
+  const folder = createTestFolder()
+  writeFiles(folder, { 'server.properties': 'server-port=31337', 'whitelist.json': '["friend"]', 'ops.json': '[]\n' })
+  writeFiles(options.gameDirectory, { 'server/server.properties': '', 'server/whitelist.json': '[]', 'server/ops.json': '["me"]' })
+  const exportFiles = (...names: string[]) =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  for (const _ of [1, 2]) await exportFiles('server.properties', 'whitelist.json', 'ops.json', 'usercache.json')
+  const read = (name: string) => readFileSync(join(folder, name), 'utf8')
+  expect(['server.properties', 'whitelist.json', 'ops.json'].map(read)).toEqual(['server-port=31337', '["friend"]', '["me"]'])
+  await expect(exportFiles('mods/gone.jar')).rejects.toThrow('gone.jar')
+})
+
+test('whoever plays on during an export has played here, not there', async () => {
+  const { service, options } = await start()
+  const folder = createTestFolder()
+  const exportWorld = () =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: [{ path: 'world/level.dat', hashes: {} }] })
+  const first = exportWorld()
+  await vi.waitFor(() => expect(listFiles(folder)).toContain('.exported-files.json'), { interval: 1 })
+  writeFiles(options.gameDirectory, { 'server/world/level.dat': 'played on' })
+  await first
+  writeFiles(options.gameDirectory, { 'server/world/level.dat': 'played the next evening' })
+  await exportWorld()
+  expect(readFileSync(join(folder, 'world/level.dat'), 'utf8')).toBe('played the next evening')
+})
+
 test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends nothing twice', async () => {
   const { service, options, files, tasks } = await start()
   const { port, traffic, clients } = await startSshServer()

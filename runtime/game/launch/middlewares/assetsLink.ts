@@ -1,8 +1,10 @@
 import { join } from 'node:path'
+import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import { resolveFabricLoaderVersion, resolveForgeVersion, resolveQuiltVersion } from '#shared/versions/loaderVersions'
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
 import type { Logger } from '../../../core/logs/Logger.ts'
 import type { PathResolver } from '../../../core/registry/keys.ts'
+import { exists } from '../../../files/presence.ts'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { LaunchPrecheck } from '../LaunchPrecheck.ts'
@@ -24,7 +26,11 @@ export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchM
       } else {
         const server = join(gameDirectory, 'server')
         await linkShared([...getLoaderFolders(version), 'libraries', 'versions'], server)
-        await linkFolder(join(gameDirectory, 'config'), join(server, 'config'), logger)
+        for (const name of SETTINGS_FOLDERS) {
+          const folder = join(gameDirectory, name)
+          // Mods look for the first, and make it if need be. Most games have none of the others.
+          if (name === 'config' || (await exists(folder))) await linkFolder(folder, join(server, name), logger)
+        }
       }
     },
   }

@@ -71,8 +71,9 @@ test.runIf(canLink)('a server can make a world in place of one that was deleted'
 test.runIf(canLinkFolders)('a server and a very old game find the shared folders of their loader', async () => {
   const { onBeforeLaunch } = createAssetsLink(getPath, logger)
   const fabric = { name: 'net.fabricmc:fabric-loader:0.15.0' }
+  await mkdir(getInstancePath('kubejs'), { recursive: true })
   await onBeforeLaunch(getRequest(), { side: 'server', version: { libraries: [fabric] } } as LaunchPayload, {})
-  expect((await readdir(getInstancePath('server'))).sort()).toEqual(['.fabric', '.mixin.out', 'config', 'libraries', 'versions'])
+  expect((await readdir(getInstancePath('server'))).sort()).toEqual(['.fabric', '.mixin.out', 'config', 'kubejs', 'libraries', 'versions'])
   expect(await realpath(getInstancePath('server/config'))).toBe(getInstancePath('config'))
 
   const client = (id: string) =>

@@ -3,10 +3,11 @@ import { basename, join, relative, sep } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
+import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import type { ResolvedServerVersion } from '#shared/versions/ResolvedVersion'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { checksum } from '../../../files/checksum.ts'
-import { exists, missing } from '../../../files/presence.ts'
+import { exists, handleOnlyNotFound, missing } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import { findServerJars } from '../../../game/install/forge/serverJars.ts'
 import { LaunchService } from '../../../game/launch/LaunchService.ts'
@@ -31,7 +32,16 @@ const CONCURRENCY = 64
 /** In bytes. Larger files are no settings, and would take long to read. */
 const MAX_SETTINGS = 1024 * 1024
 
+/** What a server is set to, and who may join it. */
+const SERVER_SETTINGS = ['server.properties', 'whitelist.json', 'ops.json', 'banned-players.json', 'banned-ips.json']
+
+/** In bytes, of a list with nobody in it. */
+const EMPTY_LIST = 3
+
 const isMod = (path: string) => path.startsWith('mods/')
+
+/** By it, the next export knows whether a world was played, so it must not be there before the rest. */
+const isLevel = (path: string) => path.endsWith('/level.dat')
 
 /** Turns an instance into the folder of a server that runs by itself, wherever that folder is. */
 export abstract class InstanceExporter {
@@ -59,17 +69,17 @@ export abstract class InstanceExporter {
     // Java and what stands before it, such as a tool for the graphics, are those of this machine.
     const options = await launcher.generateServerOptions('', { ...request, java: 'java', prependCommand: undefined }, version)
 
-    const paths = files.map(({ path }) => path)
-    const sources = new Map(await Promise.all(paths.map(async (path) => [path, await findSource(request.gameDirectory, path)] as const)))
+    const chosen = files.map(({ path }) => path)
+    const sources = new Map(await Promise.all(chosen.map(async (path) => [path, await findSource(request.gameDirectory, path)] as const)))
     const limit = pLimit(CONCURRENCY)
-    const states = await limit.map(paths, async (path) => [path, await readFileState(path, sources.get(path)!)] as const)
-    const current: ExportRecord = Object.fromEntries(states)
+    const readState = (path: string) => readFileState(path, sources.get(path)!)
+    const states = await limit.map(chosen, async (path) => [path, await readState(path)] as const)
+    const current: ExportRecord = Object.fromEntries(states.filter(([, state]) => state))
+    const paths = chosen.filter((path) => current[path])
     const earlier = parseRecord(await this.read(EXPORT_RECORD))
     const worlds = await findUnplayedWorlds(earlier, current, (path) => this.look(path))
 
     const needed = (await limit.map(paths, async (path) => ((await this.#hasOwn(path, earlier[path], current[path])) ? [] : [path]))).flat()
-    // By it, the next export knows whether a world was played, so it must not be there before the rest.
-    const isLevel = (path: string) => path.endsWith('/level.dat')
     const first = needed.filter((path) => !isLevel(path))
     // An export that ends half-way leaves files as well, which the next one has to know.
     this.emitFile(EXPORT_RECORD, JSON.stringify({ ...earlier, ...Object.fromEntries(first.map((path) => [path, ON_ITS_WAY])) }))
@@ -81,7 +91,11 @@ export abstract class InstanceExporter {
     await this.end()
     const old = await findOldFiles(request.gameDirectory, earlier, current, worlds)
     await limit.map([...old], async (path) => (await this.look(path)) && this.remove(path))
-    needed.filter(isLevel).forEach(copy)
+    for (const path of needed.filter(isLevel)) {
+      // Somebody may have played here since the export began.
+      current[path] = await readState(path)
+      copy(path)
+    }
 
     const jar = options.serverExectuableJarPath && 'server.jar'
     const scripts = createStartScripts({ ...options, javaPath: 'java', serverExectuableJarPath: jar })
@@ -110,8 +124,11 @@ export abstract class InstanceExporter {
    * @param current how it is here
    */
   async #hasOwn(path: string, given: FileState | undefined, current: FileState | undefined): Promise<boolean> {
-    const there = given && !isMod(path) ? await this.look(path) : undefined
+    if (isMod(path) || (!given && !SERVER_SETTINGS.includes(path))) return false
+    const there = await this.look(path)
     if (!there) return false
+    // A server that was there before keeps the port that its host has given it, and whom it knows.
+    if (!given) return there.size > EMPTY_LIST
     // What is here as it was given away may have gone on there, such as worlds.
     if (isUnchanged(current, given)) return true
     // Servers write their settings, and who may join, anew with every start: those of there count there, whatever ran here.
@@ -120,8 +137,11 @@ export abstract class InstanceExporter {
   }
 }
 
-async function readFileState(path: string, source: string): Promise<FileState> {
-  const state = getFileState(await stat(source))
+/** Gives nothing when the file has gone since it was chosen, as some of a running server do. Nobody wants to miss a mod or a world. */
+async function readFileState(path: string, source: string): Promise<FileState | undefined> {
+  const stats = await stat(source).catch((error) => (isMod(path) || isLevel(path) ? Promise.reject(error) : handleOnlyNotFound(error)))
+  if (!stats) return undefined
+  const state = getFileState(stats)
   return isMod(path) || state.size > MAX_SETTINGS ? state : { ...state, digest: await checksum(source, 'sha1') }
 }
 
@@ -149,5 +169,5 @@ async function findSource(instancePath: string, path: string): Promise<string> {
   const own = resolveInside(join(instancePath, 'server'), path)
   const shared = resolveInside(instancePath, path)
   if (isMod(path)) return (await exists(shared)) ? shared : own
-  return path.startsWith('config/') && (await missing(own)) ? shared : own
+  return SETTINGS_FOLDERS.includes(path.split('/')[0]!) && (await missing(own)) ? shared : own
 }
