@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -167,6 +167,16 @@ test('a copy has the files of the original, but not its links, and shares only w
   const isShared = (file: string) => statSync(join(source, file)).ino === statSync(join(copy, file)).ino
   expect(['options.txt', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, false])
   expect(await service.duplicateInstance('constructor')).toBe('')
+})
+
+test.runIf(canLink)('the server of a copy runs the world of the copy', async () => {
+  const service = await start()
+  const source = await service.createInstance({ name: 'Pack' })
+  write(join(source, 'saves/World/level.dat'))
+  write(join(source, 'server/eula.txt'))
+  symlinkSync(join(source, 'saves/World'), join(source, 'server/world'))
+  const copy = await service.duplicateInstance(source)
+  expect(readlinkSync(join(copy, 'server/world'))).toBe(join(copy, 'saves/World'))
 })
 
 test.runIf(canLink)('a copy names the file that it could not take, and stays', async () => {

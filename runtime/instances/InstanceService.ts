@@ -34,6 +34,7 @@ import { createInstanceRecord } from './createInstanceRecord.ts'
 import { getInstanceChanges } from './instanceChanges.ts'
 import { InstanceFolders, removeFolder } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
+import { copyServerWorld } from './saves/serverWorld.ts'
 
 /** `instances.json`. */
 interface InstanceList {
@@ -130,8 +131,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const copy = await this.#folders.createWhole(
       source.name || basename(path),
       async (folder) => void (failures = await copyInstanceFiles(path, folder)),
-      async (folder, copy) =>
-        void (instance = await this.#write({ ...structuredClone(source), path: copy, name: basename(copy) }, folder)),
+      async (folder, copy) => {
+        await copyServerWorld(path, folder, copy)
+        instance = await this.#write({ ...structuredClone(source), path: copy, name: basename(copy) }, folder)
+      },
     )
     await this.#add(instance)
     if (failures.length === 0) return copy

@@ -36,7 +36,7 @@ async function start(files: Record<string, string | Buffer> = {}, shared: typeof
   const testApp = await createInstanceApp(files)
   const { app, path, getPath } = testApp
   writeFiles(getPath(), shared)
-  const games: { startTime: number; options: { gameDirectory: string } }[] = []
+  const games: { startTime: number; side?: string; options: { gameDirectory: string } }[] = []
   const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => games, isParked: async () => games.length > 0 })
   app.registry.register(LaunchService, launch as unknown as LaunchService)
   const service = await app.registry.getOrCreate(InstanceSavesService)
@@ -160,8 +160,9 @@ test('a world that is being played stays where it is', async () => {
   await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
   await service.deleteSave({ instancePath, saveName: 'B' })
   expect(list()).toEqual(['A'])
-  // Another game has nothing to do with it.
+  // Neither another game nor the server, which runs another world, has anything to do with it.
   games[0]!.options.gameDirectory = join(instancePath, '../Other')
+  games.push({ ...games[0]!, side: 'server', options: { gameDirectory: instancePath } })
   await service.deleteSave({ instancePath, saveName: 'A' })
   expect(list()).toEqual([])
 })
@@ -218,6 +219,23 @@ test.runIf(canLinkFolders)('a server runs the world that it was given, and its o
   // It moves, and the server goes on with it.
   await service.shareSave({ instancePath, saveName: 'A' })
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(getPath('saves/A'))
+})
+
+test.runIf(canLink)('a server goes on with its world when the game shares its worlds or gives up shared ones, whatever others are called', async () => {
+  const { path: instancePath, getPath, service } = await start(worlds('saves/A'), worlds('saves/A'))
+  const readWorld = () => readFileSync(join(instancePath, 'server/world/region/r.0.0.mca'), 'utf8')
+  writeFiles(instancePath, { 'saves/A/region/r.0.0.mca': 'mine' })
+  await service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
+  await service.linkSharedSave(instancePath)
+  expect(readWorld()).toBe('mine')
+  expect(await service.getLinkedSaveWorld(instancePath)).toMatch(join(instancePath, 'saves'))
+  await service.unlinkSharedSave(instancePath)
+  expect(readWorld()).toBe('mine')
+
+  await service.importSave({ instancePath, path: getPath('saves/A') })
+  await service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
+  await service.deleteSave({ instancePath, saveName: 'A' })
+  expect(readWorld()).toBe('saves/A')
 })
 
 test('a world from the market is unpacked, and its archive goes when nobody has used it for days', async () => {

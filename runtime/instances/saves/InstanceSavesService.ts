@@ -40,7 +40,7 @@ import { deleteOldArchives } from './deleteOldArchives.ts'
 import { PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
-import { findServerWorld, getServerWorld, replaceServerWorld } from './serverWorld.ts'
+import { findServerWorld, getServerWorld, moveWorlds, replaceServerWorld } from './serverWorld.ts'
 
 const PARALLEL_READS = 8
 
@@ -178,8 +178,15 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async deleteSave({ saveName, instancePath }: { saveName: string; instancePath?: string }) {
     requireString(saveName)
     const saves = instancePath ? getSaves(instancePath) : this.#shared
-    await this.played.assertNotPlayed([saves.getPath(saveName)])
-    await saves.remove(saveName)
+    const path = saves.getPath(saveName)
+    await this.played.assertNotPlayed([path])
+    // Behind a link, the world stays.
+    const target = await getLinkTarget(path)
+    const remove = async () => {
+      await saves.remove(saveName)
+      return new Map(target ? [[path, target]] : [])
+    }
+    await (instancePath ? moveWorlds(instancePath, remove) : remove())
   }
 
   async installFromMarket({ market, instancePath, file }: Parameters<InstanceSavesServiceMethods['installFromMarket']>[0]) {
@@ -196,10 +203,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
     if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return
     await this.played.assertNotPlayed([path])
-    const served = await findServerWorld(instancePath)
-    const shared = await this.#shared.take(path)
-    // The server goes on with its world.
-    if (served && isSamePath(served, path)) await replaceServerWorld(instancePath, shared)
+    await moveWorlds(instancePath, async () => new Map([[path, await this.#shared.take(path)]]))
   }
 
   async isSaveLinked(instancePath: string) {
@@ -213,21 +217,29 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await this.played.assertNotPlayed(await saves.list())
     const stats = await lstat(saves.path).catch(handleOnlyNotFound)
     await makeFolder(this.#shared.path)
-    await replaceBy(saves.path, async (link) => {
-      // Comes first: the worlds only leave the game when it will find them again.
-      await linkDirectory(this.#shared.path, link).catch((cause) => {
-        if (!isWithoutLinks(cause)) throw cause
-        const message = 'This disk cannot have links, so the game keeps its own worlds. Single ones can still move to the shared folder and back.'
-        throw new AnyError('SaveLinkUnsupportedError', message, { cause })
+    await moveWorlds(instancePath, async () => {
+      let moved = await findRealPaths(saves)
+      await replaceBy(saves.path, async (link) => {
+        // Comes first: the worlds only leave the game when it will find them again.
+        await linkDirectory(this.#shared.path, link).catch((cause) => {
+          if (!isWithoutLinks(cause)) throw cause
+          const message = 'This disk cannot have links, so the game keeps its own worlds. Single ones can still move to the shared folder and back.'
+          throw new AnyError('SaveLinkUnsupportedError', message, { cause })
+        })
+        // The player made it, and what it leads to may belong to another launcher.
+        if (stats?.isSymbolicLink()) await rm(saves.path)
+        else if (stats) moved = await this.#shareAll(saves)
       })
-      // The player made it, and what it leads to may belong to another launcher.
-      if (stats?.isSymbolicLink()) await rm(saves.path)
-      else if (stats) await this.#shareAll(saves)
+      return moved
     })
   }
 
-  /** Moves all worlds of an instance to the shared folder, and removes their own. After a failure they are back. */
+  /**
+   * Moves all worlds of an instance to the shared folder, and removes their own. After a failure they are back.
+   * @returns where the instance will find them, by their paths before
+   */
   async #shareAll(saves: SaveFolder) {
+    const moved = new Map<string, string>()
     const undo: (() => Promise<unknown>)[] = []
     try {
       for (const name of await readdirIfPresent(saves.path)) {
@@ -236,13 +248,16 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         if (target && isInside(this.#shared.path, target)) {
           await rm(path)
           undo.push(() => linkDirectory(target, path))
+          moved.set(path, join(saves.path, basename(target)))
         } else {
           const shared = await this.#shared.take(path)
           undo.push(() => saves.take(shared, name))
+          moved.set(path, join(saves.path, basename(shared)))
         }
       }
       // Fails when the game has made a world meanwhile.
       await rmdir(saves.path)
+      return moved
     } catch (error) {
       for (const giveBack of undo) await giveBack().catch(this.error)
       throw error
@@ -253,8 +268,12 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     if (!(await this.isSaveLinked(instancePath))) return
     const saves = getSaves(instancePath)
     await this.played.assertNotPlayed(await saves.list())
-    await rm(saves.path)
-    await mkdir(saves.path)
+    await moveWorlds(instancePath, async () => {
+      const shared = await findRealPaths(saves)
+      await rm(saves.path)
+      await mkdir(saves.path)
+      return shared
+    })
   }
 
   async linkSaveAsServerWorld({ instancePath, saveName }: { instancePath: string; saveName: string }) {
@@ -299,6 +318,12 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const { all } = await this.instances.getSharedInstancesState()
     if (!all[instancePath] || (await missing(instancePath))) throw new Error(`Cannot find managed instance ${instancePath}`)
   }
+}
+
+/** Where worlds lie whose folder may be a link, by their paths through it. */
+async function findRealPaths(saves: SaveFolder): Promise<Map<string, string>> {
+  const folder = (await getLinkTarget(saves.path)) ?? saves.path
+  return new Map((await saves.list()).map((path) => [path, join(folder, basename(path))]))
 }
 
 const copySave = (from: string, to: string) => copyPassively(from, to, (path) => path !== join(from, SESSION_LOCK))

@@ -1,7 +1,7 @@
 import { realpath, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
-import type { GameExit } from '#shared/services/LaunchService'
+import type { GameExit, GameProcess } from '#shared/services/LaunchService'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
@@ -27,16 +27,16 @@ export class PlayedWorlds {
       const world = await findRealPath(save)
       if (!lock || lock.mtimeMs < (this.#servedUntil.get(world) ?? 0)) continue
       const since = games.filter(({ startTime }) => lock.mtimeMs >= startTime)
-      const played = await Promise.all(since.map(({ options }) => listWorlds(options.gameDirectory)))
+      const played = await Promise.all(since.map(listWorlds))
       if (!played.flat().includes(world)) continue
       throw new AnyError('SaveInUseError', `The world "${basename(save)}" is being played. End the game first.`)
     }
   }
 }
 
-/** Where the worlds lie that a game can play. Several games can have links to the same one. */
-async function listWorlds(gameDirectory: string): Promise<string[]> {
-  const worlds = [...(await new SaveFolder(join(gameDirectory, 'saves')).list()), getServerWorld(gameDirectory)]
+/** Where the worlds lie that a game or a server can play. Several games can have links to the same one. */
+async function listWorlds({ side, options: { gameDirectory } }: GameProcess): Promise<string[]> {
+  const worlds = side === 'server' ? [getServerWorld(gameDirectory)] : await new SaveFolder(join(gameDirectory, 'saves')).list()
   return Promise.all(worlds.map(findRealPath))
 }
 

@@ -1,9 +1,12 @@
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { copyPassively } from '../../files/copyPassively.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
-import { getLinkTarget, replaceBy } from '../../files/links.ts'
+import { getLinkTarget, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
-import { exists } from '../../files/presence.ts'
+import { getMovedPath } from '../../files/movedGames.ts'
+import { exists, missing } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 
 /** Where the server of an instance looks for its world. */
@@ -30,5 +33,33 @@ export async function replaceServerWorld(instancePath: string, save: string): Pr
       // There may be a link to a world that was deleted.
       await rm(world, { force: true })
     }
+  })
+}
+
+/**
+ * Moves worlds of an instance, and lets its server go on with the one that it runs.
+ * @param move answers with where they are now, by their paths before
+ */
+export async function moveWorlds(instancePath: string, move: () => Promise<Map<string, string>>): Promise<void> {
+  const served = await findServerWorld(instancePath)
+  const moved = await move()
+  const [, path] = [...moved].find(([from]) => served && isSamePath(from, served)) ?? []
+  if (path) await replaceServerWorld(instancePath, path)
+}
+
+/**
+ * Lets the server of a copied instance run the copy's own world, as that of the original does.
+ * @param folder where the copy is being made
+ * @param copy where it will lie
+ */
+export async function copyServerWorld(instancePath: string, folder: string, copy: string): Promise<void> {
+  const served = await getLinkTarget(getServerWorld(instancePath))
+  const [world, target] = [folder, copy].map((to) => served && getMovedPath(served, instancePath, to))
+  if (!world || !target || (await missing(world))) return
+  const link = getServerWorld(folder)
+  await makeFolder(dirname(link))
+  await linkDirectory(target, link).catch((error) => {
+    if (!isWithoutLinks(error)) throw error
+    return copyPassively(world, link)
   })
 }
