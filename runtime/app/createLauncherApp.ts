@@ -22,8 +22,11 @@ export function createLauncherApp(host: DesktopHost): DesktopLauncherApp {
     builtinAppManifest: createBuiltinAppManifest(),
     env: getEnv(host),
     plugins: definedPlugins,
-    createSecretStorage: (app) =>
-      new EncryptedSecretStorage(join(app.appDataPath, 'secret'), createKeyringKey(LAUNCHER_NAME, app.logger.error)),
+    createSecretStorage(app) {
+      const secrets = new EncryptedSecretStorage(join(app.appDataPath, 'secret'), createKeyringKey(LAUNCHER_NAME, app.logger.error))
+      app.registryDisposer(() => secrets.storeWaiting())
+      return secrets
+    },
     createController: (app) => new LauncherAppController(app, controllerPlugins),
   })
   host.setRequestHandler((request) => answerPageRequest(launcher, PAGE_FOLDER, request))

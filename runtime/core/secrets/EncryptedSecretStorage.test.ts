@@ -42,3 +42,27 @@ test('without a keyring nothing is written, and what was there stays', async () 
   expect(await open().get('tarq', 'nobody')).toBeUndefined()
   expect(await open(key).get(...account)).toBe('first')
 })
+
+test('what was put while the keyring was locked is stored once it is unlocked, also by a player who takes their time', async () => {
+  const key = randomBytes(32)
+  let isLocked = true
+  let unlock = () => {}
+  const storage = new EncryptedSecretStorage(join(folder, 'secret'), async (onLate) => {
+    if (!isLocked) return key
+    unlock = () => ((isLocked = false), onLate!())
+    throw new KeyringError('It is locked')
+  })
+  await storage.put(...account, 'first')
+  await storage.put('tarq', 'gone', 'first')
+  await storage.put('tarq', 'gone', '')
+  unlock()
+  await expect.poll(() => open(key).get(...account)).toBe('first')
+
+  isLocked = true
+  await storage.put(...account, 'second')
+  isLocked = false
+  // As at the end of the program.
+  await storage.storeWaiting()
+  expect(await open(key).get(...account)).toBe('second')
+  expect(await readdir(join(folder, 'secret'))).toHaveLength(1)
+})

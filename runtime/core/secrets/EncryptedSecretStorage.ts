@@ -10,12 +10,19 @@ const CIPHER = 'aes-256-gcm'
 const IV_LENGTH = 12
 const TAG_LENGTH = 16
 
+/** @param onLate is called when the key is there after all, though it took too long to wait for it */
+type GetKey = (onLate?: () => void) => Promise<Buffer>
+
 /** Keeps each secret in a file of its own, encrypted with a key that only the user's keyring holds. */
 export class EncryptedSecretStorage implements SecretStorage {
+  /** The secrets that are not stored yet, by their files. */
+  readonly #waiting = new Map<string, string>()
+  #storing = Promise.resolve()
+
   /** @param getKey answers with the key of 32 bytes, and fails while there is no keyring that gives it */
   constructor(
     private readonly folder: string,
-    private readonly getKey: () => Promise<Buffer>,
+    private readonly getKey: GetKey,
   ) {}
 
   async get(service: string, account: string): Promise<string | undefined> {
@@ -30,14 +37,36 @@ export class EncryptedSecretStorage implements SecretStorage {
     }
   }
 
-  /** Stores nothing rather than readable text: without a keyring the secret lasts as long as the program runs. */
+  /** Stores nothing rather than readable text: without a keyring the secret waits for one, as long as the program runs. */
   async put(service: string, account: string, value: string): Promise<void> {
     const file = this.getFile(service, account)
+    if (value) {
+      this.#waiting.set(file, value)
+      return this.storeWaiting()
+    }
+    this.#waiting.delete(file)
+    await this.#storing
+    await rm(file, { force: true }).catch(() => {})
+  }
+
+  /** Stores what could not be stored before: the player may have unlocked the keyring meanwhile. */
+  async storeWaiting(): Promise<void> {
+    if (!this.#waiting.size) return
     try {
-      if (!value) return await rm(file, { force: true })
-      await replaceFile(file, encrypt(value, await this.getKey()), { mode: OWNER_ONLY })
+      const key = await this.getKey(() => this.storeWaiting())
+      await (this.#storing = this.#storing.then(() => this.#store(key)))
     } catch {
-      // Callers keep the secret in memory, so that nothing is lost while the program runs.
+      // Callers keep the secrets in memory, so that nothing is lost while the program runs.
+    }
+  }
+
+  async #store(key: Buffer) {
+    for (const [file, value] of this.#waiting) {
+      const isStored = await replaceFile(file, encrypt(value, key), { mode: OWNER_ONLY }).then(
+        () => true,
+        () => false,
+      )
+      if (isStored && this.#waiting.get(file) === value) this.#waiting.delete(file)
     }
   }
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { setTimeout } from 'node:timers/promises'
 import { KeyringError } from './SecretStorage.ts'
 
-const NO_KEYRING = 'The system has no keyring, or it is locked. Until it is there, sign-ins cannot be renewed, and new ones last until the launcher ends.'
+const NO_KEYRING = 'The system has no keyring, or it is locked. Until it is there, sign-ins can be neither renewed nor kept.'
 
 /** How long to wait for a player who is asked to unlock the keyring, and how long to leave one alone who does not. */
 const PATIENCE = 10_000
@@ -16,7 +16,7 @@ export function createKeyringKey(
   name: string,
   onUnavailable: (error: Error) => void,
   read: (name: string) => Promise<Buffer> = readKey,
-): () => Promise<Buffer> {
+): (onLate?: () => void) => Promise<Buffer> {
   let key: Promise<Buffer> | undefined
   let isReported = false
 
@@ -30,12 +30,13 @@ export function createKeyringKey(
     return answer
   }
 
-  return async () => {
-    key ??= ask()
+  return async (onLate) => {
+    const answer = (key ??= ask())
     const timeout = new AbortController()
     try {
-      return await Promise.race([key, failAfter(PATIENCE, timeout.signal)])
+      return await Promise.race([answer, failAfter(PATIENCE, timeout.signal)])
     } catch (cause) {
+      answer.then(onLate, () => {})
       const error = new KeyringError(NO_KEYRING, { cause })
       if (!isReported) onUnavailable(error)
       isReported = true
