@@ -162,8 +162,13 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
     // The launcher may have been open for days.
     await this.refreshUser(user.id)
-    const changed = await system.setSkin(user, profile, options)
-    if (this.state.users[user.id]) this.state.userProfile(changed)
+    const { userId, skin, cape } = options
+    // One after the other: when the server refuses the second, the player wears the first.
+    for (const change of [{ cape }, { skin }]) {
+      if (Object.values(change)[0] === undefined) continue
+      const changed = await system.setSkin(user, profile, { userId, ...change })
+      if (this.state.users[user.id]) this.state.userProfile(changed)
+    }
   }
 
   async saveSkin({ url, path }: { url: string; path: string }) {

@@ -259,6 +259,9 @@ test('a player changes skin and cape, and sees what others see', async () => {
     world.calm().disturb(address, { status: 500 })
     await expect(service.uploadSkin({ userId, ...change })).rejects.toMatchObject({ statusCode: 500 })
   }
+  world.calm().disturb(/skins/, { status: 500 })
+  await expect(service.uploadSkin({ userId, skin, cape: cape!.url })).rejects.toMatchObject({ statusCode: 500 })
+  expect(getPlayer()).toMatchObject({ capes: [{ state: 'ACTIVE' }, { state: 'INACTIVE' }] })
 })
 
 test('a player changes their name, and learns why they cannot', async () => {
