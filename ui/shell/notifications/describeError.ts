@@ -1,3 +1,4 @@
+import { isSignInOver } from '#shared/accounts/isSignInOver'
 import { isCancelled, isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
@@ -56,6 +57,7 @@ export function describeError(error: unknown, translate: Translate): string {
   if (error instanceof ExplainedFailure) return [translate(error.key, error.values), describeError(error.cause, translate)].filter(Boolean).join('\n')
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
+  if (isSignInOver(error)) return translate('login.userRelogin')
   if (file) return translate('errors.FileProtected', { file })
   const { code = '' } = error as { code?: string }
   if (FULL_DISK.includes(code)) return translate('errors.DiskIsFull')

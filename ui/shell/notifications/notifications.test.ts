@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { LaunchException, NetworkException } from '#shared/exceptions/Exception'
+import { LaunchException, NetworkException, UserException } from '#shared/exceptions/Exception'
 import { CurseforgeApiError } from '#shared/market/CurseforgeV1Client'
 import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
 import { AnswerError } from '#shared/network/readJson'
@@ -17,6 +17,7 @@ test.each([
   [network({ type: 'networkException', code: 'NAME_NOT_RESOLVED' }), 'DNSNotFoundError'],
   [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), 'NoNetwork'],
   [new DOMException('signal timed out', 'TimeoutError'), 'NoNetwork'],
+  [new UserException({ type: 'userAccessTokenExpired' }, 'Alex has to sign in again'), 'login.userRelogin'],
   [http(404), 'NotFoundError'],
   [http(503), 'ServerTrouble a.org 503'],
   [fromMarket(502), 'ServerTrouble Modrinth 502'],
