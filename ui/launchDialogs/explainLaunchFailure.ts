@@ -14,8 +14,8 @@ export interface LaunchFailure {
 
 export function explainLaunchFailure(error: unknown): LaunchFailure {
   if (isExceptionOf(LaunchException, error)) return explainLaunchException(error.exception)
-  const { name, stack, message, reason } = Object(error) as Partial<Error> & { reason?: string }
-  if (name === 'DirectLaunchError' && reason) return { reason, isUnexpected: false, details: '' }
+  const { name, stack, message, reason, account } = Object(error) as Partial<Error> & { reason?: string; account?: string }
+  if (name === 'DirectLaunchError' && reason) return { reason, args: account ? { name: account } : undefined, isUnexpected: false, details: '' }
   return { reason: 'launchGeneralException', isUnexpected: true, details: stack || message || String(error) }
 }
 
@@ -24,6 +24,7 @@ export function explainLaunchException(exception: LaunchExceptions): LaunchFailu
   switch (reason) {
     case 'launchInvalidJavaPath':
     case 'launchNoProperJava':
+      if (!exception.javaPath) return { reason: 'launchWithoutJava', args: { javaPath: '' }, isUnexpected: false, details: '' }
       return { reason, args: { javaPath: exception.javaPath }, isUnexpected: true, details: '' }
     case 'launchJavaNoPermission':
       return { reason, args: { javaPath: exception.javaPath }, isUnexpected: false, details: '' }

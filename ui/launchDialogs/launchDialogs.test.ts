@@ -18,9 +18,12 @@ test('every failed launch is explained, by its kind where it has one', () => {
     { javaPath: '/java' },
     '',
   ])
+  // The player can install one.
+  expect(explain(new LaunchException({ type: 'launchNoProperJava', javaPath: '' }))[0]).toBe('launchWithoutJava')
   const failedCommand = new LaunchException({ type: 'launchPreExecuteCommandFailed', command: 'mount', error: 'No such disk' })
   expect(explain(failedCommand)).toEqual(['launchGeneralException', undefined, 'mount\nNo such disk'])
   expect(explain({ name: 'DirectLaunchError', reason: 'shortcutWithoutVersion' })).toEqual(['shortcutWithoutVersion', undefined, ''])
+  expect(explain({ name: 'DirectLaunchError', reason: 'shortcutWithEndedSignIn', account: 'Alex' })[1]).toEqual({ name: 'Alex' })
   expect(explain({ name: 'Error', message: 'No memory' })).toEqual(['launchGeneralException', undefined, 'No memory'])
   expect(explain('No memory')).toEqual(['launchGeneralException', undefined, 'No memory'])
 })

@@ -34,7 +34,7 @@ test('only a whole request is taken from the command line', () => {
 
 test('an instance starts with its version, a fitting Java and the global settings', async () => {
   const instance = { ...createTemplate(), path: '/games/one', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } }
-  const user = { ...EMPTY_USER, id: 'me', authority: 'x://microsoft' }
+  const user = { ...EMPTY_USER, id: 'me', username: 'Alex', authority: 'x://microsoft' }
   const java = (majorVersion: number) => ({ path: `/java/${majorVersion}`, version: '', majorVersion, valid: true })
   const launch = vi.fn()
   const services = {
@@ -81,7 +81,7 @@ test('an instance starts with its version, a fitting Java and the global setting
   expect(launch).toHaveBeenLastCalledWith(expect.objectContaining({ java: '/java/gone' }))
 
   services.refreshUser.mockRejectedValueOnce(new UserException({ type: 'userAccessTokenExpired' }))
-  await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutAccount' })
+  await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ reason: 'shortcutWithEndedSignIn', account: 'Alex' })
   services.installAssetsForVersion.mockRejectedValueOnce(new Error('Cancelled'))
   await expect(directLaunch(app, 'me', '/games/one')).rejects.toMatchObject({ name: 'DirectLaunchError', reason: 'shortcutWithoutFiles' })
 

@@ -22,12 +22,16 @@ import { kFindService } from '../../../core/services/findService.ts'
 import { isSamePath } from '../../../files/isSamePath.ts'
 import { findMoved } from '../../../files/movedGames.ts'
 
-/** @param reason names the texts with which a page explains it */
+/**
+ * @param reason names the texts with which a page explains it
+ * @param account whom they are about: there may be others who could play
+ */
 class DirectLaunchError extends AnyError {
   constructor(
     readonly reason: string,
     message: string,
     cause?: unknown,
+    readonly account?: string,
   ) {
     super('DirectLaunchError', message, { cause })
   }
@@ -64,13 +68,17 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   ])
 
   const { users } = await userService.getUserState()
-  const user = users[userId] ?? Object.values(users)[0]
-  if (!user) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
-  await userService.refreshUser(user.id).catch((error) => {
-    if (isSignInOver(error)) throw new DirectLaunchError('shortcutWithoutAccount', 'The sign-in of the account has ended')
+  const account = users[userId] ?? Object.values(users)[0]
+  if (!account) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
+  await userService.refreshUser(account.id).catch((error) => {
+    if (isSignInOver(error)) {
+      throw new DirectLaunchError('shortcutWithEndedSignIn', 'The sign-in of the account has ended', error, account.username)
+    }
     // Without a network the game starts, too, and can be played alone.
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
+  // While the game runs, another player of the account may be chosen.
+  const user = { ...account }
 
   const wantedPath = await findMoved(storedPath)
   const instances = Object.values((await instanceService.getSharedInstancesState()).all)
