@@ -263,3 +263,12 @@ test('a modpack that was opened before is known at once, wherever its file lies 
   })
   expect(readFileSync(join(root, 'old.mrpack'))).toEqual(content)
 })
+
+test('a modpack file is read anew when another version has taken its place', async () => {
+  const { service, root } = await start()
+  for (const versionId of ['1', '2']) {
+    writeFiles(root, { 'pack.mrpack': await createArchive({ 'modrinth.index.json': index([], { versionId }), [`overrides/${versionId}`]: '' }) })
+    const state = await service.openModpack(join(root, 'pack.mrpack'))
+    await vi.waitFor(() => expect(state).toMatchObject({ config: { modpackVersion: versionId }, files: [{ path: versionId }] }))
+  }
+})

@@ -51,6 +51,8 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   readonly #handlers = new Map<ModpackType, ModpackHandler>()
   /** The contents of the downloaded files that have been looked at since the start. */
   readonly #seen = new Set<string>()
+  /** What the files had in them that pages have opened, by their paths. */
+  readonly #opened = new Map<string, string>()
   /** The games of unknown modpacks that the markets have been asked about since the start. */
   readonly #asked = new Set<string>()
 
@@ -79,8 +81,12 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   async openModpack(path: string) {
     requireString(path)
     this.log(`Open modpack profile ${path}`)
+    const sha1 = await this.#hash(path)
+    // Another version may have taken its place since, while a page still holds what it was.
+    const isReplaced = this.#opened.has(path) && this.#opened.get(path) !== sha1
+    this.#opened.set(path, sha1)
+    if (isReplaced) await this.states.runUnwatched(path, async () => {})
     return this.states.registerOrGet<ModpackState>(`modpack-file://${path}`, async () => {
-      const sha1 = await this.#hash(path)
       const known = await this.resources.getMetadataByHash(sha1)
       const state = Object.assign(new ModpackState(), { modpackPath: path })
       if (known?.instance && !known.instance.files.some(isGarbled)) {

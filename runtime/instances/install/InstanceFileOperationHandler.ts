@@ -8,7 +8,7 @@ import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { ObjectFactory } from '../../core/registry/ObjectFactory.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
-import { ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import type { Checksum } from '../../network/download/validators.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import type { ResourceSnapshot } from '../../resources/database/ResourceDatabase.ts'
@@ -18,7 +18,7 @@ import { isContentFile } from '../content/isContentFile.ts'
 import { InstanceFileDownloadTask, type DownloadJob } from './InstanceFileDownloadTask.ts'
 import { InstanceFileLinkTask, type LinkJob } from './InstanceFileLinkTask.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
-import { parseZipUri, type ZipPlace } from './parseZipUri.ts'
+import { parseZipUri } from './parseZipUri.ts'
 import { UnzipFileTask, type UnzipJob } from './UnzipFileTask.ts'
 import { ZipManager, type SharedZip } from './ZipManager.ts'
 
@@ -123,27 +123,33 @@ export class InstanceFileOperationHandler {
   }
 
   async #unzip(file: InstanceFile): Promise<boolean> {
-    const uri = file.downloads?.find((url) => url.startsWith('zip:'))
-    const place = uri ? parseZipUri(uri) : undefined
-    const archive = place && (await this.#openArchive(place, file))
-    const entry = archive?.entries.get(place!.entry)
-    if (!archive || !entry) return false
-    this.#unzips.push({ ...this.#createJob(file, entry.uncompressedSize), archive: archive.file, entry })
-    return true
+    const { downloads = [], hashes } = file
+    const places = downloads.flatMap((url) => (url.startsWith('zip:') && parseZipUri(url)) || [])
+    let gone: string | undefined
+    for (const place of places) {
+      const path = place.path ?? (await this.#findCopy(place.sha1))
+      const archive = path ? await this.#openArchive(path) : undefined
+      const entry = archive?.entries.get(place.entry)
+      // Another modpack may lie there by now, under the same name.
+      const isOther = !!entry && !!hashes.crc32 && hashes.crc32 !== `${entry.crc32}`
+      if (path && (!archive || isOther)) gone ??= path
+      if (!archive || !entry || isOther) continue
+      this.#unzips.push({ ...this.#createJob(file, entry.uncompressedSize), archive: archive.file, entry })
+      return true
+    }
+    if (!gone || downloads.some(isHttpUrl)) return false
+    // The user may put it back.
+    throw new AnyError('UnzipFileNotFoundError', `The archive ${gone} is gone`, {}, { path: gone })
   }
 
-  async #openArchive({ path, sha1 }: ZipPlace, { downloads = [] }: InstanceFile): Promise<SharedZip | undefined> {
-    const archivePath = path ?? (await this.#findCopy(sha1))
-    if (!archivePath) return undefined
+  /** Gives nothing when the archive is gone. */
+  async #openArchive(path: string): Promise<SharedZip | undefined> {
     try {
-      const archive = await (await this.registry.getOrCreate(ZipManager)).open(archivePath)
+      const archive = await (await this.registry.getOrCreate(ZipManager)).open(path)
       this.#archives.push(archive)
       return archive
-    } catch (cause) {
-      if (!isSystemError(cause, ENOENT_ERROR)) throw cause
-      if (downloads.some(isHttpUrl)) return undefined
-      // The user may put it back.
-      throw new AnyError('UnzipFileNotFoundError', `The archive ${archivePath} is gone`, { cause }, { path: archivePath })
+    } catch (error) {
+      return handleOnlyNotFound(error)
     }
   }
 

@@ -1,7 +1,7 @@
 import { decodePercents } from '#shared/util/decodePercents'
 
 /** A file in an archive that is known by its path or by its digest. */
-export interface ZipPlace {
+interface ZipPlace {
   path?: string
   sha1?: string
   entry: string
