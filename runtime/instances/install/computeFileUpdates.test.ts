@@ -97,6 +97,12 @@ test('a world of the modpack is left to whoever has played in it, and as a whole
   expect(getOperations(false)).toEqual(['add', 'add'])
 })
 
+test('a world of the modpack that the player has deleted comes back as a whole, or not at all', async () => {
+  const list = (digest: string) => ['level.dat', 'region/0'].map((name) => ({ path: `saves/Sky/${name}`, hashes: { sha1: name === 'level.dat' ? digest : 'same' } }))
+  const updates = await computeFileUpdates(createTestFolder(), list('old'), [...list('new'), { path: 'saves/Sea/level.dat', hashes: {} }], vi.fn())
+  expect(updates.map(({ operation, isPlayersChoice }) => [operation, isPlayersChoice])).toEqual([['add', true], ['add', true], ['add', undefined]])
+})
+
 test('a file whose name is only spelled in another way stays, where the disk makes no difference', async () => {
   const root = createTestFolder()
   // Such a disk answers for both names, with two numbers if it is a memory stick, and lists one.

@@ -41,6 +41,8 @@ export async function computeFileUpdates(
     const [before, now] = [givenBefore!.get(path), givenNow!.get(path)]
     return !!before && !!now && isSameFile(before, now)
   }
+  /** The worlds of which anything is there. */
+  const presentWorlds = new Set<string | undefined>()
   const newPaths = new Map(newFiles.map(({ path }) => [path.toLowerCase(), path]))
   const limit = pLimit(FILES_AT_ONCE)
   const updates = [...new Set([...oldByPath.keys(), ...newByPath.keys()])].map((path) =>
@@ -50,6 +52,7 @@ export async function computeFileUpdates(
       const isLeft = isAsGiven((oldFile ?? newFile)?.original?.path ?? path)
       if (!current) return newFile ? [{ file: newFile, operation: 'add', ...(isLeft && { isPlayersChoice: true }) }] : []
       if (current.isDirectory) return []
+      presentWorlds.add(getWorld(path))
       // Where the disk ignores the case, a file that only got another spelling is still the same.
       const respelled = newFile ? undefined : newPaths.get(path.toLowerCase())
       if (respelled && (await isOneFile(instancePath, path, respelled))) return []
@@ -62,7 +65,9 @@ export async function computeFileUpdates(
       return [{ file: newFile ?? oldFile!, operation: isPlayers ? `backup-${operation}` : operation, ...(isPlayersChoice && { isPlayersChoice }) }]
     }),
   )
-  return keepWorldsWhole((await Promise.all(updates)).flat())
+  const found = (await Promise.all(updates)).flat()
+  const deletedWorlds = new Set(oldFiles.flatMap(({ path }) => getWorld(path) ?? []).filter((world) => !presentWorlds.has(world)))
+  return keepWorldsWhole(found, deletedWorlds)
 }
 
 /**
@@ -77,12 +82,16 @@ async function isOneFile(root: string, present: string, other: string): Promise<
   return !listed.includes(names[depth]!) || !listed.includes(otherNames[depth]!)
 }
 
-/** A modpack may bring a world. Once the player has been in it, all of its files are theirs: half of them are no world. */
-function keepWorldsWhole(updates: InstanceFileUpdate[]): InstanceFileUpdate[] {
+/**
+ * A modpack may bring a world. Once the player has been in it or has deleted it, all of its files are theirs: half of them are
+ * no world.
+ */
+function keepWorldsWhole(updates: InstanceFileUpdate[], deleted: Set<string>): InstanceFileUpdate[] {
   const played = new Set(updates.filter(({ operation }) => operation.startsWith('backup-')).map(({ file }) => getWorld(file.path)))
   return updates.map((update) => {
     const { file, operation } = update
     const world = getWorld(file.path)
+    if (world && deleted.has(world)) return { ...update, isPlayersChoice: true }
     if (operation === 'keep' || !world || !played.has(world)) return update
     return { file, operation: operation.endsWith('add') ? 'backup-add' : 'backup-remove', isPlayersChoice: true }
   })
