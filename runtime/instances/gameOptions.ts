@@ -30,6 +30,20 @@ export function setGameOptions(text: string, options: GameOptions): { text: stri
   return { changes, text: setOptionLines(text, ':', Object.fromEntries(values)) }
 }
 
+/** Puts packs into the places of others, by the names of their files. */
+export function renamePacks(text: string, names: Map<string, string>): string {
+  const current = parseGameOptions(text)
+  const rename = (pack: string) => {
+    const [, folder = '', name = ''] = /^(file\/)?(.*)$/s.exec(pack) ?? []
+    return names.has(name) ? folder + names.get(name) : pack
+  }
+  const lists = PACK_LISTS.flatMap((name) => {
+    const packs = current[name]
+    return Array.isArray(packs) && packs.some((pack) => rename(pack) !== pack) ? [[name, [...new Set(packs.map(rename))]]] : []
+  })
+  return lists.length > 0 ? setGameOptions(text, Object.fromEntries(lists)).text : text
+}
+
 function parseValue(text: string): unknown {
   if (/^\d+$/.test(text) || /^[+-]?\d*\.\d+$/.test(text)) return Number(text)
   if (text === 'true' || text === 'false') return text === 'true'

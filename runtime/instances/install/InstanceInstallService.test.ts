@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events'
 import { existsSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { crc32 } from 'node:zlib'
 import { fetch as send } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
@@ -231,6 +232,44 @@ test('a mod that the player has switched stays so with the next versions of its 
   expect(getMods()).toEqual(['bees-1.20-3.jar', 'extra-3.jar', 'on-3.jar', 'sky.jar.disabled', ...off].toSorted())
   expect(read()['mods/same.jar.disabled']).toBe('same.jar 3')
   expect(existsSync(join(path, '.backups'))).toBe(false)
+})
+
+test('what a modpack brings takes the place of what the player has added of it, unless that is to stay', async () => {
+  const make = async (id: string, version: string) => offer(`mods/${id}-${version}.jar`, await createFabricMod(id, version))
+  const { path, service, resources, read } = await start({ 'options.txt': 'resourcePacks:["vanilla","file/grass-1.zip"]\nfov:0.5\n', 'optionsshaders.txt': 'shaderPack=shine-1.zip\n' })
+  const packs = (number: number) => ['resourcepacks/grass', 'shaderpacks/shine'].map((name) => offer(`${name}-${number}.zip`, `${name} ${number}`))
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [await make('bees', '1'), ...packs(1)], upstream: pack('1') })
+  const own = { 'cows-1.jar': await createFabricMod('cows', '1'), 'dogs-1.jar': await createFabricMod('dogs', '1'), 'eels-1.jar.disabled': await createFabricMod('eels', '1'), 'own.jar': await createFabricMod('own') }
+  writeFiles(join(path, 'mods'), own)
+  const files = [...(await Promise.all(['bees', 'cows', 'dogs', 'eels'].map((id) => make(id, '2')))), ...packs(2)]
+  await resources.updateMetadata([{ hash: digest(own['cows-1.jar']), metadata: { modrinth: { projectId: 'cows', versionId: '1' } } }])
+  files[1]!.modrinth = { projectId: 'cows', versionId: '2' }
+  const watcher = resources.watch(join(path, 'mods'), 'mods', (job) => job())
+  await vi.waitFor(() => expect(watcher.state.files).toHaveLength(5))
+  await watcher.dispose()
+
+  const update = { kind: 'update' as const, path, files, upstream: pack('2') }
+  expect((await service.previewInstanceFiles(update)).filter(({ operation }) => operation === 'backup-remove')).toMatchObject([{ file: { path: 'mods/cows-1.jar' } }])
+  await service.installInstanceFiles({ ...update, untouched: ['mods/dogs-1.jar', 'mods/dogs-2.jar'] })
+  expect(readdirSync(join(path, 'mods')).toSorted()).toEqual(['bees-2.jar', 'cows-2.jar', 'dogs-1.jar', 'eels-1.jar.disabled', 'eels-2.jar', 'own.jar'])
+  expect(read()).toMatchObject({ 'options.txt': 'resourcePacks:["vanilla","file/grass-2.zip"]\nfov:0.5\n', 'optionsshaders.txt': 'shaderPack=shine-2.zip\n' })
+  const [backup] = readdirSync(join(path, '.backups'))
+  expect(readdirSync(join(path, '.backups', backup!, 'mods'))).toEqual(['cows-1.jar'])
+})
+
+test('a mod that the player switches while its next version is on its way comes as it is by then', async () => {
+  const { path, service, read } = await start()
+  const version = (number: number) => [...['a', 'b', 'c'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`)), offer('mods/same.jar', `same ${number}`)]
+  await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
+  const rename = (from: string, to: string) => renameSync(join(path, 'mods', from), join(path, 'mods', to))
+  rename('b-1.jar', 'b-1.jar.disabled')
+  world.disturb(/c-2\.jar/, { delay: 300 }, 1)
+  const update = service.installInstanceFiles({ kind: 'update', path, files: version(2), upstream: pack('2') })
+  await vi.waitFor(() => expect(world.requests.some(({ url }) => url.pathname.endsWith('c-2.jar'))).toBe(true))
+  for (const name of ['a-1.jar', 'same.jar']) rename(name, `${name}.disabled`)
+  rename('b-1.jar.disabled', 'b-1.jar')
+  await update
+  expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/b-2.jar': 'b 2', 'mods/c-2.jar': 'c 2', 'mods/same.jar.disabled': 'same 2' })
 })
 
 test('what never arrived is not taken for something that the player has deleted', async () => {
@@ -541,8 +580,11 @@ test('what another instance has is neither downloaded nor stored again, and an a
   expect([statSync(join(path, 'mods/b.jar')).nlink, statSync(join(path, 'config/b')).nlink]).toEqual([2, 1])
 
   const archive = join(root, 'pack.zip')
-  const zipped: InstanceFile = { path: 'config/c', hashes: {}, downloads: [`zip:///${archive}?entry=c`] }
+  const zipped: InstanceFile = { path: 'config/c', hashes: { crc32: `${crc32('c')}` }, downloads: [`zip:///${archive}?entry=c`] }
   await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [zipped], upstream: pack('1') })).rejects.toMatchObject({ name: 'UnzipFileNotFoundError' })
+  expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
+  // Another one of this name is no help.
+  writeFileSync(archive, await createArchive({ c: 'other' }))
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
   writeFileSync(archive, await createArchive({ c: 'c' }))
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()

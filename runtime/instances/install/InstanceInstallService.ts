@@ -31,6 +31,7 @@ import { InstanceService } from '../InstanceService.ts'
 import { PlayedWorlds } from '../saves/PlayedWorlds.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { findProjects } from './findProjects.ts'
+import { followPacks } from './followPacks.ts'
 import { replaceWorlds } from './friendWorlds.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { getWorld } from './getWorld.ts'
@@ -38,7 +39,7 @@ import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { keepSwitches } from './keepSwitches.ts'
+import { followSwitches, keepSwitches } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
@@ -239,17 +240,20 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         await this.all(await handler.prepareInstallFilesTasks(files, needsAll, askServers), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
+        const changes = updates.filter(({ file }) => !handler.unresolvable.has(file))
+        const followed = profile.kind === 'update' ? await followSwitches(path, installed, profile.files, changes, workspace) : changes
         const missing = [...handler.unresolvable, ...refused]
         if (needsAll && missing.length > 0) throw createMissingError(missing)
         // Whoever ends the moves after a crash has to know what is not among them.
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
         const supplied = files.filter((file) => !handler.unresolvable.has(file))
-        const moves = await finder.join(profile.files, updates.filter(({ file }) => !handler.unresolvable.has(file)), workspace)
+        const moves = await finder.join(profile, followed, workspace)
         await assertNotPlayed(moves)
         // From here on, the new version is the nearest one that is whole.
         if (this.isCancelled) throw new CancelledError()
-        await (run.moved = workspace.apply(moves, startTime).then(complete))
+        const follow = () => followPacks(path, moves).catch(logger.error)
+        await (run.moved = workspace.apply(moves, startTime).then(follow).then(complete))
         await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
       },
       { instance: path, operationId: id, id },

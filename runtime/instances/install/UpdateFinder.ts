@@ -11,10 +11,12 @@ import type { InstanceService } from '../InstanceService.ts'
 import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
 import { holdsOnly } from './emptyFolders.ts'
 import { joinFriendMods } from './friendMods.ts'
+import { getFriendOf } from './getFriendOf.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 import { findSwitched } from './keepSwitches.ts'
+import { findOwnMods, replaceOwnMods } from './ownMods.ts'
 
 interface FoundUpdates {
   updates: InstanceFileUpdate[]
@@ -31,7 +33,8 @@ export class UpdateFinder {
   ) {}
 
   async find(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
-    return (await this.compare(path, plan.files, await this.findInstalled(path, plan))).updates
+    const { updates } = await this.compare(path, plan.files, await this.findInstalled(path, plan))
+    return plan.kind === 'update' ? [...updates, ...(await findOwnMods(path, plan.files, updates, this.resources))] : updates
   }
 
   /**
@@ -66,8 +69,10 @@ export class UpdateFinder {
   }
 
   /** Fits what has arrived to what the player has, by all that was to be installed. */
-  join(files: InstanceFile[], updates: InstanceFileUpdate[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
-    return joinFriendMods(files, updates, workspace, this.resources, this.#getDigest)
+  async join({ kind, files, untouched = [] }: InstallPlan, updates: InstanceFileUpdate[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
+    if (getFriendOf(files)) return joinFriendMods(files, updates, workspace, this.resources, this.#getDigest)
+    if (kind !== 'update') return updates
+    return replaceOwnMods([...files, ...untouched.map((path) => ({ path }))], updates, workspace, this.resources)
   }
 
   /** Instances from before there were locks have the files of the modpack that they came from. */

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
+import { getModrinthProject } from '#shared/instances/modIdentity'
 import { getDomainedPath } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { isContentFile } from '../content/isContentFile.ts'
@@ -24,8 +25,3 @@ export const isSameProject = (one: InstanceFile, other: InstanceFile) =>
   isSame(getModrinthProject(one), getModrinthProject(other)) || isSame(one.curseforge?.projectId, other.curseforge?.projectId)
 
 const isSame = (one?: string | number, other?: string | number) => !!one && one === other
-
-/** Modpacks only tell where a file is to be had, which names the project. */
-const getModrinthProject = ({ modrinth, downloads = [] }: InstanceFile) =>
-  modrinth?.projectId ?? downloads.map((url) => MODRINTH_FILE.exec(url)?.[1]).find(Boolean)
-const MODRINTH_FILE = /^https:\/\/cdn\.modrinth\.com\/data\/([^/]+)\/versions\//

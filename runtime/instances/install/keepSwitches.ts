@@ -1,7 +1,9 @@
 import { join } from 'node:path'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
+import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
-import { isSameProject } from './findProjects.ts'
+import type { InstallWorkspace } from './InstallWorkspace.ts'
 
 // Players switch mods off and on. That only gives their files other names.
 
@@ -38,15 +40,37 @@ export async function findSwitched(instancePath: string, installed: InstalledFil
 export function keepSwitches(installed: InstalledFile[], files: InstanceFile[]): InstalledFile[] {
   const mods = installed.filter(isMod)
   if (!mods.some(isSwitched)) return files
+  const known = mods.map((mod) => ({ mod, given: getGiven(mod), identity: identifyMod(getGiven(mod)) }))
   return files.map((file) => {
-    const matches = [isSamePlace, isSameMod].map((isSame) => mods.filter((mod) => isSame(getGiven(mod), file)))
-    const earlier = matches.find((found) => found.length > 0)
-    return earlier?.every(isSwitched) ? switchFile(file) : file
+    const identity = identifyMod(file)
+    const samePlace = known.filter(({ given }) => given.path === file.path)
+    const earlier = samePlace.length > 0 ? samePlace : known.filter((each) => isSameMod(each.identity, identity))
+    return earlier.length > 0 && earlier.every(({ mod }) => isSwitched(mod)) ? switchFile(file) : file
   })
 }
 
-const isSamePlace = (one: InstanceFile, other: InstanceFile) => one.path === other.path
-
-/** What no market tells apart counts by its name without the numbers of its version. */
-const isSameMod = (one: InstanceFile, other: InstanceFile) => isSameProject(one, other) || getName(one) === getName(other)
-const getName = ({ path }: InstanceFile) => path.replace(/[\d.]+/g, '')
+/**
+ * Has the mods of an update come as the player has the present ones by now: some may have been switched since it began.
+ * @param installed the present ones as they were then
+ * @param files all that the update brings
+ * @param updates what is to change, with the new files waiting in the workspace
+ */
+export async function followSwitches(
+  instancePath: string,
+  installed: InstalledFile[],
+  files: InstalledFile[],
+  updates: InstanceFileUpdate[],
+  workspace: InstallWorkspace,
+): Promise<InstanceFileUpdate[]> {
+  const current = await findSwitched(instancePath, installed)
+  const switched = new Map(current.map((file, index) => [installed[index]!.path, file]))
+  const added = new Set(updates.flatMap(({ file, operation }) => (operation.endsWith('add') ? [file] : [])))
+  const wanted = keepSwitches(current, files.map(getGiven))
+  for (const [index, file] of files.entries()) {
+    const { path, original } = wanted[index]!
+    if (path === file.path) continue
+    if (added.has(file)) await workspace.rename(file.path, path)
+    Object.assign(file, { path, original })
+  }
+  return updates.map((update) => ({ ...update, file: (update.operation.endsWith('remove') && switched.get(update.file.path)) || update.file }))
+}

@@ -17,3 +17,21 @@ test('a mod that is not upgraded keeps its old version', () => {
   }
   expect(chooseTogether(files, all, without('mods/own.jar'))).toEqual(without('mods/own.jar'))
 })
+
+test('a mod of a modpack, which names no project, keeps its old version too', () => {
+  const address = 'https://cdn.modrinth.com/data/bees/versions'
+  const files = [
+    { path: 'mods/bees.jar', hashes: {}, modrinth: { projectId: 'bees', versionId: '' } },
+    { path: 'mods/bees-next.jar', hashes: {}, downloads: [`${address}/2/bees-next.jar`] },
+    { path: 'mods/packed-1.0.jar', hashes: {} },
+    { path: 'mods/packed-1.1.jar', hashes: {} },
+    { path: 'mods/bees2.jar', hashes: {}, modrinth: { projectId: 'others', versionId: '' } },
+    { path: 'config/1.txt', hashes: {} },
+    { path: 'config/2.txt', hashes: {} },
+  ]
+  const all = files.map(({ path }) => path)
+  const leaveOut = (name: string) => chooseTogether(files, all, all.filter((path) => path !== name))
+  expect(leaveOut('mods/bees-next.jar')).toEqual(all.slice(2))
+  expect(leaveOut('mods/packed-1.1.jar')).toEqual([...all.slice(0, 2), ...all.slice(4)])
+  expect(leaveOut('config/1.txt')).toEqual(all.filter((path) => path !== 'config/1.txt'))
+})

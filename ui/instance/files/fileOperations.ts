@@ -1,4 +1,5 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 
 type Operation = InstanceFileUpdate['operation']
@@ -17,10 +18,11 @@ export function countOperations(updates: InstanceFileUpdate[]) {
   return { add: count('add', 'backup-add'), remove: count('remove', 'backup-remove'), keep: count('keep') }
 }
 
-const getProjects = ({ modrinth, curseforge }: InstanceFile) => [modrinth?.projectId, curseforge?.projectId].filter((id) => !!id)
+/** All else is chosen by itself. */
+const isVersioned = ({ path, modrinth, curseforge }: InstanceFile) => path.startsWith('mods/') || !!modrinth || !!curseforge
 
 /**
- * Has the files of one project chosen together: a mod whose new version is left out keeps its old one, and never has both.
+ * Has the files of one mod chosen together: a mod whose new version is left out keeps its old one, and never has both.
  * @param before the chosen paths
  * @param after those that the user has made of them
  */
@@ -28,7 +30,8 @@ export function chooseTogether(files: InstanceFile[], before: string[], after: s
   const isAdded = after.length > before.length
   const [more, fewer] = isAdded ? [after, new Set(before)] : [before, new Set(after)]
   const changed = new Set(more.filter((path) => !fewer.has(path)))
-  const projects = new Set(files.filter(({ path }) => changed.has(path)).flatMap(getProjects))
-  const others = new Set(files.filter((file) => getProjects(file).some((id) => projects.has(id))).map(({ path }) => path))
+  const mods = files.filter(isVersioned).map((file) => ({ path: file.path, identity: identifyMod(file) }))
+  const chosen = mods.filter(({ path }) => changed.has(path))
+  const others = new Set(mods.flatMap(({ path, identity }) => (chosen.some((mod) => isSameMod(mod.identity, identity)) ? [path] : [])))
   return isAdded ? [...new Set([...after, ...others])] : after.filter((path) => !others.has(path))
 }
