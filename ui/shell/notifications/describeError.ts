@@ -22,6 +22,7 @@ const NAMED: Record<string, string | undefined> = {
   PeerGoneError: 'errors.PeerGoneError',
   PortTakenError: 'errors.PortTakenError',
   ServerWorldPlayedError: 'errors.ServerWorldPlayedError',
+  SkinNotFoundError: 'errors.SkinNotFoundError',
 }
 
 /** What systems say of a disk on which there is no more room, or none for this user. */
