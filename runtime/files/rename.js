@@ -19,7 +19,8 @@ export async function rename(from, to, patience = PATIENCE) {
     try {
       return await later.rename(from, to)
     } catch (error) {
-      if (performance.now() >= end || !mayPass(error, to)) throw error
+      if (!mayPass(error, to)) throw error
+      if (performance.now() >= end) throw nameReason(error, from, to)
     }
     await delay(PAUSE)
   }
@@ -36,7 +37,8 @@ export function renameSync(from, to) {
     try {
       return fs.renameSync(from, to)
     } catch (error) {
-      if (performance.now() >= end || !mayPass(error, to)) throw error
+      if (!mayPass(error, to)) throw error
+      if (performance.now() >= end) throw nameReason(error, from, to)
     }
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE)
   }
@@ -48,10 +50,28 @@ export function renameSync(from, to) {
  */
 function mayPass(error, target) {
   if (process.platform !== 'win32' || !['EPERM', 'EBUSY', 'EACCES'].includes(error.code)) return false
+  // Windows says the same when a folder is in the way, and no waiting changes that.
+  return !look(target)?.isDirectory()
+}
+
+/**
+ * Windows speaks of missing rights, too, when a program has the file open that would be replaced, or one in the folder that
+ * would be moved. Whoever reads that looks for the fault in the wrong place.
+ * @param {any} error
+ * @param {string} from
+ * @param {string} to
+ */
+function nameReason(error, from, to) {
+  const target = look(to)
+  const isInUse = target ? !!(target.mode & fs.constants.S_IWUSR) : look(from)?.isDirectory()
+  return isInUse ? Object.assign(error, { code: 'EBUSY' }) : error
+}
+
+/** @param {string} path */
+function look(path) {
   try {
-    // Windows says the same when a folder is in the way, and no waiting changes that.
-    return !fs.statSync(target).isDirectory()
+    return fs.statSync(path)
   } catch {
-    return true
+    return undefined
   }
 }

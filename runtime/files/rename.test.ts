@@ -46,7 +46,7 @@ test.each([
 test('a file that stays held is given up, and written over only by whoever allows it', async () => {
   refuse('win32', Array(200).fill('EPERM'))
   fs.writeFileSync(to, 'old')
-  await expect(replaceFile(to, 'new')).rejects.toThrow('EPERM')
+  await expect(replaceFile(to, 'new')).rejects.toMatchObject({ message: 'EPERM', code: 'EBUSY' })
   expect(fs.readFileSync(to, 'utf8')).toBe('old')
   await replaceFile(to, 'new', { overwrite: true })
   expect(fs.readFileSync(to, 'utf8')).toBe('new')

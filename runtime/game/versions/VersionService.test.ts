@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { constants, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { canRemoveWatchedFolders } from '#tests/support/conditions'
+import { canRemoveWatchedFolders, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kGameDataPath } from '../../core/registry/keys.ts'
@@ -125,6 +126,18 @@ test('a version is deleted alone, and not while it is being installed', async ()
   await deletion
   expect(await exists(join(root, 'versions/a'))).toBe(false)
   expect(getIds()).toEqual(['b'])
+})
+
+/** With this flag, Windows lets nobody else have the file. */
+const ALONE = 0x10000000
+
+test.runIf(isWindows)('a version stays whole while a game has its jar open', async () => {
+  writeVersion('a')
+  write('versions/a/a.jar', '')
+  const game = await open(join(root, 'versions/a/a.jar'), constants.O_RDONLY | ALONE)
+  await expect(service.deleteVersion('a')).rejects.toMatchObject({ code: 'EBUSY' })
+  await game.close()
+  expect(await exists(join(root, 'versions/a/a.json'))).toBe(true)
 })
 
 test.each([

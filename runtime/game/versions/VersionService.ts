@@ -113,7 +113,9 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
 
   @Lock(LockKey.version)
   async deleteVersion(id: string) {
-    await rm(this.#folder.getVersionRoot(id), { recursive: true, force: true })
+    const folder = this.#folder
+    // What a running game has open goes first: where Windows refuses that, nothing else of the version is gone.
+    for (const path of [folder.getVersionJar(id), folder.getNativesRoot(id), folder.getVersionRoot(id)]) await rm(path, { recursive: true, force: true })
     this.state.localVersionRemove(id)
   }
 
