@@ -5,6 +5,8 @@ import { createInterface } from 'node:readline'
 const MAX_MESSAGE = 20_000
 
 interface JavaRunOptions {
+  /** The folder in which Java starts. */
+  cwd?: string
   /** Ends Java. The run fails with the signal's reason, but only once Java is really gone. */
   signal?: AbortSignal
   /** What Java reads. Its input stays open after that, and closes when this program ends. */
@@ -14,9 +16,9 @@ interface JavaRunOptions {
 }
 
 /** Runs Java to its end. Fails with what it wrote to its error output when it does not end well. */
-export async function runJava(java: string, args: string[], { signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
+export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
   signal?.throwIfAborted()
-  const child = spawn(java, args, { windowsHide: true })
+  const child = spawn(java, args, { cwd, windowsHide: true })
   // Nothing it does is to be saved, and a softer signal may be ignored.
   const stop = () => void child.kill('SIGKILL')
   signal?.addEventListener('abort', stop)

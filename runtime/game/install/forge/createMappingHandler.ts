@@ -85,7 +85,8 @@ async function formatMinecraftSrg(
   const classes = await mkdtemp(join(tmpdir(), 'installer-'))
   try {
     await writeFile(join(classes, 'Main.class'), MAIN_CLASS)
-    await runJava(java, ['-cp', [...libraries, classes].join(delimiter), 'Main', source, target, outputs[target]!], { signal })
+    // Java starts there: on Windows it cannot be told of every user's folder.
+    await runJava(java, ['-cp', [...libraries, '.'].join(delimiter), 'Main', source, target, outputs[target]!], { cwd: classes, signal })
   } finally {
     await rm(classes, { recursive: true, force: true })
   }
