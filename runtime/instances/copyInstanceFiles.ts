@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { copyFile, lstat, readdir, realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { isSamePath } from '../files/isSamePath.ts'
 import { linkWithTimeoutOrCopy } from '../files/links.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
@@ -31,7 +32,8 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     take(from, async () => {
       await makeFolder(to)
       // Windows lets nobody read the lock of a world that is being played.
-      const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => ![...except, SESSION_LOCK].includes(name))
+      const isLeftOut = (name: string) => [...except, SESSION_LOCK].some((each) => isSamePath(each, name))
+      const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => !isLeftOut(name))
       await Promise.all(
         entries.map((entry) => {
           const [path, copy] = [join(from, entry.name), join(to, entry.name)]

@@ -16,19 +16,21 @@ export function watchFiles(
 ): FSWatcher {
   const patterns = files.map((file) => file.split('/'))
   const getNames = (path: string) => relative(root, path).split(sep)
-  const report = (isThere: boolean) => (path: string) => void onChange(getNames(path).join('/'), isThere)
+  /** The names as they are asked for, if they are: where the disk ignores case, "Saves" is the game's "saves". */
+  function recognise(path: string) {
+    const names = getNames(path)
+    const isMatch = (pattern: string[]) =>
+      names.every((name, depth) => (pattern[depth] === '*' ? !name.startsWith('.') : isSamePath(pattern[depth] ?? '', name)))
+    return patterns.find(isMatch)?.slice(0, names.length).map((name, depth) => (name === '*' ? names[depth]! : name))
+  }
+  const report = (isThere: boolean) => (path: string) => void onChange(recognise(path)!.join('/'), isThere)
 
   const watcher = watch(root, {
     depth: Math.max(...patterns.map(({ length }) => length)) - 1,
     ignorePermissionErrors: true,
     // The game writes in pieces, and the last of several quick changes may go untold.
     awaitWriteFinish: { stabilityThreshold: 100, pollInterval: 50 },
-    ignored(path) {
-      const names = getNames(path)
-      const isMatch = (pattern: string[]) =>
-        names.every((name, depth) => pattern[depth] === name || (pattern[depth] === '*' && !name.startsWith('.')))
-      return !isSamePath(path, root) && !patterns.some(isMatch)
-    },
+    ignored: (path) => !isSamePath(path, root) && !recognise(path),
   })
   return watcher
     .on('add', report(true))
