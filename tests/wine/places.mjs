@@ -26,7 +26,7 @@ export function toLinux(text) {
   const drive = /(?<!\w)([C-GZ]):[\\/]([^;]*)(;?)/gi
   const word = text.replace(drive, (_all, letter, rest, separator) => findInAnyCase(getRoot(letter), rest) + (separator && ':'))
   // Servers name their jars from their own folder, and games whatever has letters in its path that Java could lose.
-  return word.endsWith('.jar') || /(^|[=;])\.\.\\/.test(word) ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
+  return word.endsWith('.jar') || /(^|[:=;])\.\.\\/.test(word) ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
 }
 
 /** To Windows, "OptiFine" and "optifine" are one folder. */
