@@ -32,7 +32,7 @@ const modrinth = new ModrinthV2Client()
 const curseforge = new CurseforgeV1Client('')
 const file = { id: island.curseforgeId, modId: 7, fileName: 'island.zip', fileLength: 9, downloadUrl: island.curseforgeFile.url }
 const submit = vi.fn((task: BaseTask) => task.startAndWait())
-const installInstanceFiles = vi.fn()
+const installInstanceFiles = vi.fn(async ({ files }: { files: { path: string; downloads?: string[] }[] }) => files.map(({ path }) => path))
 
 beforeEach(() => {
   vi.clearAllMocks()

@@ -67,8 +67,8 @@ export class MarketProvider {
     const files = resolved.map(({ icon: _, ...file }) => file)
     const findService = await this.app.registry.get(kFindService)
     const service = await findService(InstanceInstallServiceKey)
-    await service.installInstanceFiles({ kind: 'market', path: instancePath, files })
-    return files.map((file) => ({ path: join(instancePath, file.path), uris: file.downloads ?? [], metadata: getIdentity(file) }))
+    const paths = await service.installInstanceFiles({ kind: 'market', path: instancePath, files })
+    return files.map((file, index) => ({ path: join(instancePath, paths[index]!), uris: file.downloads ?? [], metadata: getIdentity(file) }))
   }
 
   private async install(file: MarketFile, directory: string, destination: string): Promise<InstalledMarketFile> {

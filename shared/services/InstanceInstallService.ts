@@ -51,7 +51,8 @@ export type InstanceInstallProblem =
 
 /** Installs the files that make up an instance, such as those of a modpack. An installation that was cut off can go on. */
 export interface InstanceInstallServiceMethods {
-  installInstanceFiles(options: InstallInstanceFilesOptions): Promise<void>
+  /** Answers with the paths of the files in the instance: those of a market get others where other projects have theirs. */
+  installInstanceFiles(options: InstallInstanceFilesOptions): Promise<string[]>
   previewInstanceFiles(options: InstallInstanceFilesOptions): Promise<InstanceFileUpdate[]>
   /**
    * Goes on with what was cut off, if anything was. Answers with problems that the user can solve.

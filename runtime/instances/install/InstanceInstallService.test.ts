@@ -205,6 +205,21 @@ test('the next version of a modpack replaces what a market has put in the place 
   expect(Object.keys(read()).toSorted()).toEqual(['mods/a-3.jar', 'mods/b-3.jar', 'mods/c-1.jar', 'mods/d-1.jar'])
 })
 
+test('a file from a market leaves that of another project in its place, and takes that of its own', async () => {
+  const { path, service, resources, read } = await start()
+  const mod = (projectId: string, content: string): InstanceFile => ({ ...offer('mods/1.20.jar', content), modrinth: { projectId, versionId: content } })
+  const install = async (...files: InstanceFile[]) => {
+    const paths = await service.installInstanceFiles({ kind: 'market', path, files })
+    // The page has the markets asked.
+    for (const { hashes, modrinth } of files) await resources.updateMetadata([{ hash: hashes.sha1!, metadata: { modrinth } }])
+    return paths
+  }
+  expect(await install(mod('a', 'a 1'), mod('b', 'b 1'))).toEqual(['mods/1.20.jar', 'mods/1.20 (1).jar'])
+  expect(await install(mod('b', 'b 2'))).toEqual(['mods/1.20 (1).jar'])
+  expect(await install(mod('a', 'a 2'))).toEqual(['mods/1.20.jar'])
+  expect(read()).toEqual({ 'mods/1.20.jar': 'a 2', 'mods/1.20 (1).jar': 'b 2' })
+})
+
 test('a mod that the player has switched stays so with the next versions of its modpack, and is there once', async () => {
   const { path, service, read } = await start()
   const mod = (name: string, version: number, more = {}): InstanceFile => ({ ...offer(`mods/${name}`, `${name} ${version}`), ...more })

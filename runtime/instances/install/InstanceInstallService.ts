@@ -41,6 +41,7 @@ import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { followSwitches, keepSwitches } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
+import { nameApart } from './nameApart.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 
@@ -71,12 +72,16 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     // A paused one makes way: this one would wait for ever. What that has fetched can still go on, unless this one takes its place.
     this.#waiting.push(path)
     this.#runs.get(path)?.makeWay()
-    await this.#runAlone(path, async (run) => {
+    return this.#runAlone(path, async (run) => {
       this.#waiting.splice(this.#waiting.indexOf(path), 1)
       this.log(`Install instance files into ${path}`, id)
       await this.#finishMoves(path)
       await this.#discardOutdated(path, getFriendOf(options.files))
-      await this.#install(run, await new InstallRecords(path).createProfile(await this.#plan(options), id), { id })
+      const plan = await this.#plan(options)
+      // Only now is it sure what there is.
+      if (plan.kind === 'market') plan.files = await nameApart(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
+      await this.#install(run, await new InstallRecords(path).createProfile(plan, id), { id })
+      return plan.files.map((file) => file.path)
     })
   }
 

@@ -24,4 +24,8 @@ export const withProject = (file: InstalledFile, known?: Pick<InstanceFile, 'mod
 export const isSameProject = (one: InstanceFile, other: InstanceFile) =>
   isSame(getModrinthProject(one), getModrinthProject(other)) || isSame(one.curseforge?.projectId, other.curseforge?.projectId)
 
+/** Only a market that knows both can tell. */
+export const isOtherProject = (one: InstanceFile, other: InstanceFile) =>
+  !isSameProject(one, other) && [getModrinthProject, ({ curseforge }: InstanceFile) => curseforge].some((find) => find(one) && find(other))
+
 const isSame = (one?: string | number, other?: string | number) => !!one && one === other
