@@ -2,7 +2,8 @@ import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
 
 /**
- * Makes one entry of all files that have a title, or a market's project, in common.
+ * Makes one entry of all files that have a title, or a market's project, in common. Two projects stay two, whatever they
+ * are called: who deletes one of them wants to keep the other.
  *
  * @param describe what the first file tells of its entry
  * @param isInstalled which of the files lie in this instance
@@ -20,7 +21,7 @@ export function groupLocalFiles<File extends ProjectFile>(
     const curseforgeProjectId = file.curseforge?.projectId
     const keys = [description.title, modrinthProjectId, curseforgeProjectId].filter(Boolean).map(String)
 
-    let entry = keys.map((key) => index.get(key)).find(Boolean)
+    let entry = keys.map((key) => index.get(key)).find((found) => found && !found.files.some((other) => isOtherProject(file, other)))
     if (!entry) {
       entry = createLocalEntry<File>({ ...description, modrinthProjectId, curseforgeProjectId })
       entries.push(entry)
@@ -33,4 +34,10 @@ export function groupLocalFiles<File extends ProjectFile>(
     }
   }
   return entries
+}
+
+function isOtherProject(one: ProjectFile, other: ProjectFile): boolean {
+  const ids = [one, other].map(({ modrinth, curseforge }) => [modrinth?.projectId, curseforge?.projectId])
+  const known = [0, 1].filter((market) => ids.every((each) => each[market]))
+  return known.length > 0 && known.every((market) => ids[0][market] !== ids[1][market])
 }

@@ -45,6 +45,12 @@ test('files of one project make one entry, which is off when the first of them i
   expect([b.installed, others]).toEqual([[], []])
 })
 
+test('two projects of the same name make two entries', () => {
+  const [one, other, sister] = ['A', 'B', 'A'].map((projectId, index) => file(`/${index}`, { modrinth: { projectId, versionId: `${index}` } }))
+  const entries = groupLocalFiles([one, other, sister, file('/own')], ({ modrinth }) => ({ id: modrinth?.projectId ?? 'Bags', title: 'Bags' }))
+  expect(entries.map(({ installed }) => names(installed))).toEqual([['/0', '/2'], ['/1', '/own']])
+})
+
 test('titles that are like the keyword come first', () => {
   expect(bigramSimilarity('OptiFine', 'optifine')).toBe(8 / 14)
   expect([bigramSimilarity('a b', 'ab'), bigramSimilarity('a', 'ab'), bigramSimilarity('aaa', 'aa')]).toEqual([1, 0, 2 / 3])
