@@ -2,6 +2,7 @@ import type { Ref } from 'vue'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import type { GameFit } from '../GameFit.ts'
 import type { ProjectDependency, ProjectDetail, ProjectVersion } from '../panel/ProjectDetail.ts'
+import type { ProjectKind } from '../projectKinds.ts'
 
 /** What the panel wants to know of a market. */
 export interface Wanted {
@@ -23,6 +24,7 @@ export interface OfferedDependency extends Omit<ProjectDependency, 'installedVer
 export interface MarketSource {
   /** The project's id, also when it was asked for by its name in addresses. */
   id: Readonly<Ref<string>>
+  kind: Readonly<Ref<ProjectKind | undefined>>
   detail: Readonly<Ref<ProjectDetail | undefined>>
   error: Readonly<Ref<unknown>>
   isLoading: Readonly<Ref<boolean>>

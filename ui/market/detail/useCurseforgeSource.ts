@@ -9,6 +9,7 @@ import { useDependencies } from '../dependencies/useDependencies.ts'
 import { kCurseforgeInstaller } from '../installing/installers.ts'
 import { getCurseforgeFileGameVersions, getCurseforgeFileLoaders } from '../loaders.ts'
 import type { ProjectVersion } from '../panel/ProjectDetail.ts'
+import { getCurseforgeKind } from '../projectKinds.ts'
 import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
 import { useCurseforgeCategoryI18n } from '../useCurseforgeCategories.ts'
 import { getCurseforgeChangelogSWR, getCurseforgeDescriptionSWR } from './curseforgeTexts.ts'
@@ -38,6 +39,7 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
 
   return {
     id,
+    kind: computed(() => getCurseforgeKind(project.value?.classId)),
     detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.data.value ?? '' }),
     error,
     isLoading: isValidating,

@@ -35,6 +35,7 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
 
   return {
     id: computed(() => project.value?.id ?? id.value),
+    kind: computed(() => project.value?.project_type),
     detail: computed(() => project.value && { ...describeModrinthProject(project.value, { t, translateCategory, tags: categories.value }), htmlContent: description.value }),
     error,
     isLoading: isValidating,
