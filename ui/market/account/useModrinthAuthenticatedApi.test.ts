@@ -36,6 +36,16 @@ test('all that is asked for at once waits for one question, and then shows what 
   await expect(account.addToCollection('stairs', 'lamp')).rejects.toThrow('Collection not found')
 })
 
+test('what the user follows already is not followed anew', async () => {
+  follows.add('lantern')
+  service.hasModrinthToken.mockResolvedValueOnce(true)
+  const account = useModrinthAuthenticatedApi(ref(true))
+  await vi.waitFor(() => expect(account.userData.value).toBeTruthy())
+  await account.followProject('lantern')
+  expect(account.isFollowed('lantern')).toBe(true)
+  expect(modrinthClient.followProject).not.toHaveBeenCalled()
+})
+
 test('a question that is closed without an answer counts as refused, and is asked again the next time', async () => {
   const account = useModrinthAuthenticatedApi(ref(true))
   const refused = expect(account.interact()).rejects.toThrow('Login cancelled')

@@ -126,10 +126,15 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     /** Signs the user in, and begins to load their lists. */
     async interact() {
       await signIn()
-      for (const { items, load } of [follows, collections]) if (!items.value) load().catch((error) => (userError.value = error))
+      for (const { items, isValidating, load } of [follows, collections]) {
+        if (!items.value && !isValidating.value) load().catch((error) => (userError.value = error))
+      }
     },
     isFollowed: (projectId: string) => followedIds.value.has(projectId),
     async followProject(projectId: string) {
+      // Who has just signed in may follow it already, and Modrinth refuses to be told twice.
+      if (!follows.items.value) await follows.load()
+      if (followedIds.value.has(projectId)) return
       await actAsUser(() => modrinthClient.followProject(projectId))
       await follows.load()
     },

@@ -15,7 +15,8 @@ export function useFavoriteSearch(
   const collection = computed(() =>
     currentView.value === 'favorite' ? collections.value?.find(({ id }) => id === selectedCollection.value) : undefined)
   const { data, isValidating } = useCachedFetch({
-    key: () => (collection.value?.projects.length ? `/collections/${collection.value.id}` : undefined),
+    // What the collection holds, as the user may change that.
+    key: () => (collection.value?.projects.length ? `/collections/${collection.value.id}/${collection.value.projects.join()}` : undefined),
     fetcher: (signal) => modrinthClient.getProjects(collection.value!.projects, signal),
   })
 
