@@ -23,7 +23,11 @@ export function useSelectedMods(
   provide(kSelections, selections)
   // Another game may have mods of the same names.
   watch(path, () => (selections.value = new Map()))
-  const selected = computed(() => items.value.filter(({ id }) => selections.value.get(id)))
+  /** Each mod once: both markets may have a row for it. */
+  const selected = computed(() => {
+    const picked = items.value.filter(({ id, installed }) => installed.length && selections.value.get(id))
+    return [...new Map(picked.map((item) => [item.installed.map((file) => file.path).join(), item])).values()]
+  })
 
   /** Asks before the files are deleted. */
   const deletion = useConfirm((files: ModFile[]) => {
