@@ -1,7 +1,10 @@
+import { until } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
 import { ModpackServiceKey } from '#shared/services/keys'
 import { useDropHandler } from '../shell/drop/dropHandlers.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { kShowingDialog } from '../shell/dialogs/useShowingDialogState.ts'
+import { injection } from '../shell/models/injection.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { useService } from '../shell/services/useService.ts'
 import { basename } from '../shell/util/basename.ts'
@@ -19,6 +22,15 @@ export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
   const { notify } = useNotifier()
   const { findModpacks, findWholeGames } = useService(ModpackServiceKey)
   const { show: askAboutModpack } = useDialog('HomeDropModpackDialog')
+  const { current } = injection(kShowingDialog)
+  async function askAboutEach([first, ...others]: string[]) {
+    if (first) askAboutModpack(first)
+    for (const modpack of others) {
+      // The one before it becomes a game first, or does not. The dialogs have to notice that they were closed.
+      await until(() => current.value.dialog).toBe('', { flush: 'post' })
+      askAboutModpack(modpack)
+    }
+  }
   return useDropHandler({
     onDrop(data) {
       // The list is empty as soon as this returns.
@@ -31,7 +43,7 @@ export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
         const games = await findWholeGames(present.filter((path) => !modpacks.includes(path)))
         const others = present.filter((path) => !modpacks.includes(path) && !games.includes(path))
         if (games.length) notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body: t('wholeGameDrop') })
-        if (modpacks[0]) askAboutModpack(modpacks[0])
+        void askAboutEach(modpacks)
         if (others.length) await take(others)
       }
       void watchAction(files.map(({ name }) => name).join(', '), takeAll())
