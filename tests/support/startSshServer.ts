@@ -8,8 +8,9 @@ import { SFTP_SERVER } from './conditions.ts'
 /**
  * Another machine, as far as its users can tell: they get at its files, but may run no commands, as with many rented
  * servers. The password is "secret".
+ * @param method the one way in which the machine takes it
  */
-export async function startSshServer(port = 0) {
+export async function startSshServer(port = 0, method: 'password' | 'keyboard-interactive' = 'password') {
   const key = ssh.utils.generateKeyPairSync('ed25519')
   const clients: ssh.Connection[] = []
   /** How many bytes the users have sent. */
@@ -18,8 +19,11 @@ export async function startSshServer(port = 0) {
     clients.push(client)
     client.on('error', () => {})
     client.on('authentication', (context) => {
-      if (context.method === 'password' && context.password === 'secret') context.accept()
-      else context.reject(['password'])
+      const judge = (password: string) => (password === 'secret' ? context.accept() : context.reject([method]))
+      if (context.method === 'password' && method === context.method) judge(context.password)
+      else if (context.method === 'keyboard-interactive' && method === context.method) {
+        context.prompt({ prompt: 'Password: ', echo: false }, ([answer]) => judge(answer!))
+      } else context.reject([method])
     })
     client.on('session', (accept) => {
       accept().on('subsystem', (acceptChannel, _reject, { name }) => {

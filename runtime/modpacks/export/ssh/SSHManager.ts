@@ -67,6 +67,10 @@ export class SSHManager {
         client.setNoDelay(true)
         resolve(client)
       })
+      // Many machines ask for the password in this way alone. What is shown as it is typed is something else.
+      client.on('keyboard-interactive', (_name, _instructions, _language, questions, answer) =>
+        answer(questions.map(({ echo }) => (echo ? '' : (password ?? '')))),
+      )
       client.on('error', (error) => reject(refusal ?? error))
       const end = () => {
         onEnd()
@@ -76,6 +80,7 @@ export class SSHManager {
       client.connect({
         ...{ host, port, username, password, passphrase },
         privateKey: key,
+        tryKeyboard: !!password,
         hostVerifier: (hostKey: Buffer, verify: (isKnown: boolean) => void) => {
           requireKnownHost(file, host, port, hostKey).then(
             () => verify(true),
