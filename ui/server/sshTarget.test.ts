@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { EMPTY_TARGET, getSSHOutput } from './sshTarget.ts'
+import { EMPTY_TARGET, getSSHOutput, readSavedTarget } from './sshTarget.ts'
 
 test.each([
   ['play.example', 'play.example', 22],
@@ -13,4 +13,10 @@ test.each([
 test('with a key, the password opens the key alone', () => {
   const { credentials } = getSSHOutput({ ...EMPTY_TARGET, privateKeyPath: '/key' }, 'secret') as { credentials: object }
   expect(credentials).toEqual({ privateKey: '/key', passphrase: 'secret' })
+})
+
+test('a new game in the folder of an earlier one does not know its machine', () => {
+  const target = { ...EMPTY_TARGET, host: 'play.example' }
+  const saved = { ...target, creationDate: 1 }
+  expect([readSavedTarget(saved, 1), readSavedTarget(saved, 2), readSavedTarget(target, 2)]).toEqual([target, EMPTY_TARGET, target])
 })

@@ -12,6 +12,17 @@ export interface SSHTarget {
 
 export const EMPTY_TARGET: SSHTarget = { host: '', remotePath: '', username: '', privateKeyPath: '' }
 
+/** The target of an instance, as it is stored. */
+export interface SavedTarget extends SSHTarget {
+  /** Of the instance: tells it from an earlier one in the same folder, whose server must not be replaced. Old targets have none. */
+  creationDate?: number
+}
+
+export function readSavedTarget(saved: SavedTarget | undefined, instanceDate: number): SSHTarget {
+  const { creationDate = instanceDate, ...target } = saved ?? ({} as Partial<SavedTarget>)
+  return { ...EMPTY_TARGET, ...(creationDate === instanceDate && target) }
+}
+
 const SSH_PORT = 22
 
 export function getSSHOutput({ host, remotePath, username, privateKeyPath }: SSHTarget, password: string): ServerOutput {
