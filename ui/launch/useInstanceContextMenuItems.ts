@@ -5,6 +5,7 @@ import type { Instance } from '#shared/instances/Instance'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { BaseServiceKey, InstanceServiceKey, LaunchServiceKey } from '#shared/services/keys'
 import { toGameFileName } from '#shared/util/fileNames'
+import { copyServerModChoices } from '../instance/mods/serverModChoices.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
 import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
 import { injection } from '../shell/models/injection.ts'
@@ -23,7 +24,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { getDesktopDirectory, showItemInDirectory } = useService(BaseServiceKey)
   const { duplicateInstance } = useService(InstanceServiceKey)
   const { createLaunchShortcut } = useService(LaunchServiceKey)
-  const { path: selected, select } = injection(kInstance)
+  const { path: selected, instances, select } = injection(kInstance)
   const { userProfile } = injection(kUserContext)
   const environment = injection(kEnvironment)
   const { isServing, isStopping, kill } = injection(kInstanceLaunch)
@@ -39,6 +40,8 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     const before = selected.value
     try {
       const copy = await duplicateInstance(path)
+      const made = instances.value.find((each) => each.path === copy)
+      if (made) copyServerModChoices(path, made)
       // It took a while: by now the player may be about to do something else.
       if (copy && selected.value === before) select(copy)
     } catch (error) {

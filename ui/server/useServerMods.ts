@@ -1,15 +1,8 @@
-import { useLocalStorage } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 import type { ModFile } from '../instance/mods/ModFile.ts'
+import { useServerModChoices } from '../instance/mods/serverModChoices.ts'
 import type { ModSide } from '../mods/getModSide.ts'
-
-interface Choices {
-  /** Tells the instance from an earlier one in the same folder. */
-  creationDate: number
-  /** Whether the server gets a mod, by the ids of the mods: after an upgrade, its file has another name. */
-  mods: Record<string, boolean>
-}
 
 /**
  * Which mods the server of an instance gets: all but those for clients only, whatever has come since its last start. It may
@@ -17,8 +10,7 @@ interface Choices {
  * about a mod is remembered.
  */
 export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, getSide: (mod: ModFile) => ModSide) {
-  /** By the paths of the instances. */
-  const stored = useLocalStorage<Record<string, Choices>>('serverMods', {}, { writeDefaults: false })
+  const stored = useServerModChoices()
   const choices = computed({
     get() {
       const known = stored.value[instance.value.path]
