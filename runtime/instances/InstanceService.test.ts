@@ -176,7 +176,13 @@ test.runIf(canLink)('the server of a copy runs the world of the copy', async () 
   write(join(source, 'server/eula.txt'))
   symlinkSync(join(source, 'saves/World'), join(source, 'server/world'))
   const copy = await service.duplicateInstance(source)
-  expect(readlinkSync(join(copy, 'server/world'))).toBe(join(copy, 'saves/World'))
+  const getWorld = (path: string) => readlinkSync(join(path, 'server/world'))
+  expect(getWorld(copy)).toBe(join(copy, 'saves/World'))
+
+  // The same in the file manager.
+  renameSync(source, managed('Renamed'))
+  await start()
+  expect([getWorld(managed('Renamed')), getWorld(copy)]).toEqual([join(managed('Renamed'), 'saves/World'), join(copy, 'saves/World')])
 })
 
 test.runIf(canLink)('a copy names the file that it could not take, and stays', async () => {

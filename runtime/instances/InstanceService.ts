@@ -34,7 +34,7 @@ import { createInstanceRecord } from './createInstanceRecord.ts'
 import { getInstanceChanges } from './instanceChanges.ts'
 import { InstanceFolders, removeFolder } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
-import { copyServerWorld } from './saves/serverWorld.ts'
+import { copyServerWorld, leadServerHome } from './saves/serverWorld.ts'
 
 /** `instances.json`. */
 interface InstanceList {
@@ -272,6 +272,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       // One that has lost its version stays without: another could ruin its worlds. The player chooses it anew.
       const instance = await this.#records.read(path)
       this.log(`Loaded instance ${path}`)
+      await leadServerHome(path).catch(this.error)
       return instance
     } catch (error) {
       this.warn(`Cannot load instance json ${path}`, error)

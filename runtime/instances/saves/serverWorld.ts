@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
@@ -62,4 +62,17 @@ export async function copyServerWorld(instancePath: string, folder: string, copy
     if (!isWithoutLinks(error)) throw error
     return copyPassively(world, link)
   })
+}
+
+/**
+ * Players rename and copy the folders of games in their file manager. There, the server would look for its world where the
+ * game was before, or play that of the other game.
+ */
+export async function leadServerHome(instancePath: string): Promise<void> {
+  const served = await getLinkTarget(getServerWorld(instancePath))
+  if (!served) return
+  const saves = dirname(served)
+  const isOfOther = basename(saves) === 'saves' && isSamePath(dirname(dirname(saves)), dirname(instancePath)) && !isSamePath(dirname(saves), instancePath)
+  const own = join(instancePath, 'saves', basename(served))
+  if (isOfOther && (await exists(own))) await replaceServerWorld(instancePath, own)
 }
