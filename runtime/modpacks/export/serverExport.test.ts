@@ -119,13 +119,13 @@ test('nothing of an export that broke off, another world or a mod that is left o
 test('a server that was there before keeps its settings, and what has gone here meanwhile is left out', async () => {
   const { service, options } = await start()
   const folder = createTestFolder()
-  writeFiles(folder, { 'server.properties': 'server-port=31337', 'whitelist.json': '["friend"]', 'ops.json': '[]\n' })
+  writeFiles(folder, { 'server.properties': 'server-port=31337\nlevel-name=old\n', 'whitelist.json': '["friend"]', 'ops.json': '[]\n' })
   writeFiles(options.gameDirectory, { 'server/server.properties': '', 'server/whitelist.json': '[]', 'server/ops.json': '["me"]' })
   const exportFiles = (...names: string[]) =>
     service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
-  for (const _ of [1, 2]) await exportFiles('server.properties', 'whitelist.json', 'ops.json', 'usercache.json')
+  for (const _ of [1, 2]) await exportFiles('server.properties', 'whitelist.json', 'ops.json', 'usercache.json', 'world/level.dat')
   const read = (name: string) => readFileSync(join(folder, name), 'utf8')
-  expect(['server.properties', 'whitelist.json', 'ops.json'].map(read)).toEqual(['server-port=31337', '["friend"]', '["me"]'])
+  expect(['server.properties', 'whitelist.json', 'ops.json'].map(read)).toEqual(['server-port=31337\nlevel-name=world\n', '["friend"]', '["me"]'])
   await expect(exportFiles('mods/gone.jar')).rejects.toThrow('gone.jar')
 })
 

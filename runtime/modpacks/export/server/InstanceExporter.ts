@@ -13,6 +13,7 @@ import { findServerJars } from '../../../game/install/forge/serverJars.ts'
 import { LaunchService } from '../../../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../../../game/versions/MinecraftFolder.ts'
 import { VersionService } from '../../../game/versions/VersionService.ts'
+import { parseProperties, setProperties } from '../../../instances/properties.ts'
 import {
   EXPORT_RECORD,
   findUnplayedWorlds,
@@ -32,8 +33,9 @@ const CONCURRENCY = 64
 /** In bytes. Larger files are no settings, and would take long to read. */
 const MAX_SETTINGS = 1024 * 1024
 
+const PROPERTIES = 'server.properties'
 /** What a server is set to, and who may join it. */
-const SERVER_SETTINGS = ['server.properties', 'whitelist.json', 'ops.json', 'banned-players.json', 'banned-ips.json']
+const SERVER_SETTINGS = [PROPERTIES, 'whitelist.json', 'ops.json', 'banned-players.json', 'banned-ips.json']
 
 /** In bytes, of a list with nobody in it. */
 const EMPTY_LIST = 3
@@ -100,6 +102,8 @@ export abstract class InstanceExporter {
     const jar = options.serverExectuableJarPath && 'server.jar'
     const scripts = createStartScripts({ ...options, javaPath: 'java', serverExectuableJarPath: jar })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
+    const world = worlds.find((folder) => needed.includes(`${folder}level.dat`))
+    if (world && !earlier[PROPERTIES] && !needed.includes(PROPERTIES)) await this.#chooseWorld(world.slice(0, -1))
     await this.end()
     const given = Object.fromEntries(needed.map((path) => [path, current[path]]))
     const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
@@ -116,6 +120,13 @@ export abstract class InstanceExporter {
     ])
     for (const path of paths) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
     if (jar) this.copyFile(folder.getLibraryByPath(jar), 'server.jar')
+  }
+
+  /** Under the settings that it had before, the server may run a world of another name than the one that it gets. */
+  async #chooseWorld(name: string) {
+    const text = await this.read(PROPERTIES)
+    if (!text || (parseProperties(text)['level-name'] || 'world') === name) return
+    this.emitFile(PROPERTIES, setProperties(text, { 'level-name': name }))
   }
 
   /**
