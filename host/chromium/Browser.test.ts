@@ -1,9 +1,24 @@
+import { readdirSync, symlinkSync } from 'node:fs'
+import { hostname } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { canLink } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { Browser } from './Browser.ts'
+import { unlockProfile } from './unlockProfile.ts'
 
 test('a browser that ends at once is told of', async () => {
   // This program knows none of the words that a browser gets.
   const options = { program: process.execPath, profile: createTestFolder(), windowClass: 'test', trustedOrigins: [], hosts: {} }
   await expect(Browser.start(options)).rejects.toThrow('does not start')
+})
+
+test.runIf(canLink)('only the lock of another machine is taken from a profile', () => {
+  const left = ['old-pc-4711', `${hostname()}-4711`].map((owner) => {
+    const profile = createTestFolder()
+    symlinkSync(owner, join(profile, 'SingletonLock'))
+    unlockProfile(profile)
+    return readdirSync(profile)
+  })
+  expect(left).toEqual([[], ['SingletonLock']])
 })

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
 import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
+import { unlockProfile } from './unlockProfile.ts'
 
 /** What the browser was started with tells whose it is. */
 export const PROFILE_FLAG = '--user-data-dir='
@@ -61,6 +62,7 @@ export class Browser {
   }
 
   static async start(options: BrowserOptions): Promise<Browser> {
+    unlockProfile(options.profile)
     const deadline = Date.now() + PROFILE_TIMEOUT
     while (true) {
       // At each try: a browser that is just ending writes its own preferences once more.

@@ -1,13 +1,13 @@
-import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { copyFile, mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { canLink, hasOtherDisk } from '#tests/support/conditions'
+import { canLink, hasOtherDisk, ignoresCase } from '#tests/support/conditions'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import { move } from './move.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const real = await load()
-  return { ...real, symlink: vi.fn(real.symlink) }
+  return { ...real, copyFile: vi.fn(real.copyFile), symlink: vi.fn(real.symlink) }
 })
 
 test.runIf(canLink && hasOtherDisk)('on a disk without links, a game has the worlds and packs themselves', async () => {
@@ -24,4 +24,13 @@ test.runIf(canLink && hasOtherDisk)('on a disk without links, a game has the wor
   await move(join(games, 'instances'), place)
   const files = ['Pack.zip', 'options.txt', 'saves', 'saves/Pack.zip', 'saves/shared', 'saves/shared/level.dat']
   expect((await readdir(join(place, 'one'), { recursive: true })).sort()).toEqual(files)
+})
+
+test.runIf(!ignoresCase && hasOtherDisk)('a disk that does not know the case of names cannot mix the files of two games', async () => {
+  const [games, place] = [createTestFolder(), createFolderOnOtherDisk()]
+  for (const name of ['Island', 'island']) await writeFile(join(games, name), name)
+  const { copyFile: copyHere } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  vi.mocked(copyFile).mockImplementation((from, to, mode) => copyHere(from, join(dirname(`${to}`), basename(`${to}`).toLowerCase()), mode))
+  await expect(move(games, join(place, 'games'))).rejects.toMatchObject({ mistakenFile: expect.stringMatching(/island$/i) })
+  expect(await readdir(place)).toEqual([])
 })

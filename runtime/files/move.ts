@@ -1,11 +1,13 @@
+import { constants } from 'node:fs'
 import { copyFile, link, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import pLimit from 'p-limit'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { copyPassively } from './copyPassively.ts'
 import { isWithoutLinks, linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { getMovedPath } from './movedGames.ts'
-import { exists, isDirectory, isSystemError } from './presence.ts'
+import { EEXIST_ERROR, exists, isDirectory, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
 
@@ -64,7 +66,7 @@ async function copy(from: string, to: string, copies: Copies, stop = new AbortCo
         const file = `${stats.dev}:${stats.ino}`
         const earlier = copies.get(file)
         if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
-        const copying = copyFile(from, to).then(() => to)
+        const copying = copyNew(from, to).then(() => to)
         if (stats.nlink > 1) copies.set(file, copying)
         await copying
         await utimes(to, stats.atime, stats.mtime)
@@ -74,6 +76,14 @@ async function copy(from: string, to: string, copies: Copies, stop = new AbortCo
     stop.abort(error)
     throw error
   }
+}
+
+/** To some disks "Island" and "island" are one: the worlds of two games would get into each other. */
+async function copyNew(from: string, to: string): Promise<void> {
+  await copyFile(from, to, constants.COPYFILE_EXCL).catch((cause) => {
+    if (!isSystemError(cause, EEXIST_ERROR)) throw cause
+    throw new AnyError('NameTakenError', `To the new disk, ${from} is the same as another file`, { cause }, { mistakenFile: from })
+  })
 }
 
 /** Every game has links to these, and can do without. A copy for each would fill the disk. */

@@ -133,8 +133,11 @@ export class InstanceFolders {
   async create(name: string): Promise<string> {
     await makeFolder(this.getPathUnder())
     const path = this.getPathUnder(toGameFileName(name))
+    // The games may move to a disk to which names in another case are the same.
+    const taken = (await readdir(this.getPathUnder())).map((each) => each.toLowerCase())
     for (let number = 0; ; number++) {
       const candidate = number ? `${path}${number}` : path
+      if (taken.includes(basename(candidate).toLowerCase())) continue
       try {
         await mkdir(candidate)
         return candidate

@@ -84,6 +84,8 @@ test('every new instance gets a folder of its own, which any name can give', asy
   expect(paths.slice(3)).toEqual(['a_b', '_.._up', 'CON_', '_hidden', '_', '\u00cele'].map((name) => managed(name)))
   expect(getNames(await start()).sort()).toEqual(names.map((name, index) => [name, paths[index]]).sort())
 
+  // On the disk to which the games move one day, both may be the same folder.
+  expect(await create('pack')).toBe(managed('pack3'))
   await expect(create(' ')).rejects.toThrow('payload.name should not be empty!')
   await expect(service.createInstance({ name: 'Other', path: paths[0] })).rejects.toThrow('already an instance')
   const acquired = await Promise.all([service.acquireInstanceById('a:b'), service.acquireInstanceById('a:b')])

@@ -41,6 +41,8 @@ interface KnownFields {
   reason?: unknown
   unreachable?: string
   protectedFile?: string
+  /** The disk takes it for another one. */
+  mistakenFile?: string
   /** What was going on with a download, and from where. */
   phase?: string
   url?: string
@@ -51,7 +53,7 @@ interface KnownFields {
 /** Says what went wrong, in the user's language where there is a message for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error || isCancelled(error)) return ''
-  const { errors = error, files, reason, unreachable = '', protectedFile: file, phase, url = '', errorMessage } = Object(error) as KnownFields
+  const { errors = error, files, reason, unreachable = '', protectedFile, mistakenFile, phase, url = '', errorMessage } = Object(error) as KnownFields
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(errors)) return describeKinds(errors, translate)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
@@ -59,7 +61,8 @@ export function describeError(error: unknown, translate: Translate): string {
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
   if (isSignInOver(error)) return translate('login.userRelogin')
-  if (file) return translate('errors.FileProtected', { file })
+  if (protectedFile) return translate('errors.FileProtected', { file: protectedFile })
+  if (mistakenFile) return translate('errors.NameTaken', { file: mistakenFile })
   const { code = '' } = error as { code?: string }
   if (FULL_DISK.includes(code)) return translate('errors.DiskIsFull')
   if (code === 'EBUSY') return translate('errors.FileInUse')
