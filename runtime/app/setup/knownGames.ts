@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
@@ -15,6 +16,9 @@ import { GAMES_ID } from '../../files/validateDirectory.ts'
 // Where a disk is not mounted, its place may hold a few files that came there by mistake. So the folder with the games is
 // known by a random id, which lies in it and among the launcher's own files. Below the id stands where the folder has been,
 // the latest place last: links, shortcuts and whatever else was stored then must still find the games.
+
+/** How soon a disk is missed, in milliseconds. */
+const INTERVAL = 3000
 
 const getMarkFile = (folder: string) => join(folder, GAMES_ID)
 const getKnownFile = (app: LauncherApp) => join(app.appDataPath, 'known-games.json')
@@ -68,9 +72,20 @@ export async function rememberGames(app: LauncherApp, folder: string): Promise<v
 
   const settings = await app.registry.get(kSettings)
   let wasThere = true
-  guardFolder(folder, async () => {
+  const look = async () => {
     const isThere = await exists(getMarkFile(folder))
     if (isThere !== wasThere) settings.invalidGameDataPathSet(isThere ? undefined : 'missing')
     return (wasThere = isThere)
-  })
+  }
+  guardFolder(folder, look)
+  void lookAgainAndAgain(look)
+}
+
+/** Players pull and plug in disks while nobody makes a folder there, and every game would seem to lack its version. */
+async function lookAgainAndAgain(look: () => Promise<unknown>) {
+  // One look after the other: a network drive may not answer for a while.
+  for (;;) {
+    await sleep(INTERVAL, undefined, { ref: false })
+    await look()
+  }
 }

@@ -201,6 +201,7 @@ test('the games are known again, and nothing takes their place while their disk 
   await makeFolder(join(games, 'instances/one'))
 
   await rename(games, join(disk, 'away'))
+  await vi.waitFor(() => expect(settings.invalidGameDataPath).toBe('missing'), 10_000)
   await mkdir(games)
   await expect(makeFolder(join(games, 'instances/two'))).rejects.toThrow('Is its disk connected?')
   await expect(replaceFile(join(games, 'options.txt'), '')).rejects.toThrow('Is its disk connected?')

@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { canRemoveWatchedFolders, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
-import { kGameDataPath } from '../../core/registry/keys.ts'
+import { kGameDataPath, kSettings } from '../../core/registry/keys.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { exists } from '../../files/presence.ts'
@@ -75,6 +75,19 @@ test('the list follows the folder through bursts and unfinished files', async ()
 
   rmSync(join(root, 'versions/1.20.1/1.20.1.json'))
   await vi.waitFor(() => expect(getIds()).toEqual(['1.12.2', 'my 1.12']))
+})
+
+test.runIf(canRemoveWatchedFolders)('the versions are there again when their disk is', async () => {
+  writeVersion('game')
+  await service.getLocalVersions()
+  const settings = { subscribe: vi.fn() }
+  testApp.app.registry.register(kSettings, settings as never)
+  const away = createTestFolder()
+  renameSync(join(root, 'versions'), join(away, 'versions'))
+  await vi.waitFor(() => expect(getIds()).toEqual([]))
+  renameSync(join(away, 'versions'), join(root, 'versions'))
+  settings.subscribe.mock.calls[0]![1]()
+  await vi.waitFor(() => expect(getIds()).toEqual(['game']))
 })
 
 test.runIf(canRemoveWatchedFolders)('the list follows a folder that was deleted and made anew', async () => {

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { FSWatcher } from 'chokidar'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { VersionServiceKey } from '#shared/services/keys'
 import type { VersionServiceMethods } from '#shared/services/VersionService'
@@ -11,7 +12,7 @@ import type { AssetIndexRecord, ResolvedServerVersion, ResolvedVersion } from '#
 import type { VersionHeader } from '#shared/versions/VersionHeader'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
-import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
+import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { Lock } from '../../core/services/Lock.ts'
 import { Singleton } from '../../core/services/Singleton.ts'
@@ -43,6 +44,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   readonly #broken = new Map<string, string | undefined>()
   /** The latest reading of all versions. */
   #scan?: Promise<void>
+  #watcher?: FSWatcher
 
   /** Adds a look at every version that is read. A property, so that pages cannot call it. */
   readonly registerResolver = (resolver: VersionResolver) => void this.#resolvers.push(resolver)
@@ -143,12 +145,25 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   }
 
   async #start() {
+    await this.#watch()
+    this.app.registryDisposer(() => this.#watcher?.close())
+    // While their disk is away all versions are gone, and the watcher does not see it come back.
+    void this.app.registry.get(kSettings).then((settings) =>
+      settings.subscribe('invalidGameDataPathSet', (problem) => {
+        if (!problem) this.#watch().catch(this.error)
+      }),
+    )
+  }
+
+  /** Reads all versions, and follows their changes from now on. */
+  async #watch() {
+    await this.#watcher?.close()
     const { versions } = this.#folder
     await makeFolder(versions)
     const watcher = watchVersions(versions, (id, file) => {
       void (file === 'server.json' ? this.refreshServerVersion(id) : this.refreshVersion(id))
     })
-    this.app.registryDisposer(() => watcher.close())
+    this.#watcher = watcher
     watcher.on('error', (error) => this.warn(`Fail to watch ${versions}`, error))
     // Only a version that comes after this moment is told by the watcher; the scan finds all others.
     await once(watcher, 'ready').catch(() => {})

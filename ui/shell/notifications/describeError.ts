@@ -66,6 +66,7 @@ export function describeError(error: unknown, translate: Translate): string {
   const { code = '' } = error as { code?: string }
   if (FULL_DISK.includes(code)) return translate('errors.DiskIsFull')
   if (code === 'EBUSY') return translate('errors.FileInUse')
+  if (code === 'EROFS') return translate('setup.error.readOnly')
   if (code === 'EEXIST') return translate('errors.FileExists')
   const refusal = readRefusal(error)
   if (refusal) return describeRefusal(refusal, translate)
