@@ -26,7 +26,13 @@ export class InstanceRecords {
   /** Fails when the folder has no such file. What has lost its name goes by that of the folder. */
   async read(path: string): Promise<Instance> {
     const record = createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
-    const instance = { ...record, name: record.name || basename(path), java: record.java && (await findMoved(record.java)) }
+    const instance = {
+      ...record,
+      name: record.name || basename(path),
+      java: record.java && (await findMoved(record.java)),
+      // Earlier versions wrote it so.
+      icon: record.icon.replace(/^image:\/\//, 'http://launcher/image/'),
+    }
     this.#known.set(path, structuredClone(instance))
     return instance
   }

@@ -107,7 +107,7 @@ test('the start finds the instances of all folders, whatever state their files a
   const outside = join(root, '.minecraft')
   write(join(outside, 'instance.json'), { name: 'Outside' })
   write(join(root, 'games/instances.json'), { selectedInstance: 'x', instances: [outside, join(root, 'gone'), 'old'] })
-  write(managed('old/instance.json'), { name: 'New', playtime: 'long', runtime: 5, maxMemory: 100 })
+  write(managed('old/instance.json'), { name: 'New', playtime: 'long', runtime: 5, maxMemory: 100, icon: 'image://0123' })
   write(managed('second/instance.json'), { name: 'Taken' })
   write(managed('Taken/instance.json'), { name: 'Taken' })
   write(managed('broken/instance.json'), '{ "name": "Bro')
@@ -124,7 +124,7 @@ test('the start finds the instances of all folders, whatever state their files a
     ['Taken', managed('second')],
     ['broken', managed('broken')],
   ])
-  expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '' }, maxMemory: 100 })
+  expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '' }, maxMemory: 100, icon: 'http://launcher/image/0123' })
   const [copy] = readdirSync(managed('broken')).filter((name) => name !== 'instance.json')
   expect(readFileSync(managed('broken', copy!), 'utf8')).toBe('{ "name": "Bro')
   // A disk that is away comes back.

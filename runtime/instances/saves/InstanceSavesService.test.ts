@@ -32,10 +32,12 @@ beforeAll(async () => {
 const worlds = (...folders: string[]) =>
   Object.fromEntries(folders.flatMap((folder) => [[`${folder}/level.dat`, level], [`${folder}/region/r.0.0.mca`, folder], [`${folder}/session.lock`, '']]))
 
-async function start(files: Record<string, string | Buffer> = {}, shared: typeof files = {}) {
+/** @param links what leads from the instance into the folder with all games */
+async function start(files: Record<string, string | Buffer> = {}, shared: typeof files = {}, links: Record<string, string> = {}) {
   const testApp = await createInstanceApp(files)
   const { app, path, getPath } = testApp
   writeFiles(getPath(), shared)
+  for (const [link, target] of Object.entries(links)) symlinkSync(getPath(target), join(path, link))
   const games: { startTime: number; side?: string; options: { gameDirectory: string } }[] = []
   const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => games, isParked: async () => games.length > 0 })
   app.registry.register(LaunchService, launch as unknown as LaunchService)
@@ -125,6 +127,13 @@ test.runIf(canLink)('worlds are shared and unshared without losing any', async (
   }
   await service.deleteSave({ saveName: 'B' })
   expect(list(shared)).not.toContain('B')
+})
+
+test.runIf(canLinkFolders)('links to the former folder of shared worlds follow the worlds', async () => {
+  const links = { saves: 'shared-saves', 'server/world': 'shared-saves/A' }
+  const { path, shared, list } = await start({ 'server/eula.txt': '' }, worlds('saves/A', 'shared-saves/A', 'shared-saves/B'), links)
+  expect(list()).toEqual(list(shared))
+  expect(readFileSync(join(path, 'server/world/region/r.0.0.mca'), 'utf8')).toBe('shared-saves/A')
 })
 
 test('where the disk cannot have links, worlds move to the shared folder and back', async () => {

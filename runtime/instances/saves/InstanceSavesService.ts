@@ -27,6 +27,7 @@ import { copyPassively } from '../../files/copyPassively.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { getLinkTarget, isLinkTo, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
+import { repointLinks } from '../../files/move.ts'
 import { handleOnlyNotFound, isDirectory, missing, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
@@ -301,17 +302,29 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await this.app.shell.openDirectory(getSaves(instancePath).path)
   }
 
-  /** Earlier versions of the launcher had another folder for shared worlds. */
   async #start(formerFolder: string) {
     await makeFolder(this.#shared.path)
     await this.#shared.clean()
-    const names = await readdirIfPresent(formerFolder)
-    for (const name of names) {
-      await this.#shared.take(join(formerFolder, name)).catch((error) => this.warn(`Fail to move ${name} to the shared saves`, error))
-    }
-    await rmdir(formerFolder).catch(() => {})
+    if (await isDirectory(formerFolder)) await this.#takeFormer(formerFolder)
     // The index opens later than the first page asks for worlds.
     this.app.registry.getOrCreate(ResourceManager).then((resources) => deleteOldArchives(this.#shared.path, resources)).catch(this.error)
+  }
+
+  /** Earlier versions of the launcher had another folder for shared worlds. The links of the games follow them. */
+  async #takeFormer(folder: string) {
+    const { instances } = await this.instances.getSharedInstancesState()
+    const lead = (from: string, to: string) => Promise.all(instances.map(({ path }) => repointLinks(path, from, to)))
+    for (const name of await readdirIfPresent(folder)) {
+      const world = join(folder, name)
+      try {
+        const taken = await this.#shared.take(world)
+        if (basename(taken) !== name) await lead(world, taken)
+      } catch (error) {
+        this.warn(`Fail to move ${name} to the shared saves`, error)
+      }
+    }
+    await lead(folder, this.#shared.path)
+    await rmdir(folder).catch(() => {})
   }
 
   async #assertManaged(instancePath: string) {

@@ -5,7 +5,7 @@ import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getResolvedVersionHeader } from '#shared/versions/loaderVersions'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
-import { isDirectory } from '../../files/presence.ts'
+import { exists, isDirectory } from '../../files/presence.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parsePCLInstance } from './pcl.ts'
@@ -31,7 +31,11 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
   const { profiles }: { profiles?: Record<string, LauncherProfile | null> } = parseJson(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
-  const all = Object.values(profiles ?? {}).filter(isReadable)
+  const all = await Promise.all(
+    Object.values(profiles ?? {})
+      .filter(isReadable)
+      .map(async (profile) => ({ ...profile, gameDir: profile.gameDir && (await findGameDirectory(root, profile.gameDir)) })),
+  )
   const sharing = all.filter(({ gameDir }) => !gameDir || isSamePath(gameDir, root))
   const lastUsed = sharing.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))[0]
   const versions = new Set(await readdir(join(root, 'versions')))
@@ -56,6 +60,15 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
 /** Whether it tells where its game lies. One that does not must not keep the others from being read. */
 const isReadable = (profile: LauncherProfile | null): profile is LauncherProfile =>
   !!profile && [profile.gameDir, profile.lastUsed].every((value) => typeof (value ?? '') === 'string')
+
+/** The launcher's folder may come from another machine, and a game that lay in it is still there. */
+async function findGameDirectory(root: string, path: string): Promise<string> {
+  if (await exists(path)) return path
+  // On macOS its name has no dot.
+  const [, inside] = /.*[\\/]\.?minecraft(?=$|[\\/])(.*)/i.exec(path) ?? []
+  const moved = inside === undefined ? path : join(root, ...inside.split(/[\\/]/))
+  return (await exists(moved)) ? moved : path
+}
 
 /** @param unused the names of versions that no profile has taken so far */
 async function parseProfile(root: string, profile: LauncherProfile, newest: NewestVersions, unused: Set<string>): Promise<OtherInstance> {

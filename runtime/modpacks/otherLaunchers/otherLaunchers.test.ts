@@ -99,6 +99,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     d: { type: 'custom', name: 'Gone', lastVersionId: 'gone' },
     e: null,
     f: { type: 'custom', name: 'Damaged', lastVersionId: '1.8.9', gameDir: 5 },
+    g: { type: 'custom', name: 'From another PC', lastVersionId: '1.8.9', gameDir: 'C:\\Users\\Alex\\AppData\\Roaming\\.minecraft\\versions\\harbour' },
   }
   writeFiles(other, { 'saves/There/level.dat': '' })
   writeFiles(root, {
@@ -109,6 +110,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     'scripts/recipes.zs': '',
     'journeymap/data/map.png': '',
     'saves/Here/level.dat': '',
+    'versions/harbour/saves/Ship/level.dat': '',
     'options.txt': '',
     ...version('1.12.2'),
     ...version('1.8.9'),
@@ -123,6 +125,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     Minecraft: [],
     Mine: ['journeymap/data/map.png', 'options.txt', 'saves/Here/level.dat', 'scripts/recipes.zs'],
     Elsewhere: ['saves/There/level.dat'],
+    'From another PC': ['saves/Ship/level.dat'],
     modded: ['mods/a.jar'],
   })
   expect(games.find(({ name }) => name === 'modded')).toMatchObject({ assignMemory: true, minMemory: 210, mcOptions: ['--demo', 'a b'] })
