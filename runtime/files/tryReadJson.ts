@@ -5,9 +5,9 @@ import { parseJson } from './parseJson.ts'
 const MAX_SIZE = 64 * 1024 * 1024
 
 /** What a JSON file holds, or nothing when it is missing or damaged: for what can be found out again. */
-export async function tryReadJson(path: string): Promise<any> {
+export async function tryReadJson(path: string, maxSize = MAX_SIZE): Promise<any> {
   try {
-    if ((await stat(path)).size > MAX_SIZE) return undefined
+    if ((await stat(path)).size > maxSize) return undefined
     return parseJson(await readFile(path, 'utf8'))
   } catch {
     return undefined

@@ -1,7 +1,7 @@
 import type { FileSystem } from '../fileSystem/FileSystem.ts'
 import { openFileSystem, type FileSystemSource } from '../fileSystem/openFileSystem.ts'
 import { deserialize } from '../nbt/deserialize.ts'
-import { TagType } from '../nbt/TagType.ts'
+import { TagType, type Schema } from '../nbt/TagType.ts'
 import type { ChunkRecord } from './RegionReader.ts'
 
 /** The `Data` of a world's `level.dat`. */
@@ -40,9 +40,10 @@ export class WorldReader {
     return new WorldReader(await openFileSystem(source))
   }
 
-  async getLevelData(): Promise<LevelData> {
+  /** @param fields what to read of it: everything when left out */
+  async getLevelData(fields: Schema = TagType.Compound): Promise<LevelData> {
     // Forge writes its registries beside it.
-    const { Data } = await deserialize(await this.fs.readFile('level.dat'), { compressed: true, type: { Data: TagType.Compound } })
+    const { Data } = await deserialize(await this.fs.readFile('level.dat'), { compressed: true, type: { Data: fields } })
     if (!Data) throw new Error('The file level.dat describes no world')
     return Data
   }
@@ -76,12 +77,13 @@ export class WorldReader {
     return Promise.all(names.map((name) => this.#read(this.fs.join('playerdata', name), true)))
   }
 
-  async getAdvancementsData(): Promise<Record<string, any>[]> {
+  /** @param fields what to read of each file: everything when left out */
+  async getAdvancementsData(fields?: Schema): Promise<Record<string, any>[]> {
     const names = (await this.fs.listFiles('advancements')).filter((name) => name.endsWith('.dat'))
-    return Promise.all(names.map((name) => this.#read(this.fs.join('advancements', name), false)))
+    return Promise.all(names.map((name) => this.#read(this.fs.join('advancements', name), false, fields)))
   }
 
-  async #read(path: string, compressed: boolean): Promise<Record<string, any>> {
-    return deserialize(await this.fs.readFile(path), { compressed })
+  async #read(path: string, compressed: boolean, type?: Schema): Promise<Record<string, any>> {
+    return deserialize(await this.fs.readFile(path), { compressed, type })
   }
 }

@@ -2,7 +2,19 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SaveSummary } from '#shared/saves/Save'
 import type { FileSystem } from '../fileSystem/FileSystem.ts'
+import { TagType } from '../nbt/TagType.ts'
 import { WorldReader } from './WorldReader.ts'
+
+/** The rest can be anything, and as much of it as a modpack likes: all windows would wait for it whenever they show the world. */
+const FIELDS = {
+  GameType: TagType.Int,
+  LevelName: TagType.String,
+  Version: { Name: TagType.String },
+  Difficulty: TagType.Byte,
+  allowCommands: TagType.Byte,
+  Time: TagType.Long,
+  LastPlayed: TagType.Long,
+}
 
 /**
  * What a world tells about itself. One from before version 1.9 does not know the version of its game.
@@ -20,8 +32,8 @@ export async function readSaveMetadata(save: string | Uint8Array | WorldReader |
 }
 
 async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
-  const level = await reader.getLevelData()
-  const advancements = await reader.getAdvancementsData().catch(() => [])
+  const level = await reader.getLevelData(FIELDS)
+  const advancements = await reader.getAdvancementsData({}).catch(() => [])
   return {
     mode: level.GameType,
     levelName: toText(level.LevelName),

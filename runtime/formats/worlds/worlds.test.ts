@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import { createTestFolder } from '#tests/support/folders'
 import { openFileSystem } from '../fileSystem/openFileSystem.ts'
+import { TagType } from '../nbt/TagType.ts'
 import { findLevelRootDirectory } from './findLevelRootDirectory.ts'
 import { readSaveMetadata } from './readSaveMetadata.ts'
 import { RegionReader } from './RegionReader.ts'
@@ -80,6 +81,7 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   }
   expect(await readSaveMetadata(fs)).toEqual(summary)
   expect(fs.isClosed()).toBe(false)
+  expect(await new WorldReader(fs).getLevelData({ GameType: TagType.Int })).toEqual({ GameType: 1 })
 
   const world = createTestFolder()
   await writeFile(join(world, 'level.dat'), await fs.readFile('level.dat'))

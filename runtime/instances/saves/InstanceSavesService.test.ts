@@ -267,6 +267,8 @@ test('a world from the market is unpacked, and its archive goes when nobody has 
   const request = { instancePath, file: { fileId: 4 } }
   expect(await service.installFromMarket({ market: MarketType.CurseForge, ...request })).toBe(join(instancePath, 'saves/Map'))
   expect((await readInstanceSaveMetadata(join(instancePath, 'saves/Map'))).curseforge).toEqual({ projectId: 3, fileId: 4 })
+  await writeFile(join(instancePath, 'saves/Map/.curseforge'), `[${'[],'.repeat(1000)}0]`)
+  expect((await readInstanceSaveMetadata(join(instancePath, 'saves/Map'))).curseforge).toBeUndefined()
   await expect(service.installFromMarket({ market: MarketType.Modrinth, ...request })).rejects.toThrow('Unsupported market type')
 })
 

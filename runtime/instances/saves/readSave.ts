@@ -7,6 +7,8 @@ import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'
 
 /** Tells which file of the market a world came from. */
 export const CURSEFORGE_MARKER = '.curseforge'
+/** In bytes. A modpack can bring any marker, and all windows get what it says. */
+const MAX_MARKER_SIZE = 1024
 
 /** @param instanceName empty for a world of the shared folder */
 export async function getInstanceSaveHeader(path: string, instanceName = ''): Promise<InstanceSaveHeader> {
@@ -18,7 +20,7 @@ export async function readInstanceSaveMetadata(path: string, instanceName = ''):
   const [header, summary, curseforge] = await Promise.all([
     getInstanceSaveHeader(path, instanceName),
     readSaveMetadata(path),
-    tryReadJson(join(path, CURSEFORGE_MARKER)),
+    tryReadJson(join(path, CURSEFORGE_MARKER), MAX_MARKER_SIZE),
   ])
   return { ...header, ...summary, curseforge }
 }

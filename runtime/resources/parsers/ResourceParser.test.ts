@@ -181,6 +181,19 @@ test('a small archive that unpacks to more than there is memory says nothing, an
   expect(icons).toEqual([])
 })
 
+test('of a file that says more of itself than any has to, the longest parts are left out', async () => {
+  const long = { custom: Array(100_000).fill([]), license: 'x'.repeat(1_000_000) }
+  const inner = await createArchive({ 'fabric.mod.json': { id: 'inner', version: '2', ...long } })
+  const mod = { id: 'outer', version: '1', name: 'Outer', depends: { minecraft: '1.20' }, ...long }
+  const { name, metadata } = await parse('long.jar', { 'fabric.mod.json': { ...mod, jars: [{ file: 'inner.jar' }] }, 'inner.jar': inner })
+  expect([name, metadata.fabric]).toMatchObject(['Outer-1', [{ id: 'outer', depends: { minecraft: '1.20' } }]])
+  const quilt = { quilt_loader: { id: 'quilted', version: '1', metadata: { name: 'Quilted' }, ...long } }
+  expect(await parse('quilt.jar', { 'quilt.mod.json': quilt })).toMatchObject({ name: 'Quilted-1', uris: ['quilt:quilted:1'] })
+  const pack = await parse('pack.zip', { 'pack.mcmeta': { pack: { pack_format: 15, description: long.custom } } }, 'resourcepacks')
+  for (const each of [metadata, pack.metadata]) expect(JSON.stringify(each).length).toBeLessThan(400_000)
+  expect(pack.metadata.resourcepack).toMatchObject({ pack_format: 15 })
+})
+
 test.each([
   ['InvalidZipFileError', 'text.zip', Buffer.from('hello')],
   ['FileNotFoundError', 'missing.zip', undefined],

@@ -4,6 +4,7 @@ import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { fabricModParser } from './fabricModParser.ts'
 import { forgeModParser } from './forge/forgeModParser.ts'
+import { limitMetadata } from './limitMetadata.ts'
 import { liteloaderModParser } from './liteloaderModParser.ts'
 import { neoforgeModParser } from './neoforgeModParser.ts'
 import { quiltModParser } from './quiltModParser.ts'
@@ -54,7 +55,7 @@ export class ResourceParser {
 
 /** Adds what one reader finds. What it found before it failed stays. */
 async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName: string, result: ResourceParseResult) {
-  const metadata = toPlainRecord(await parser.parseMetadata(files, fileName, result.metadata))
+  const metadata = limitMetadata(toPlainRecord(await parser.parseMetadata(files, fileName, result.metadata)))
   const icon = await parser.parseIcon(metadata, files).catch(() => undefined)
   Object.assign(result.metadata, { [parser.type]: metadata } satisfies ResourceMetadata)
   result.uris.push(...parser.getUri(metadata))
