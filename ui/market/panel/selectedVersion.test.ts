@@ -22,6 +22,10 @@ test('the installed version is selected, until the user chooses another or looks
   source.versions = list('3', '2', '1*')
   await nextTick()
   expect(selected.value).toMatchObject({ id: '1', installed: true })
+  // All mods are upgraded together.
+  source.versions = list('3*', '2', '1')
+  await nextTick()
+  expect(selected.value?.id).toBe('3')
 
   Object.assign(source, { detail: detail('b'), versions: list('3', '1') })
   await nextTick()

@@ -9,13 +9,15 @@ interface Source {
 
 /**
  * The version that the user looks at: the installed one at first, else the newest, until they choose another. What they
- * chose holds until they look at another project.
+ * chose holds until they look at another project, or until it was installed and made room for yet another.
  */
 export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefined> {
   const selected = inject(kSelectedVersion, () => ref<ProjectVersion>(), true)
   /** The id of what was selected for the user. Any other is their own choice. */
   let offered: string | undefined
   let isChosen = false
+  /** The id of what was selected when it was installed. */
+  let used: string | undefined
   // What was offered before all had arrived is replaced.
   let isNew = true
   watch([() => source.detail, () => source.loading], () => (isNew = true))
@@ -23,10 +25,13 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
     [() => source.versions, () => source.detail.id],
     ([versions, id], [, idBefore]) => {
       isChosen = id === idBefore && (isChosen || selected.value?.id !== offered)
-      const kept = isChosen || (!isNew && id === idBefore) ? versions.find((version) => version.id === selected.value?.id) : undefined
+      const current = versions.find((version) => version.id === selected.value?.id)
+      const isReplaced = !!current && !current.installed && current.id === used && versions.some(({ installed }) => installed)
+      const kept = !isReplaced && (isChosen || (!isNew && id === idBefore)) ? current : undefined
       isNew = false
       selected.value = kept ?? versions.find(({ installed }) => installed) ?? versions[0]
       offered = selected.value?.id
+      if (selected.value?.installed) used = offered
     },
     { immediate: true },
   )
