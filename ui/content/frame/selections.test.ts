@@ -17,15 +17,17 @@ test.each([
 })
 
 test('whoever has the file of a selected entry takes its place, also when it was away for a moment', async () => {
-  const entry = (id: string, path: string, hash = path) => createLocalEntry({ id, title: id, installed: [{ path, hash, enabled: true, version: '', mtime: 0 }] })
+  const entry = (id: string, path: string, hash = path, modrinth = { projectId: hash, versionId: '' }) =>
+    createLocalEntry({ id, title: id, installed: [{ path, hash, modrinth, enabled: true, version: '', mtime: 0 }] })
   const [entries, ids] = [ref([entry('lamp', 'lamp.jar'), entry('torch', 'torch.jar')]), ref(['lamp', 'torch'])]
   useFollowedFiles(() => entries.value, () => ids.value, (oldId, newId) => (ids.value = ids.value.map((id) => (id === oldId ? newId : id))))
   const steps = [[entry('AANobbMI', 'lamp.jar'), entry('torch', 'torch.jar')], [entry('AANobbMI', 'lamp.jar')], [entry('torch.jar.disabled', 'torch.jar.disabled', 'torch.jar')]]
-  for (const step of steps) {
+  const next = entry('torch-2.jar', 'torch-2.jar', 'other', { projectId: 'torch.jar', versionId: '2' })
+  for (const step of [...steps, [next]]) {
     entries.value = step
     await nextTick()
   }
-  expect(ids.value).toEqual(['AANobbMI', 'torch.jar.disabled'])
+  expect(ids.value).toEqual(['AANobbMI', 'torch-2.jar'])
 })
 
 test.each([

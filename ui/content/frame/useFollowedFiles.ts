@@ -4,7 +4,7 @@ import type { ProjectEntry } from '../ProjectEntry.ts'
 
 /**
  * Keeps an eye on the files of some entries. An entry gets another id when a market recognises it, and some when they are
- * renamed; to the user it is the same.
+ * renamed or another version takes their place; to the user it is the same.
  *
  * @param getIds of the entries that matter
  * @param onNewId hears which entry has the file now
@@ -28,5 +28,11 @@ export function useFollowedFiles(getEntries: () => ProjectEntry[], getIds: () =>
   )
 }
 
-/** What comes with the game has neither. */
-const isSameFile = (one: ProjectFile, other: ProjectFile) => (!!one.path && one.path === other.path) || (!!one.hash && one.hash === other.hash)
+/** What comes with the game has none of these. */
+const isSameFile = (one: ProjectFile, other: ProjectFile) =>
+  [
+    ({ path }: ProjectFile) => path,
+    ({ hash }: ProjectFile) => hash,
+    ({ modrinth }: ProjectFile) => modrinth?.projectId,
+    ({ curseforge }: ProjectFile) => curseforge?.projectId,
+  ].some((read) => !!read(one) && read(one) === read(other))
