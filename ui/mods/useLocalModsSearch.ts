@@ -55,8 +55,12 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     /** Those of the instance that fit the keyword. */
     instances,
     instancesAll,
-    /** What fits the keyword in other instances, without what this one has too. */
-    cached: computed(() => [...entries.value.filter(({ installed }) => installed.length === 0), ...builtin.value]),
+    /** What fits the keyword in other instances. What this one has too is found in the markets, if they know it. */
+    cached: computed(() => [
+      ...entries.value.filter(({ installed, files, modrinthProjectId, curseforgeProjectId }) =>
+        installed.length === 0 || (files.length > installed.length && !modrinthProjectId && !curseforgeProjectId)),
+      ...builtin.value,
+    ]),
     loadingCached: isPending,
     /** Looks into other instances for as long as the page that calls it is open. */
     effect() {
