@@ -1,4 +1,4 @@
-import { computed, type Ref } from 'vue'
+import { computed, onScopeDispose, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute, useRouter } from 'vue-router'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
@@ -9,6 +9,7 @@ import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstances } from '../../shell/models/useInstances.ts'
+import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 import type { TaskRecord } from '../../shell/tasks/createTaskRecords.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
 import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
@@ -67,12 +68,27 @@ export function useStoreProject(
     })
   }
 
-  /** Brings a game to another version, once the user has seen what that changes. */
+  const { notify } = useNotifier()
+  let isAway = false
+  onScopeDispose(() => (isAway = true))
+
+  /** Brings a game to another version, once the user has seen what that changes. Who has left the page chooses when. */
   const update = (name: string, fetchVersion: () => Promise<InstanceChange>) =>
     install(name, async () => {
       const change = await fetchVersion()
-      await open(change.instancePath)
-      showChange(change)
+      const propose = async () => {
+        await open(change.instancePath)
+        showChange(change)
+      }
+      if (!isAway) return propose()
+      notify({
+        level: 'info',
+        title: t('instanceUpdate.title'),
+        body: name,
+        more: () => void propose(),
+        isLasting: true,
+        isOutdated: () => !instances.value.some(({ path }) => path === change.instancePath),
+      })
     })
 
   return {
