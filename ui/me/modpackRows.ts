@@ -17,6 +17,7 @@ export interface ModpackRow {
 }
 
 export function describeFile({ path, fileName, size, icons, metadata }: Resource): ModpackRow {
+  const icon = icons?.[0]
   const { 'curseforge-modpack': curseforge, 'mcbbs-modpack': mcbbs, 'modrinth-modpack': modrinth } = metadata
   return {
     id: path,
@@ -25,8 +26,8 @@ export function describeFile({ path, fileName, size, icons, metadata }: Resource
     author: curseforge?.author || mcbbs?.author || '',
     size,
     sizeText: getFileSize(size),
-    icon: icons?.[0],
-    source: { format: 'modpack', path },
+    icon,
+    source: { format: 'modpack', path, icon },
   }
 }
 

@@ -5,7 +5,7 @@ import type { SideBarGroup } from '../instances/SideBarGroup.ts'
 
 /** What a new instance can be made from. */
 export type InstanceSource =
-  | { format: 'modpack'; path: string }
+  | { format: 'modpack'; path: string; icon?: string }
   | { format: 'ftb'; manifest: CachedFTBModpackVersion }
   /** What another player shares. `connection` is the id of the connection to them. */
   | { format: 'peer'; connection: string }

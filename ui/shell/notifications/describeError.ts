@@ -39,7 +39,6 @@ interface KnownFields {
   errors?: unknown
   files?: string[]
   reason?: unknown
-  unreachable?: string
   protectedFile?: string
   /** The disk takes it for another one. */
   mistakenFile?: string
@@ -53,7 +52,7 @@ interface KnownFields {
 /** Says what went wrong, in the user's language where there is a message for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error || isCancelled(error)) return ''
-  const { errors = error, files, reason, unreachable = '', protectedFile, mistakenFile, phase, url = '', errorMessage } = Object(error) as KnownFields
+  const { errors = error, files, reason, protectedFile, mistakenFile, phase, url = '', errorMessage } = Object(error) as KnownFields
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(errors)) return describeKinds(errors, translate)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
@@ -68,18 +67,26 @@ export function describeError(error: unknown, translate: Translate): string {
   if (code === 'EBUSY') return translate('errors.FileInUse')
   if (code === 'EROFS') return translate('setup.error.readOnly')
   if (code === 'EEXIST') return translate('errors.FileExists')
-  const refusal = readRefusal(error)
-  if (refusal) return describeRefusal(refusal, translate)
-  const server = tryParseUrl(unreachable)?.hostname
-  if (server) return translate('errors.ServerUnreachable', { server })
+  const trouble = describeNetworkFailure(error, translate)
+  if (trouble) return trouble
   const source = phase === 'validate' && tryParseUrl(url)?.hostname
   if (source) return translate('errors.DamagedFile', { server: source })
-  if (isExceptionOf(NetworkException, error)) return translate(MESSAGES[error.exception.code] ?? 'errors.NoNetwork')
   if (typeof error === 'object' && 'message' in error && error.message) {
     return SILENCE.test(`${error.message}`) ? translate('errors.NoNetwork') : errorMessage || `${error.message}`
   }
   return typeof error === 'string' ? error : translate('errors.Unexplained')
 }
+
+function describeNetworkFailure(error: unknown, translate: Translate): string | undefined {
+  const refusal = readRefusal(error)
+  if (refusal) return describeRefusal(refusal, translate)
+  const server = tryParseUrl((Object(error) as { unreachable?: string }).unreachable ?? '')?.hostname
+  if (server) return translate('errors.ServerUnreachable', { server })
+  return isExceptionOf(NetworkException, error) ? translate(MESSAGES[error.exception.code] ?? 'errors.NoNetwork') : undefined
+}
+
+/** Whether a server did not answer as it should. What was asked for may be fine. */
+export const isNetworkFailure = (error: unknown) => !!describeNetworkFailure(error, (key) => key)
 
 /** One failure of each kind is enough to understand: a network without a connection fails for every server. */
 function describeKinds(errors: unknown[], translate: Translate): string {
