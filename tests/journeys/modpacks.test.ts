@@ -99,10 +99,20 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     writeFileSync(home.path('late.jar'), await createFabricMod('late'))
     await page.evaluate(() => void (location.hash = '#/mods'))
     await page.waitForSelector('#search-text-field')
-    await launcher.drop(home.path('Caves.zip'), home.path('late.jar'))
-    await launcher.see('Are you trying to import a modpack?')
+    await launcher.drop(home.path('Caves.zip'), home.path('Sky Islands.mrpack'), home.path('late.jar'))
+    await launcher.see('Caves.zip')
     await expect.poll(() => existsSync(join(path, 'mods/late.jar'))).toBe(true)
     expect(existsSync(join(path, 'mods/Caves.zip'))).toBe(false)
+    await launcher.click('Cancel')
+    await launcher.see('Sky Islands.mrpack')
+    await launcher.click('Cancel')
+    await page.waitForSelector('.v-dialog', { hidden: true })
+
+    // Other pages have no use for files, but for modpacks.
+    await page.evaluate(() => void (location.hash = '#/setting'))
+    await launcher.see('Store Location')
+    await launcher.drop(home.path('Caves.zip'))
+    await launcher.see('Are you trying to import a modpack?')
   } finally {
     await world.close()
   }
