@@ -87,6 +87,20 @@ test('a file is downloaded once, and found again wherever it is on the disk', as
   await expect(provider.installFile({ ...request, directory })).rejects.toThrow('options.txt')
 })
 
+test('files of one name do not take each other for themselves, nor each other\'s place', async () => {
+  const { provider, directory } = await start()
+  const versions = ['north', 'south'].map((id) => {
+    const { url, sha1, size } = world.offer(`https://cdn.modrinth.com/data/${id}/versions/1/pack.mrpack`, id)
+    return { id, project_id: id, files: [{ filename: 'pack.mrpack', url, hashes: { sha1 }, size }] }
+  })
+  vi.spyOn(modrinth, 'getProjectVersionsById').mockImplementation(async ([id]) => versions.filter((version) => version.id === id) as never)
+  const install = async (versionId: string) => readFile((await provider.installFile({ market: MarketType.Modrinth, version: { versionId }, directory }))[0]!.path, 'utf8')
+  const wanted = ['north', 'south', 'north']
+  expect(await Promise.all(wanted.map(install))).toEqual(wanted)
+  for (const id of wanted) expect(await install(id)).toBe(id)
+  expect((await readdir(directory)).sort()).toEqual(['pack (1).mrpack', 'pack.mrpack'])
+})
+
 test('a damaged download is not installed', async () => {
   const { provider, directory } = await start()
   world.disturb(/island/, { body: 'no island' })

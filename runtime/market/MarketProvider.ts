@@ -1,4 +1,4 @@
-import { dirname, join } from 'node:path'
+import { dirname, join, parse } from 'node:path'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
@@ -36,7 +36,7 @@ const CHECKS = ['sha1', 'sha512', 'md5']
 /** Installs files that a user picked in a market. */
 export class MarketProvider {
   /** By their destinations. */
-  private readonly running = new Map<string, Promise<InstalledMarketFile>>()
+  private readonly running = new Map<string, { uri: string; installed: Promise<InstalledMarketFile> }>()
 
   constructor(
     private readonly app: LauncherApp,
@@ -46,15 +46,7 @@ export class MarketProvider {
   /** Puts files into a plain folder. What the index has anywhere on the disk is not downloaded again. */
   async installFile(request: MarketRequest & { directory: string }): Promise<InstalledMarketFile[]> {
     const files = await resolveMarketFiles(this.clients, request, '')
-    return Promise.all(
-      files.map((file) => {
-        const destination = resolveChild(request.directory, file.path)
-        // Two downloads would write into the same pending file.
-        const installed = this.running.get(destination) ?? this.install(file, request.directory, destination)
-        this.running.set(destination, installed)
-        return installed.finally(() => this.running.delete(destination))
-      }),
-    )
+    return Promise.all(files.map((file) => this.installOnce(file, request.directory)))
   }
 
   /** Puts files into a content folder of an instance, by way of the service that keeps its files. */
@@ -69,6 +61,31 @@ export class MarketProvider {
     const service = await findService(InstanceInstallServiceKey)
     const paths = await service.installInstanceFiles({ kind: 'market', path: instancePath, files })
     return files.map((file, index) => ({ path: join(instancePath, paths[index]!), uris: file.downloads ?? [], metadata: getIdentity(file) }))
+  }
+
+  /** Many projects give their files the same name. What has that of another one gets a number, and both stay. */
+  private async installOnce(file: MarketFile, directory: string): Promise<InstalledMarketFile> {
+    const uri = getUri(file)
+    const { name, ext } = parse(file.path)
+    for (let number = 0; ; number++) {
+      const destination = resolveChild(directory, number ? `${name} (${number})${ext}` : file.path)
+      if (await this.isOther(destination, file)) continue
+      const running = this.running.get(destination)
+      // Two downloads would write into the same pending file.
+      if (running && running.uri !== uri) continue
+      if (running) return running.installed
+      const installed = this.install(file, directory, destination).finally(() => this.running.delete(destination))
+      this.running.set(destination, { uri, installed })
+      return installed
+    }
+  }
+
+  /** Whether something else lies there, as far as the market tells. */
+  private async isOther(path: string, { hashes }: MarketFile): Promise<boolean> {
+    const present = hashes.sha1 ? await getFile(path) : undefined
+    if (!present) return false
+    const resources = await this.app.registry.getOrCreate(ResourceManager)
+    return (await resources.getSnapshot(present)).sha1 !== hashes.sha1
   }
 
   private async install(file: MarketFile, directory: string, destination: string): Promise<InstalledMarketFile> {
