@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -229,6 +229,11 @@ test('folders that the player renames, deletes or brings back in the file manage
   await vi.waitFor(() => expect(getNames(service)).toEqual([['First', managed('Other')]]), 5000)
   renameSync(join(root, 'trash'), managed('Second'))
   await vi.waitFor(() => expect(getNames(service)).toHaveLength(2), 5000)
+
+  cpSync(managed('Second'), managed('Copy of Second'), { recursive: true })
+  const copy = ['Copy of Second', managed('Copy of Second')]
+  await vi.waitFor(() => expect(getNames(service)).toContainEqual(copy), 5000)
+  expect(getNames(await start()).sort()).toEqual([copy, ['First', managed('Other')], ['Second', managed('Second')]])
 })
 
 test('an instance stays as long as its game or server runs', async () => {

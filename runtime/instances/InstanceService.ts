@@ -23,6 +23,7 @@ import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
+import { exists } from '../files/presence.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
 import { tryReadJson } from '../files/tryReadJson.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
@@ -59,6 +60,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const folder = this.#folders.getPathUnder(path.trim())
     const instance = await this.#read(this.#findAt(folder)?.path ?? folder)
     if (!instance) return false
+    await this.#nameCopy(instance, this.state.instances)
     this.state.instanceAdd(instance)
     await this.#saveList()
     return true
@@ -218,10 +220,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     // Nobody waits for this.
     for (const path of await this.#folders.listUnfinished()) removeFolder(path).catch(this.error)
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
-    const instances = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
-    for (const instance of instances) {
-      if (instance) this.state.instanceAdd(instance)
-    }
+    const read = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
+    const instances = read.filter((instance) => instance !== undefined)
+    for (const instance of instances) await this.#nameCopy(instance, instances)
+    for (const instance of instances) this.state.instanceAdd(instance)
     await this.#folders.removeEmpty(managed.filter((path) => !this.#find(path)))
     await this.#saveList()
 
@@ -277,6 +279,15 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     } catch (error) {
       this.warn(`Cannot load instance json ${path}`, error)
     }
+  }
+
+  /** Who copies a game in the file manager gets a second one of its name. That goes by its folder, as the launcher's own copies do. */
+  async #nameCopy(copy: Instance, all: Instance[]) {
+    const { name, creationDate } = copy
+    if (!creationDate || hasOwnFolder(copy)) return
+    const original = all.find((each) => each.name === name && each.creationDate === creationDate && hasOwnFolder(each))
+    // After a new name for its folder, the game may still be known by the old one.
+    if (original && (await exists(original.path))) copy.name = basename(copy.path)
   }
 
   /** @param folder where the instance is made, if it is moved to its path later */
@@ -347,6 +358,12 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#list = { ...this.#list, instances }
     await this.#listFile.write(this.#list)
   }
+}
+
+/** Whether the launcher made the folder for this name, with a number if another game had it already. */
+function hasOwnFolder({ path, name }: Instance): boolean {
+  const [folder, wanted] = [basename(path), toGameFileName(name)]
+  return folder.startsWith(wanted) && /^\d*$/.test(folder.slice(wanted.length))
 }
 
 /** For the log, where the passwords that some players give to their games have no place. */
