@@ -217,6 +217,7 @@ test('a file from a market leaves that of another project in its place, and take
   expect(await install(mod('a', 'a 1'), mod('b', 'b 1'))).toEqual(['mods/1.20.jar', 'mods/1.20 (1).jar'])
   expect(await install(mod('b', 'b 2'))).toEqual(['mods/1.20 (1).jar'])
   expect(await install(mod('a', 'a 2'))).toEqual(['mods/1.20.jar'])
+  expect(await install(mod('c', 'a 2'))).toEqual(['mods/1.20.jar'])
   expect(read()).toEqual({ 'mods/1.20.jar': 'a 2', 'mods/1.20 (1).jar': 'b 2' })
 })
 

@@ -18,21 +18,24 @@ export async function nameApart(instancePath: string, files: InstanceFile[], rem
     if (coming || free.has(path)) return coming
     const present = await getFile(join(instancePath, path))
     if (!present) return undefined
-    const known = present.isDirectory ? undefined : await resources.getMetadataByHash((await resources.getSnapshot(present)).sha1)
-    return withProject({ path, hashes: {} }, known)
+    const sha1 = present.isDirectory ? '' : (await resources.getSnapshot(present)).sha1
+    return withProject({ path, hashes: { sha1 } }, await resources.getMetadataByHash(sha1))
   }
+  /** Some authors publish one file in two projects. */
+  const isSameFile = (one: InstanceFile, other: InstanceFile) => !!one.hashes.sha1 && one.hashes.sha1 === other.hashes.sha1
 
   const result: InstanceFile[] = []
   for (const file of files) {
-    let { path } = file
-    let owner = await findOwner(path)
-    // What nobody knows may be this very project, and is replaced. Under another name it surely is not.
-    for (let number = 1; owner && (number === 1 ? isOtherProject(owner, file) : !isSameProject(owner, file)); number++) {
-      path = file.path.replace(/(\.[^./]+)?(\.disabled)?$/, ` (${number})$&`)
-      owner = await findOwner(path)
+    for (let number = 0; ; number++) {
+      const path = number ? file.path.replace(/(\.[^./]+)?(\.disabled)?$/, ` (${number})$&`) : file.path
+      const owner = await findOwner(path)
+      // What nobody knows may be this very project, and is replaced. Under another name it surely is not.
+      const isTaken = owner && !isSameFile(owner, file) && (number ? !isSameProject(owner, file) : isOtherProject(owner, file))
+      if (isTaken) continue
+      result.push({ ...file, path })
+      named.set(path.toLowerCase(), file)
+      break
     }
-    result.push({ ...file, path })
-    named.set(path.toLowerCase(), file)
   }
   return result
 }
