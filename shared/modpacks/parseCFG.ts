@@ -1,10 +1,14 @@
 const ESCAPED: Record<string, string> = { n: '\n', r: '\r', t: '\t' }
 
+/** Letters beyond those of English stand there by their numbers, such as "\xf6". */
+const unescapeSigns = (value: string) =>
+  value.replace(/\\(?:x([\da-fA-F]{1,4})|(.))/g, (_, code, sign) => (code ? String.fromCharCode(Number.parseInt(code, 16)) : (ESCAPED[sign] ?? sign)))
+
 /** Reads the lines "key=value" of an `instance.cfg`. Values may stand in quotes, with some signs escaped. */
 export function parseCFG(text: string): Record<string, string> {
   const entries = text.split('\n').flatMap((line) => {
     const [, key, value] = /^([^=]*)(?:=(.*))?$/.exec(line.trim())!
-    return key ? [[key, value?.replace(/^"(.*)"$/, '$1').replace(/\\(.)/g, (_, sign) => ESCAPED[sign] ?? sign) ?? ''] as const] : []
+    return key ? [[key, unescapeSigns(value?.replace(/^"(.*)"$/, '$1') ?? '')] as const] : []
   })
   return Object.fromEntries(entries)
 }

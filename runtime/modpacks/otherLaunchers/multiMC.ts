@@ -47,7 +47,8 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
     gameDirectory: await findGameFolder(path),
     options: {
       name: settings.name,
-      java: settings.JavaPath,
+      // Otherwise it is what that launcher has found on the machine where it ran.
+      java: settings.OverrideJavaLocation === 'false' ? undefined : settings.JavaPath,
       server: settings.JoinServerOnLaunch === 'true' ? parseServerAddress(settings.JoinServerOnLaunchAddress) : undefined,
       // Without it, these are amounts of earlier times.
       ...(settings.OverrideMemory === 'true' && {
@@ -58,8 +59,9 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
       showLog: settings.ShowConsole ? settings.ShowConsole === 'true' : undefined,
       description: settings.notes,
       vmOptions: settings.JvmArgs ? splitWords(settings.JvmArgs) : undefined,
-      lastPlayedDate: getNumber('lastTimePlayed'),
-      playtime: getNumber('totalTimePlayed'),
+      lastPlayedDate: getNumber('lastLaunchTime'),
+      // In seconds, unlike the time above.
+      playtime: (getNumber('totalTimePlayed') ?? 0) * 1000,
       resolution: width && height ? { width, height, fullscreen: false } : undefined,
       ...(pack.formatVersion === 1 && { runtime }),
     },

@@ -38,7 +38,8 @@ const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: mar
 
 test('games of MultiMC come with their settings, mods and worlds', async () => {
   const root = createTestFolder()
-  const settings = ['name="Island"', 'JvmArgs="-Dfoo=\\"a bar\\" -Xss1M"', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'OverrideMemory=true', 'MaxMemAlloc=2048']
+  const times = ['totalTimePlayed=3600', 'lastTimePlayed=60', 'lastLaunchTime=1700000000000']
+  const settings = ['name="Schl\\xf6sser"', ...times, 'JavaPath=C:/jre/bin/javaw.exe', 'OverrideJavaLocation=false', 'JvmArgs="-Dfoo=\\"a bar\\" -Xss1M"', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'OverrideMemory=true', 'MaxMemAlloc=2048']
   const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
   writeFiles(root, {
     'instances/one/instance.cfg': settings.join('\n'),
@@ -56,7 +57,10 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
   const { importAll, getPath } = await start()
   expect(await importAll(join(root, 'instances/one'), 'mmc')).toMatchObject([
     {
-      name: 'Island',
+      name: 'Schlösser',
+      java: '',
+      playtime: 3_600_000,
+      lastPlayedDate: 1_700_000_000_000,
       runtime: { minecraft: '1.20.1', quiltLoader: '0.20.0' },
       vmOptions: ['-Dfoo=a bar', '-Xss1M'],
       server: { host: 'a.example', port: 25566 },
