@@ -8,7 +8,7 @@ import { watchFiles } from './watchFiles.ts'
 test.runIf(ignoresCase)('files are found, and told as they are asked for, however their names are written', async () => {
   const root = createTestFolder()
   mkdirSync(join(root, 'Saves/My World'), { recursive: true })
-  for (const name of ['Saves/My World/Level.dat', 'Saves/other.txt', 'Options.txt']) writeFileSync(join(root, name), '')
+  for (const name of ['Saves/My World/Level.dat', 'Other.txt', 'Options.txt']) writeFileSync(join(root, name), '')
   const onChange = vi.fn()
   const watcher = watchFiles(root, ['options.txt', 'saves/*/level.dat'], onChange, console.error)
   onTestFinished(() => watcher.close())
