@@ -45,6 +45,13 @@ test('a folder comes out of an archive as it went in, with its progress counted 
   expect(await isSameFile(at('copy', 'region', 'r.0.0.mca'), at('world', 'region', 'r.0.0.mca'))).toBe(true)
 })
 
+test('what the disk has no room for is not begun', async () => {
+  const zip = await open(await createArchive({ 'a.txt': 'a' }))
+  const entries = (await readAllEntries(zip)).map((entry) => Object.assign(entry, { uncompressedSize: 2 ** 50 }))
+  await expect(new UnzipTask(zip, entries, at('full')).startAndWait()).rejects.toMatchObject({ code: 'ENOSPC' })
+  expect(await readdir(at('full'))).toEqual([])
+})
+
 test('entries are found by name and by test in one walk, which may end early', async () => {
   const task = new ZipTask(at('pack.zip'))
   task.addBuffer(Buffer.from('one'), 'a/manifest.json')

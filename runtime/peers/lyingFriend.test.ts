@@ -219,7 +219,7 @@ test('a shared game names no files but those of a game, and a file ends where it
     runtime: { minecraft: '1.20.1' },
     prelaunchCommand: 'rm -rf /',
     vmOptions: ['-javaagent:x.jar'],
-    files: [...paths.map((path) => ({ path, hashes, size: 100, downloads: ['file:///etc/passwd', 'http://127.0.0.1/', 'peer://other/'] })), { path: 'mods/endless.jar', hashes: {}, size: 1 }],
+    files: [...paths.map((path) => ({ path, hashes, size: 100, downloads: ['file:///etc/passwd', 'http://127.0.0.1/', 'peer://other/'], modrinth: { projectId: 'other', versionId: 'other' } })), { path: 'mods/endless.jar', hashes: {}, size: 1 }],
   }
   const { victim, say, greet } = await createLiar((channel, label) => {
     const answer = () => {

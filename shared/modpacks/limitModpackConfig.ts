@@ -17,6 +17,9 @@ const FIELDS = [
   'upstream',
 ] as const satisfies (keyof InstanceData)[]
 
+/** In characters. All windows show these texts, and none could be read with longer ones. */
+const MAX_LENGTHS: Partial<Record<keyof InstanceData, number>> = { name: 256, author: 256, modpackVersion: 256, description: 65_536 }
+
 /**
  * Arguments that tune Java. Others could have it run programs or load code; and a value that names a place, or the way there, could
  * have the game sign in at somebody else's.
@@ -43,7 +46,8 @@ function staysHere(argument: string, position: number, all: string[]): boolean {
  * @param javas the paths of the Java runtimes that the launcher knows
  */
 export function limitModpackConfig(config: Partial<InstanceData> & ModpackInstanceConfig, javas: string[] = []): ModpackInstanceConfig {
-  const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, config[field]]))
+  const shorten = (field: keyof InstanceData, value: unknown) => (typeof value === 'string' ? value.slice(0, MAX_LENGTHS[field]) : value)
+  const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, shorten(field, config[field])]))
   const vmOptions = config.vmOptions?.filter(isHarmless)
   // Some packs have a text there, which no game gets.
   const mcOptions = Array.isArray(config.mcOptions) ? config.mcOptions.filter(staysHere) : undefined

@@ -1,6 +1,7 @@
 import { readJson } from '#shared/network/readJson'
 import { GAME_NEWS } from '#shared/network/services'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { CachedFetch } from '../shell/cache/fetchCache.ts'
 
 interface NewsItem {
@@ -48,7 +49,7 @@ export function readNews({ version, entries }: NewsFeed): NewsItem[] {
       category: tag,
       date,
       description: text,
-      image: newsPageImage && new URL(newsPageImage.url, GAME_NEWS).href,
+      image: newsPageImage && tryParseUrl(newsPageImage.url, GAME_NEWS)?.href,
       link: isHttpUrl(readMoreLink) ? readMoreLink : undefined,
     }))
     .toSorted((one, other) => Date.parse(other.date) - Date.parse(one.date))

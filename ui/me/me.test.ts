@@ -20,7 +20,7 @@ test('news are those of this game, the newest first, and lead to web pages alone
   const entries = [
     { ...entry, newsPageImage: { url: '/picture.png' } },
     { ...entry, category: 'Another game' },
-    { ...entry, date: '2024-02-01', tag: 'News', readMoreLink: 'file:///etc/passwd' },
+    { ...entry, date: '2024-02-01', tag: 'News', readMoreLink: 'file:///etc/passwd', newsPageImage: { url: 'https://[' } },
   ]
   expect(readNews({ version: 1, entries })).toMatchObject([
     { category: 'News', link: undefined, image: undefined },

@@ -1,9 +1,11 @@
 import { setMaxListeners } from 'node:events'
 import { createWriteStream } from 'node:fs'
+import { statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import pLimit from 'p-limit'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
@@ -43,6 +45,7 @@ export class UnzipTask extends StreamTask {
       this.total += entry.uncompressedSize
     }
     this.update(0)
+    await this.#requireSpace()
 
     const limit = pLimit(CONCURRENCY)
     try {
@@ -50,6 +53,15 @@ export class UnzipTask extends StreamTask {
     } finally {
       limit.clearQueue()
     }
+  }
+
+  /** An archive of some megabytes can unpack to more than any disk holds, and the disk would be full for all others until that shows. */
+  async #requireSpace() {
+    await makeFolder(this.destination)
+    const { bavail, bsize } = await statfs(this.destination)
+    // Some network drives say that they have none.
+    if (bavail === 0 || this.total <= bavail * bsize) return
+    throw Object.assign(new AnyError('NoSpaceError', `${this.destination} has no room for ${this.total} bytes.`), { code: 'ENOSPC' })
   }
 
   async #extract(entry: Entry, target: string) {

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
@@ -6,6 +7,9 @@ import { ChecksumValidator, type DownloadValidator } from './validators.ts'
 
 /** A smaller file that a crash cuts short is found by its size or digest; for larger ones that would cost too much. */
 const SYNC_THRESHOLD = 2 * 1024 * 1024
+
+/** In bytes. Some lists tell wrong sizes, but a file that never ends would fill the disk. */
+const MAX_SURPLUS = 64 * 1024 * 1024
 
 /** The file that a download writes. Its parts may arrive in any order. */
 export class OutputFile {
@@ -15,19 +19,25 @@ export class OutputFile {
   private constructor(
     private readonly path: string,
     private readonly file: OpenFile,
-    private readonly validator?: DownloadValidator,
+    private readonly validator: DownloadValidator | undefined,
+    private readonly maxSize: number,
   ) {
     this.startDigest()
   }
 
-  /** @param validator what will decide about the file; if that is its digest, it is computed on the way */
-  static async create(path: string, validator?: DownloadValidator): Promise<OutputFile> {
-    return new OutputFile(path, await openWithFolder(path), validator)
+  /**
+   * @param validator what will decide about the file; if that is its digest, it is computed on the way
+   * @param announcedSize 0 when nobody has told it
+   */
+  static async create(path: string, validator?: DownloadValidator, announcedSize = 0): Promise<OutputFile> {
+    const maxSize = announcedSize ? 2 * announcedSize + MAX_SURPLUS : Infinity
+    return new OutputFile(path, await openWithFolder(path), validator, maxSize)
   }
 
   /** Writes chunks one after another from a position on. */
   async write(chunks: Buffer[], position: number): Promise<void> {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
+    if (position + length > this.maxSize) throw new AnyError('FileTooLargeError', `More comes for ${this.path} than was announced`)
     // A disk that runs full takes a part, and refuses the rest only when it is asked again.
     for (let written = 0; written < length; ) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]

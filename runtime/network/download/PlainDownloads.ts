@@ -124,7 +124,7 @@ export class PlainDownloads {
   private async download(index: number, url: URL, connection: PlainConnection) {
     const { patientUrl, destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
     if (url.href === patientUrl) connection.bearSilence()
-    const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator))
+    const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator), expectedTotal)
     try {
       let progress = 0
       for await (const chunks of connection.get(url)) {

@@ -4,6 +4,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import { Agent } from 'undici'
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
@@ -48,6 +49,18 @@ test('a file is split into parts that are neither small nor many', () => {
   const quarters = [0, 1, 2, 3].map((index) => [index * 2.5 * MiB, (index + 1) * 2.5 * MiB - 1])
   expect(ranges(10 * MiB)).toEqual(quarters)
   expect(ranges(10 * MiB + 3)).toEqual([...quarters.slice(0, 3), [7.5 * MiB, 10 * MiB + 2]])
+})
+
+test('a file that never ends is given up, and nothing of it stays', async () => {
+  const server = createServer((_request, response) => void pipeline(endless(), response).catch(() => {}))
+  async function* endless() {
+    while (true) yield Buffer.alloc(MiB)
+  }
+  onTestFinished(() => void server.close().closeAllConnections())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  await expect(get({ url, dispatcher: new Agent(), expectedTotal: 5 })).rejects.toThrow('announced')
+  expect(readdirSync(join(folder, 'new'))).toEqual([])
 })
 
 test.each(['before its answer', 'in the middle of it'])('only the patient address may be silent %s', async (moment) => {

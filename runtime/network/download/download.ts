@@ -41,7 +41,7 @@ class FileDownload {
     if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
     if (!this.options.skipPrevalidate && (await this.isAlreadyThere())) return
     const checkedBy = this.options.skipRevalidate ? undefined : this.validator
-    const file = await this.during('open', () => OutputFile.create(this.pendingFile, checkedBy))
+    const file = await this.during('open', () => OutputFile.create(this.pendingFile, checkedBy, this.options.expectedTotal))
     try {
       await this.downloadFromAny(file)
     } catch (error) {

@@ -22,7 +22,8 @@ const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
 const record = (properties: Record<string, object>) => ({ type: 'object', properties, additionalProperties: false })
 
-// What else a manifest may hold is taken out.
+// What else a manifest may hold is taken out. So is which project of a market a file belongs to: that would count for all games
+// of this player that have the file, and only the markets know it.
 const ajv = new Ajv({ removeAdditional: true })
 const isInfo = ajv.compile<InstanceInfo>({
   ...record({
@@ -42,8 +43,6 @@ const isFile = ajv.compile<InstanceFile>({
     size: { type: 'integer', minimum: 0 },
     hashes: { type: 'object', additionalProperties: text(128) },
     downloads: { type: 'array', items: text(4096), maxItems: 32 },
-    curseforge: record({ projectId: { type: 'integer' }, fileId: { type: 'integer' } }),
-    modrinth: record({ projectId: text(), versionId: text() }),
   }),
   required: ['path', 'hashes'],
 })

@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ThemeFile } from '#shared/themes/ThemeFile'
@@ -69,6 +69,20 @@ test('an archive reaches nothing but the media of themes', async () => {
   expect(await list('victim')).toEqual(['default.json', 'evil.json', 'good.png'])
   expect(await service.getTheme('default')).toEqual(theme)
   await expect(service.setTheme('../../evil', theme)).rejects.toThrow('not the name of a file')
+})
+
+test('nothing is left of a theme whose pictures cannot be unpacked', async () => {
+  const service = start('half')
+  const zip = new ZipTask(join(root, 'half.xtheme'))
+  zip.addBuffer(Buffer.from(JSON.stringify(theme)), 'theme.json')
+  for (const file of ['good.png', 'bad.png']) zip.addBuffer(PNG, `assets/${file}`)
+  await zip.startAndWait()
+  const bytes = await readFile(zip.destination)
+  // No packed data begins so.
+  bytes[bytes.indexOf('assets/bad.png') + 'assets/bad.png'.length] = 0xff
+  await writeFile(zip.destination, bytes)
+  await expect(service.importTheme(zip.destination)).rejects.toThrow()
+  expect(await list('half')).toEqual([])
 })
 
 test('broken files are no themes', async () => {

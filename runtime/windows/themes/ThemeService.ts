@@ -108,7 +108,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
       const ownName = theme.name === 'default' ? basename(path, extname(path)) : theme.name
       const name = basename(await this.#findFreePath(`${ownName}.json`), '.json')
       const media = await this.#findMediaNames(archive, entries.filter(isMedia))
-      await new UnzipTask(archive, [...media.keys()], this.#folder, (entry) => media.get(entry)!).startAndWait()
+      await this.#unpackMedia(archive, media)
 
       const newNames = new Map([...media].map(([entry, name]) => [getEntryName(entry), name]))
       const imported = { ...theme, name, assets: renameMedia(theme.assets, newNames) }
@@ -116,6 +116,18 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
       return imported
     } finally {
       archive.close()
+    }
+  }
+
+  /** Leaves nothing behind when it fails: nobody would know whose it is. */
+  async #unpackMedia(archive: ZipFile, media: Map<Entry, string>) {
+    const isThere = await Promise.all([...media.values()].map((name) => exists(this.#getPath(name))))
+    const added = [...media.keys()].filter((_, index) => !isThere[index])
+    try {
+      await new UnzipTask(archive, added, this.#folder, (entry) => media.get(entry)!).startAndWait()
+    } catch (error) {
+      await Promise.all(added.map((entry) => rm(this.#getPath(media.get(entry)!), { force: true })))
+      throw error
     }
   }
 
