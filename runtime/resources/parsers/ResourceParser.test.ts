@@ -186,7 +186,11 @@ test('of a file that says more of itself than any has to, the longest parts are 
   const inner = await createArchive({ 'fabric.mod.json': { id: 'inner', version: '2', ...long } })
   const mod = { id: 'outer', version: '1', name: 'Outer', depends: { minecraft: '1.20' }, ...long }
   const { name, metadata } = await parse('long.jar', { 'fabric.mod.json': { ...mod, jars: [{ file: 'inner.jar' }] }, 'inner.jar': inner })
-  expect([name, metadata.fabric]).toMatchObject(['Outer-1', [{ id: 'outer', depends: { minecraft: '1.20' } }]])
+  expect([name, metadata.fabric]).toMatchObject(['Outer-1', [{ id: 'outer', depends: { minecraft: '1.20' } }, { id: 'inner' }]])
+  const names = Array.from({ length: 300 }, (_, index) => `m${index}`)
+  const others = await Promise.all(names.map(async (id) => [`${id}.jar`, await createArchive({ 'fabric.mod.json': { id, version: '1', custom: Array(100).fill(id) } })]))
+  const carrier = await parse('many.jar', { 'fabric.mod.json': { id: 'many', version: '1', jars: names.map((id) => ({ file: `${id}.jar` })) }, ...Object.fromEntries(others) })
+  expect((carrier.metadata.fabric as { id: string }[]).map(({ id }) => id)).toEqual(['many', ...names])
   const quilt = { quilt_loader: { id: 'quilted', version: '1', metadata: { name: 'Quilted' }, ...long } }
   expect(await parse('quilt.jar', { 'quilt.mod.json': quilt })).toMatchObject({ name: 'Quilted-1', uris: ['quilt:quilted:1'] })
   const pack = await parse('pack.zip', { 'pack.mcmeta': { pack: { pack_format: 15, description: long.custom } } }, 'resourcepacks')

@@ -15,18 +15,20 @@ function cut(value: unknown, room: number, depth: number): unknown {
   if (weigh(value) <= room) return value
   if (typeof value !== 'object' || !value || depth === 0) return undefined
   const parts = listParts(value).map(([name, part]) => ({ name, part, weight: weigh(part) }))
-  // Of a list of mods, the first is the file's own.
-  const inTurn = Array.isArray(value) ? parts : parts.toSorted((one, other) => one.weight - other.weight)
+  const isList = Array.isArray(value)
+  const inTurn = isList ? parts : parts.toSorted((one, other) => one.weight - other.weight)
   const kept: Record<string, unknown> = {}
-  for (const { name, part } of inTurn) {
+  for (const [index, { name, part }] of inTurn.entries()) {
     room -= weigh(name)
-    if (room < 1) break
-    const rest = cut(part, room, depth - 1)
+    // In a list of mods, none counts more than the others.
+    const share = isList ? room / (parts.length - index) : room
+    if (share < 1) break
+    const rest = cut(part, share, depth - 1)
     if (rest === undefined) continue
     kept[name] = rest
     room -= weigh(rest)
   }
-  return Array.isArray(value) ? Object.values(kept) : kept
+  return isList ? Object.values(kept) : kept
 }
 
 /** What is too heavy anyway is not weighed to the end. */
