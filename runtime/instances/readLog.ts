@@ -4,19 +4,17 @@ import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { constants, createGunzip } from 'node:zlib'
 import type { EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
+import { maskTokens } from './maskTokens.ts'
 
 /** About 20,000 lines. Mods can fill logs of gigabytes, which would hold up every window on their way to one. */
 const MAX_SIZE = 2 * 1024 * 1024
-
-/** Who has it plays as the player for a day. Games up to 1.12 write it down at their start, and players pass their logs on. */
-const TOKEN = /(\btoken:|\baccessToken["\s,:=]+)[\w.~+/=-]+/gi
 
 /**
  * Reads a log in whatever encoding it has, without the token that the game was started with. A longer one lacks its middle: at
  * its beginning a game lists its mods, and the end tells how the game ended.
  */
 export async function readLog(path: string, worker: EncodingWorker, maxSize = MAX_SIZE): Promise<string> {
-  return (await readText(path, worker, maxSize)).replace(TOKEN, '$1***')
+  return maskTokens(await readText(path, worker, maxSize))
 }
 
 async function readText(path: string, worker: EncodingWorker, maxSize: number): Promise<string> {

@@ -260,6 +260,18 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
   way.close()
 })
 
+test('a friend who gets the logs gets no token with them', async () => {
+  const { alice, bob } = await createFriends()
+  const instancePath = createTestFolder()
+  mkdirSync(join(instancePath, 'logs'))
+  writeFileSync(join(instancePath, 'logs/latest.log'), 'Jörg: (Session ID is token:SECRET:1)\nStopping!')
+  const files = [{ path: 'logs/latest.log', hashes: {} }]
+  await alice.hub.shareInstance({ instancePath, manifest: { name: 'Old', description: '', runtime: { minecraft: '1.12.2' }, files } as any })
+  await vi.waitFor(() => expect(bob.connection()!.sharing).toBeDefined())
+  const log = await fetch(getPeerDownloadUrl(`peer://${bob.connection()!.remoteId}/logs/latest.log`, bob.filePort))
+  expect(await log.text()).toBe('Jörg: (Session ID is token:******:1)\nStopping!')
+})
+
 test('whoever downloads a game stays a friend when another is shared, and gets what both have', async () => {
   hearNoGames()
   const { alice, bob } = await createFriends()
