@@ -59,9 +59,9 @@ test('Forge and the names of the code have their own order', () => {
 })
 
 test('the metadata of loaders comes from whoever answers well first', async () => {
-  const send = vi.fn(async (url: string) => new Response(JSON.stringify(url), { status: url.startsWith('https://bmcl') ? 200 : 500 }))
+  const send = vi.fn(async (url: string) => Response.json(url.startsWith('https://bmcl') ? { mainClass: url } : { error: 'Sign in' }))
   const get = createMetadataReader(send as never, settings('', bmcl, other), '/fabric-meta')
-  expect(await get('https://meta.fabric.test/v2/versions?limit=1')).toBe('https://bmcl.test/fabric-meta/v2/versions?limit=1')
+  expect(await get('https://meta.fabric.test/v2/versions?limit=1')).toEqual({ mainClass: 'https://bmcl.test/fabric-meta/v2/versions?limit=1' })
   expect(send.mock.calls.map(([url]) => url)).toContain('https://other.test:8080/base/fabric-meta/v2/versions?limit=1')
   send.mockImplementation(async () => new Response('', { status: 404 }))
   await expect(get('https://meta.fabric.test/a')).rejects.toMatchObject({

@@ -1,4 +1,4 @@
-import { readJson } from '#shared/network/readJson'
+import { AnswerError, readJson } from '#shared/network/readJson'
 import type { ApiSet, Settings } from '#shared/state/Settings'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { FORGE_MAVEN, GAME_ASSETS } from '../services.ts'
@@ -68,16 +68,25 @@ function orderForForge(settings: MirrorSettings, inside: boolean, official: stri
 }
 
 /**
- * Reads the metadata of a mod loader. The official service and all mirrors are asked at once; the first good answer counts.
+ * Reads how a mod loader starts the game. The official service and all mirrors are asked at once; the first good answer counts.
  * @param folder where mirrors keep the metadata of this loader, such as "/fabric-meta"
  */
 export function createMetadataReader(send: typeof fetch, settings: MirrorSettings, folder: string) {
+  async function read(url: string): Promise<object> {
+    const response = await send(url)
+    const message = `Failed to fetch ${url}`
+    const profile = await readJson<object>(response, url, message)
+    // Whoever answers in place of a server may do so in JSON, too.
+    if (!Object(profile).mainClass) throw new AnswerError(message, url, response.status)
+    return profile
+  }
+
   return async (address: string): Promise<object> => {
     const urls = getApiSets(settings).map(({ url }) => {
       const mirrored = new URL(replaceHost(address, url))
       mirrored.pathname = joinUrl(new URL(url).pathname, joinUrl(folder, mirrored.pathname))
       return mirrored.href
     })
-    return Promise.any([address, ...urls].map(async (url) => readJson<object>(await send(url), url, `Failed to fetch ${url}`)))
+    return Promise.any([address, ...urls].map(read))
   }
 }

@@ -1,9 +1,16 @@
-import { readJson } from '#shared/network/readJson'
+import { AnswerError, readJson } from '#shared/network/readJson'
 
 // Most lists can be had from two places: from those who make the versions, and from a community mirror.
 
-export async function fetchJson<Answer>(url: string, signal?: AbortSignal): Promise<Answer> {
-  return readJson(await fetch(url, { signal }), url)
+/**
+ * Gives a list, or the record that has it under this name. Whoever answers in place of a server may do so in JSON, too:
+ * taken for a list, that would be remembered, and break whatever shows it.
+ */
+export async function fetchList<Answer>(url: string, signal?: AbortSignal, name?: keyof Answer): Promise<Answer> {
+  const response = await fetch(url, { signal })
+  const answer = await readJson<Answer>(response, url)
+  if (!Array.isArray(name ? answer?.[name] : answer)) throw new AnswerError(`There is no list at ${url}`, url, response.status)
+  return answer
 }
 
 /** What is there first. A failure counts only when both fail. */

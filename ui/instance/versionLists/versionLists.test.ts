@@ -1,6 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { useFabricGameVersions, useForgeVersions, useMinecraftVersions, useNeoForgedVersions } from './versionLists.ts'
+import {
+  useFabricGameVersions,
+  useForgeVersions,
+  useLabyModManifest,
+  useMinecraftVersions,
+  useNeoForgedVersions,
+  useQuiltLoaderVersions,
+} from './versionLists.ts'
 import { getLatestVersion } from './versionOrder.ts'
 
 const MIRROR = 'bmclapi2'
@@ -25,6 +32,17 @@ test('takes the first answer, and fails only when both sources do', async () => 
   expect(await useMinecraftVersions.fetcher()).toEqual({ latest: {}, versions: [] })
   serve({ status: 500 }, { status: 502 })
   await expect(useMinecraftVersions.fetcher()).rejects.toMatchObject({ errors: [{ statusCode: 500 }, { statusCode: 502 }] })
+})
+
+test('takes no record for a list that something else on the line has answered with', async () => {
+  const signIn = { body: { error: 'login required' } }
+  serve(signIn, { body: [{ version: '0.26.0' }], delay: LATE })
+  expect(await useQuiltLoaderVersions.fetcher()).toEqual([{ version: '0.26.0' }])
+  serve(signIn, signIn)
+  for (const list of [useMinecraftVersions, useQuiltLoaderVersions, useNeoForgedVersions('1.21')]) {
+    await expect(list.fetcher()).rejects.toMatchObject({ errors: [{ statusCode: 200 }, { statusCode: 200 }] })
+  }
+  await expect(useLabyModManifest.fetcher()).rejects.toMatchObject({ statusCode: 200 })
 })
 
 test('waits for the official list of the versions that a loader supports', async () => {

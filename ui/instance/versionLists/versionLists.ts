@@ -12,7 +12,7 @@ import {
 import type { LabyModManifest, MinecraftVersionEntry, OptifineVersion } from '#shared/services/InstallService'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { parseForgePage, type ForgeVersionEntry } from './parseForgePage.ts'
-import { fetchJson, preferOfficial, takeFirst } from './sources.ts'
+import { fetchList, preferOfficial, takeFirst } from './sources.ts'
 
 // The versions that there are to install. Show a list with `useCachedFetch`, or read it once with `getCached`.
 
@@ -30,14 +30,14 @@ export interface LoaderVersion {
   [field: string]: unknown
 }
 
-const askBoth = <Answer>(official: string, mirror: string, signal?: AbortSignal) =>
-  [fetchJson<Answer>(official, signal), fetchJson<Answer>(BMCL_MIRROR_URL + mirror, signal)] as const
+const askBoth = <Answer>(official: string, mirror: string, signal?: AbortSignal, name?: keyof Answer) =>
+  [fetchList(official, signal, name), fetchList(BMCL_MIRROR_URL + mirror, signal, name)] as const
 
 export const useMinecraftVersions: CachedFetch<MinecraftVersionManifest> = {
   key: '/minecraft-versions',
   fetcher(signal) {
     const path = '/mc/game/version_manifest.json'
-    return takeFirst(...askBoth<MinecraftVersionManifest>(GAME_META + path, path, signal))
+    return takeFirst(...askBoth<MinecraftVersionManifest>(GAME_META + path, path, signal, 'versions'))
   },
 }
 
@@ -76,10 +76,10 @@ export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): Cache
     // Then it still called itself Forge, and its versions began with that of the game.
     const [artifact, prefix] = game === '1.20.1' ? ['forge', '1.20.1-'] : ['neoforge', getNeoForgedPrefix(game)]
     const path = `/api/maven/versions/releases/net/neoforged/${artifact}`
-    const all = fetchJson<{ versions: string[] }>(NEOFORGED_MAVEN + path, signal)
+    const all = fetchList<{ versions: string[] }>(NEOFORGED_MAVEN + path, signal, 'versions')
     return takeFirst(
       all.then(({ versions }) => versions.filter((version) => version.startsWith(prefix))),
-      fetchJson<{ version: string }[]>(`${BMCL_MIRROR_URL}/neoforge/list/${game}`, signal).then(getVersions),
+      fetchList<{ version: string }[]>(`${BMCL_MIRROR_URL}/neoforge/list/${game}`, signal).then(getVersions),
     )
   },
 })
@@ -113,17 +113,17 @@ async function fetchForgePage(minecraft: string, signal?: AbortSignal): Promise<
 
 async function fetchMirroredForgeVersions(minecraft: string, signal?: AbortSignal): Promise<ForgeVersionEntry[]> {
   type Entry = { mcversion: string; version: string; modified: string }
-  const entries = await fetchJson<Entry[]>(`${BMCL_MIRROR_URL}/forge/minecraft/${minecraft}`, signal)
+  const entries = await fetchList<Entry[]>(`${BMCL_MIRROR_URL}/forge/minecraft/${minecraft}`, signal)
   return entries.map(({ mcversion, version, modified }) => ({ mcversion, version, type: 'common', date: modified }))
 }
 
 export const useLabyModManifest: CachedFetch<LabyModManifest> = {
   key: '/labymod',
-  fetcher: (signal) => fetchJson(`${LABYMOD_RELEASES}/api/v1/manifest/production/latest.json`, signal),
+  fetcher: (signal) => fetchList(`${LABYMOD_RELEASES}/api/v1/manifest/production/latest.json`, signal, 'minecraftVersions'),
 }
 
 /** The launcher itself answers this, from the download site of OptiFine or from the mirror, as the settings say. */
 export const optifineVersions: CachedFetch<OptifineVersion[]> = {
   key: '/optifine-versions',
-  fetcher: (signal) => fetchJson(`${BMCL_MIRROR_URL}/optifine/versionList`, signal),
+  fetcher: (signal) => fetchList(`${BMCL_MIRROR_URL}/optifine/versionList`, signal),
 }
