@@ -10,7 +10,7 @@ import {
   type ModsSearchSortField,
 } from './curseforge.ts'
 import { CATEGORY, FILE, FILES_PAGE, MOD, MODS_PAGE } from './curseforgeBlanks.ts'
-import { type Blank, fillAnswer } from './fillAnswer.ts'
+import type { Blank } from './fillAnswer.ts'
 import { MARKET_RELAY, MarketApiError, MarketClient, type MarketClientOptions, type ClientRequest, jsonBody } from './MarketClient.ts'
 
 interface CurseforgeSearchOptions {
@@ -140,6 +140,6 @@ export class CurseforgeV1Client extends MarketClient {
   }
 
   private async readData<Data>(path: string, blank: Blank<Data>, request: ClientRequest): Promise<Data> {
-    return fillAnswer<Data>((await this.read<{ data: unknown }>(`/v1/curseforge${path}`, {}, request)).data, blank)
+    return (await this.read<{ data: Data }>(`/v1/curseforge${path}`, { data: blank } as Blank<{ data: Data }>, request)).data
   }
 }

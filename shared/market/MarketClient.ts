@@ -1,4 +1,4 @@
-import { type Blank, fillAnswer } from './fillAnswer.ts'
+import { type Blank, fillAnswer, isAnswer } from './fillAnswer.ts'
 
 /** Where the launcher answers for the markets. It knows their addresses and adds the keys and tokens they want. */
 export const MARKET_RELAY = 'http://launcher'
@@ -66,16 +66,18 @@ export abstract class MarketClient {
   protected async read<Answer>(path: string, blank: Blank<Answer>, request?: ClientRequest): Promise<Answer> {
     const response = await this.send(path, request)
     const text = await response.text()
-    return fillAnswer(this.parse(text, this.baseUrl + path, response.status), blank)
+    const answer = parse(text)
+    // Networks that want a sign-in answer for everybody, with a page of their own.
+    if (!isAnswer(answer, blank)) throw new this.ErrorClass(this.baseUrl + path, response.status, text)
+    return fillAnswer(answer, blank)
   }
+}
 
-  private parse(text: string, url: string, status: number): unknown {
-    try {
-      return JSON.parse(text)
-    } catch {
-      // Networks that want a sign-in answer for everybody, with a page of their own.
-      throw new this.ErrorClass(url, status, text)
-    }
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
   }
 }
 

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { CurseforgeApiError, CurseforgeV1Client } from './CurseforgeV1Client.ts'
 import { ModerinthApiError, ModrinthV2Client } from './ModrinthV2Client.ts'
 
+const ignore = () => {}
+
 /** Answers every request with these, and tells what was sent. */
 function createMarket(status = 200, body: unknown = { data: 'data' }) {
   const fetch = vi.fn(async (_url: string, _options?: RequestInit) => new Response(status === 204 ? null : JSON.stringify(body), { status }))
@@ -47,7 +49,7 @@ const modrinthCalls: [string, (client: ModrinthV2Client) => Promise<unknown>, st
 
 test.each(modrinthCalls)('Modrinth is asked for %s', async (_name, call, expected, body) => {
   const { modrinth, sent } = createMarket()
-  await call(modrinth)
+  await call(modrinth).catch(ignore)
   expect(sent()).toMatchObject({ call: expected, body })
 })
 
@@ -77,13 +79,13 @@ const curseforgeCalls: [string, (client: CurseforgeV1Client) => Promise<unknown>
 
 test.each(curseforgeCalls)('CurseForge is asked for %s', async (_name, call, expected, body) => {
   const { curseforge, sent } = createMarket()
-  await call(curseforge)
+  await call(curseforge).catch(ignore)
   expect(sent()).toMatchObject({ call: expected, body, headers: { 'x-api-key': '', accept: 'application/json' } })
 })
 
 test('ids cannot lead to other addresses', async () => {
   const fetch = vi.fn(async () => new Response('{}'))
-  await new ModrinthV2Client({ fetch: fetch as typeof globalThis.fetch, baseUrl: 'http://a.org/v2' }).getProject('../user?a')
+  await new ModrinthV2Client({ fetch: fetch as typeof globalThis.fetch, baseUrl: 'http://a.org/v2' }).getProject('../user?a').catch(ignore)
   expect(fetch).toHaveBeenCalledWith('http://a.org/v2/project/..%2Fuser%3Fa', expect.anything())
 })
 
@@ -112,4 +114,8 @@ test('what a market leaves out costs one field, and a page in its place is an er
   const signIn = vi.fn(async () => new Response('<!DOCTYPE html>'))
   const asked = new ModrinthV2Client({ fetch: signIn as typeof globalThis.fetch }).getProjects(['a'])
   await expect(asked).rejects.toMatchObject({ name: 'ModerinthApiError', status: 200, body: '<!DOCTYPE html>' })
+  const { modrinth, curseforge } = createMarket(200, { error: 'Sign in' })
+  for (const call of [modrinth.searchProjects({}), modrinth.getProjects(['a']), curseforge.searchMods({}), curseforge.getMods([1])]) {
+    await expect(call).rejects.toMatchObject({ status: 200, body: '{"error":"Sign in"}' })
+  }
 })

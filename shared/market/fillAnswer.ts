@@ -13,6 +13,13 @@ export function fillAnswer<Answer>(answer: unknown, blank: Blank<Answer>): Answe
   return fill(answer, blank) as Answer
 }
 
+/** Whether an answer has anything of what was asked for. Whoever answers in place of a market may do so in JSON, too. */
+export function isAnswer(answer: unknown, blank: unknown): boolean {
+  if (Array.isArray(blank)) return Array.isArray(answer)
+  const names = Object.keys(Object(blank))
+  return typeof answer === 'object' && !!answer && (names.length === 0 || names.some((name) => name in answer))
+}
+
 function fill(value: unknown, blank: unknown): unknown {
   if (Array.isArray(blank)) return Array.isArray(value) ? value.filter((item) => !isMissing(item)).map((item) => fill(item, blank[0])) : []
   if (typeof blank !== 'object') return isMissing(value) ? blank : value
