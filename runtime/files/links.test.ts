@@ -62,6 +62,7 @@ test('a shared file and the file of an instance become one, and part again', asy
     { contents: ['shared', 'mine'], result: 'shared' },
     { contents: ['shared', undefined], result: 'shared' },
     { contents: [undefined, undefined], result: '' },
+    { contents: ['', 'mine'], result: 'mine' },
   ]
   for (const { contents, result } of cases) {
     const [shared, own] = await makeFiles(...contents)

@@ -88,7 +88,7 @@ export async function isHardLinked(root: string, file: string): Promise<boolean>
 }
 
 /**
- * Makes a shared file and an instance's file one file. The shared content wins; only when there is none,
+ * Makes a shared file and an instance's file one file. The shared content wins; only when there is none yet,
  * the instance's file becomes the shared one. Fails where the disk makes no links: a copy would share nothing.
  */
 export async function hardLinkFiles(root: string, file: string): Promise<void> {
@@ -111,7 +111,11 @@ async function makeOneFile(root: string, file: string): Promise<void> {
       if (!rootStats) await rm(root)
       throw error
     })
-  } else if (!isSameInode(rootStats!, fileStats)) await replaceBy(file, (beside) => link(root, beside))
+  } else if (!isSameInode(rootStats!, fileStats)) {
+    // It was made for an instance that had none yet, and has nothing to share.
+    if (rootStats!.size === 0n) await replaceContent(root, await readFile(file))
+    await replaceBy(file, (beside) => link(root, beside))
+  }
 }
 
 /** Makes both one file again after a program has put a new one in the place of the instance's: that is the latest. */

@@ -32,6 +32,7 @@ test.each<[reason: string, choices: Choice[], left: object]>([
   ],
   ['an installed version has them all', [['forge', '47'], ['installed', LOCAL.id]], { version: LOCAL.id, minecraft: '1.20.1', fabricLoader: '0.15.0' }],
   ['what it has stays without it', [['installed', LOCAL.id], ['installed', '']], { minecraft: '1.20.1', fabricLoader: '0.15.0' }],
+  ['without its loader it is another version', [['installed', LOCAL.id], ['quiltLoader', ''], ['fabricLoader', '']], { minecraft: '1.20.1' }],
   ['another loader is another version', [['installed', LOCAL.id], ['quiltLoader', '2']], { minecraft: '1.20.1', quiltLoader: '2' }],
 ])('%s', (_, choices, left) => expect(choose(choices)).toEqual(left))
 

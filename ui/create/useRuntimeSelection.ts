@@ -23,8 +23,9 @@ export function useRuntimeSelection(data: RuntimeChoice, localVersions: MaybeRef
       data.runtime.minecraft = version
     },
     onSelectLoader(loader: LoaderName, version: string) {
+      // An installed version that has the loader would bring it back.
+      if (version || data.runtime[loader]) data.version = ''
       if (version) {
-        data.version = ''
         // OptiFine is put on top of Forge, so it can be added to it. A new Forge needs a new choice of OptiFine.
         clear(LOADERS.filter((other) => !(loader === 'optifine' && other === 'forge')))
       }
