@@ -215,7 +215,7 @@ test('a hostile pack costs nobody but itself', async () => {
 
   const own = { hashes: {}, downloads: ['file:///etc/passwd', 'zip:///home/a.zip?entry=b', 'peer://a/b', 'https://files.example/a'] }
   const redirections = ['-Dminecraft.api.session.host=https://evil.example', '-Dhttps.proxyHost=evil.example', '-Djavax.net.ssl.trustStore=evil']
-  const launchArgument = ['--proxyHost', 'evil.example', '--gameDir=/elsewhere', '--server', 'play.example', '--demo']
+  const launchArgument = ['--proxyHost', 'evil.example', '--gameDir=/elsewhere', '"--proxyHost"', 'evil.example', '--quickPlaySingleplayer', '"My', 'World"', '--server', 'play.example', '--demo']
   const launchInfo = { minMemory: 512, launchArgument, javaArgument: ['-Xmx4G', '-XX:OnOutOfMemoryError=rm', '-javaagent:a.jar', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED', ...redirections, '-Dfml.readTimeout=180'] }
   await importPack({ 'modrinth.index.json': index([{ path: 'a', ...own }]) })
   expect(getFiles()[0]!.downloads).toEqual(['https://files.example/a'])
@@ -224,7 +224,7 @@ test('a hostile pack costs nobody but itself', async () => {
   })
   const made = instances.state.instances.find((each) => each.path === instancePath)!
   expect(made.vmOptions).toEqual(['-Xmx4G', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED', '-Dfml.readTimeout=180'])
-  expect(made.mcOptions).toEqual(['--server', 'play.example', '--demo'])
+  expect(made.mcOptions).toEqual(['--quickPlaySingleplayer', 'My World', '--server', 'play.example', '--demo'])
   expect(made.prependCommand).toBeUndefined()
 })
 

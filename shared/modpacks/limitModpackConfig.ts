@@ -1,4 +1,5 @@
 import type { InstanceData } from '../instances/Instance.ts'
+import { mendArguments } from '../launch/argumentWords.ts'
 import type { ModpackInstanceConfig } from './instanceConfigs.ts'
 
 /** What somebody else's modpack may say of an instance. The rest, such as commands and variables, is the player's alone. */
@@ -41,6 +42,9 @@ function staysHere(argument: string, position: number, all: string[]): boolean {
   return !REDIRECTION.test(argument) && (last.includes('=') || !REDIRECTION.test(last))
 }
 
+/** As the game gets them. Quotes that are left could hide what comes out of them later. */
+const getArguments = (words: string[]) => mendArguments(words).filter((word) => !word.includes('"'))
+
 /**
  * Leaves of a modpack's options what a stranger may decide.
  * @param javas the paths of the Java runtimes that the launcher knows
@@ -48,9 +52,9 @@ function staysHere(argument: string, position: number, all: string[]): boolean {
 export function limitModpackConfig(config: Partial<InstanceData> & ModpackInstanceConfig, javas: string[] = []): ModpackInstanceConfig {
   const shorten = (field: keyof InstanceData, value: unknown) => (typeof value === 'string' ? value.slice(0, MAX_LENGTHS[field]) : value)
   const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, shorten(field, config[field])]))
-  const vmOptions = config.vmOptions?.filter(isHarmless)
+  const vmOptions = config.vmOptions && getArguments(config.vmOptions).filter(isHarmless)
   // Some packs have a text there, which no game gets.
-  const mcOptions = Array.isArray(config.mcOptions) ? config.mcOptions.filter(staysHere) : undefined
+  const mcOptions = Array.isArray(config.mcOptions) ? getArguments(config.mcOptions).filter(staysHere) : undefined
   return {
     ...(limited as unknown as ModpackInstanceConfig),
     ...(vmOptions && { vmOptions }),

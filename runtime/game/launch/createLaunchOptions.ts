@@ -2,6 +2,7 @@ import { access, constants } from 'node:fs/promises'
 import { totalmem } from 'node:os'
 import { dirname, join } from 'node:path'
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
+import { mendArguments } from '#shared/launch/argumentWords'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { kYggdrasilSeriveRegistry } from '../../accounts/keys.ts'
@@ -20,10 +21,10 @@ export async function createLaunchOption(
   version: ResolvedVersion,
   accessToken?: string,
 ): Promise<LaunchOption> {
-  const { user, gameDirectory, server, vmOptions } = request
+  const { user, gameDirectory, server, vmOptions, mcOptions } = request
   const launcherName = `Ostrel (${app.version})`
   const yggdrasilAgent = await getAgent(app, request)
-  const extraJVMArgs = vmOptions?.filter(Boolean)
+  const extraJVMArgs = vmOptions && mendArguments(vmOptions).filter(Boolean)
   if (yggdrasilAgent) extraJVMArgs?.push('-Dauthlibinjector.debug')
   return {
     gameProfile: user?.profiles[user.selectedProfile] ?? offline('Steve').selectedProfile,
@@ -36,7 +37,7 @@ export async function createLaunchOption(
     version,
     extraExecOption: { detached: true, cwd: gameDirectory, env: { ...process.env, ...request.env } },
     extraJVMArgs,
-    extraMCArgs: request.mcOptions?.filter(Boolean),
+    extraMCArgs: mcOptions && mendArguments(mcOptions).filter(Boolean),
     launcherBrand: request.launcherBrand || launcherName,
     launcherName: request.launcherName || launcherName,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
@@ -71,7 +72,7 @@ export async function createServerLaunchOption(
   return {
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
-    extraJVMArgs: [...version.arguments.jvm.map(locate), ...(request.vmOptions ?? [])],
+    extraJVMArgs: [...version.arguments.jvm.map(locate), ...mendArguments(request.vmOptions ?? [])],
     extraMCArgs: version.arguments.game,
     classPath: [
       ...libraries.map(({ download }) => folder.getLibraryByPath(download.path)),
