@@ -67,6 +67,8 @@ export interface ShortcutFailure {
 export interface LaunchServiceMethods {
   /** Starts a game and answers with its process id. */
   launch(request: LaunchRequest): Promise<number>
+  /** Ends a launch whose game does not run yet, and the command that it waits for. */
+  cancel(operationId: string): Promise<void>
   /**
    * Ends a game, by force when it is asked for again; a server gets a minute to save its worlds. It counts as running until
    * it has ended.

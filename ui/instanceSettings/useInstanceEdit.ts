@@ -72,7 +72,8 @@ export function useInstanceEdit(
   }
   const flushSoon = useDebounceFn(flush, DELAY)
   injection(kLaunchButton).usePreclickListener(flush)
-  useEventListener('pagehide', flush)
+  // What is chosen from a menu, such as to duplicate the game, is done to what is saved.
+  useEventListener(['pagehide', 'contextmenu'], flush)
   onScopeDispose(flush)
 
   function change(changes: LaunchChanges) {

@@ -23,7 +23,7 @@ export interface Launch {
 }
 
 /** The launches that are on their way. Each is named by its operation id; nobody follows work that has none. */
-export function createLaunches(report: LaunchServiceMethods['reportOperation']) {
+export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchServiceMethods, 'reportOperation' | 'cancel'>) {
   const launches = shallowReactive(new Map<string, Launch>())
   const find = (key: string) => [...launches.values()].filter((launch) => launch.key === key && !launch.isCancelled)
 
@@ -73,8 +73,10 @@ export function createLaunches(report: LaunchServiceMethods['reportOperation']) 
     skip: (key: string, step: LaunchStep) => find(key).forEach(({ skips }) => skips.get(step)?.abort()),
 
     cancel(key: string) {
-      for (const launch of find(key)) {
+      for (const [operationId, launch] of launches) {
+        if (launch.key !== key || launch.isCancelled) continue
         launch.isCancelled = true
+        void cancel(operationId)
         for (const skip of launch.skips.values()) skip.abort()
       }
     },

@@ -43,6 +43,7 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
         await onAsked()
         return games
       },
+      cancel: () => {},
       reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
     },
     UserService: { refreshUser: () => gates.refresh.promise },

@@ -36,13 +36,14 @@ export function useInstanceLaunch(
   settings: SettingsState,
   mods: Ref<readonly { modId: string }[]>,
 ) {
-  const { launch: startGame, kill: endGame, reportOperation } = useService(LaunchServiceKey)
+  const launchService = useService(LaunchServiceKey)
+  const { launch: startGame, kill: endGame } = launchService
   const { refreshUser } = useService(UserServiceKey)
   const { getOrInstallAuthlibInjector } = useService(AuthlibInjectorServiceKey)
   const { installAuthlib } = useService(ElyByServiceKey)
   const { countMods } = useService(InstanceModsServiceKey)
   const globalSettings = reactive(useGlobalSettings(settings))
-  const launches = createLaunches(reportOperation)
+  const launches = createLaunches(launchService)
   const { processes, refresh } = useGameProcesses()
 
   const getKey = (user: UserProfile, path: string) => `${user.id}@${path}`

@@ -170,6 +170,18 @@ test('what keeps a game from starting is told in terms of the page', async () =>
   expect(await service.getProcesses()).toEqual([])
 })
 
+test('a cancelled launch ends the command that it waits for, and starts no game', async () => {
+  const { events } = listen()
+  const wait = `"${process.execPath}" -e "setTimeout(() => {}, 60_000)"`
+  const launch = service.launch(request([], { preExecuteCommand: `echo begun> begun && ${wait} && echo late> late` }))
+  const failure = expect(launch).rejects.toThrow()
+  await expect.poll(() => exists(join(root, 'instance/begun'))).toBe(true)
+  await service.cancel('operation')
+  await failure
+  expect(await exists(join(root, 'instance/late'))).toBe(false)
+  expect(events).toEqual(['parse-version', 'pre-execute-command failed'])
+})
+
 test('a launch that fails tells neither pages nor logs who the player is', async () => {
   const secrets = { user: { ...user, username: 'alex@mail.example' }, env: { WEBHOOK: TOKEN } }
   const absent = await service.launch(request([], { ...secrets, version: 'absent' })).catch((error) => error)

@@ -66,6 +66,8 @@ interface Launch {
 @ExposeServiceKey(LaunchServiceKey)
 export class LaunchService extends AbstractService implements LaunchServiceMethods {
   readonly #middlewares: LaunchMiddleware[] = []
+  /** What ends the launches whose games do not run yet, by their operation ids. */
+  readonly #launches = new Map<string, AbortController>()
   /** The running games. They outlive the launcher, and the next one finds them by a file. */
   readonly #games = new Map<number, GameProcessRecord>()
   readonly #gamesFile = this.getAppDataPath('running-games.json')
@@ -102,13 +104,16 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   async launch(request: LaunchRequest): Promise<number> {
     const operationId = request.operationId ?? randomUUID()
     const { preExecuteCommand, gameDirectory, user } = request
-    await this.initialize()
+    const cancelling = new AbortController()
+    const { signal } = cancelling
+    this.#launches.set(operationId, cancelling)
     try {
+      await this.initialize()
       const target = await this.#time('parse-version', operationId, () => this.#resolveVersion(request))
       this.log(`Will launch with ${target.version.id} version.`)
       assertJava(request)
       if (preExecuteCommand) {
-        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder())
+        const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder(), signal)
         await this.#time('pre-execute-command', operationId, run)
       }
       // Without a token the game still starts, and can be played alone.
@@ -119,6 +124,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
       const launch: Launch = { request, operationId, payload, context: {} }
       await this.#runMiddlewares(launch)
+      signal.throwIfAborted()
       this.log(`Launching ${payload.side} with these option...\n${describeOptions(payload.options)}`)
       const process = await this.#time('spawn-minecraft-process', operationId, () => startProcess(payload)).catch((error) => {
         this.#tellMiddlewares((middleware) => middleware.onLaunchFailure?.(payload, launch.context))
@@ -127,8 +133,14 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       this.#follow(process, launch, token)
       return process.pid!
     } catch (error) {
-      throw this.#report(error as Error)
+      throw signal.aborted ? error : this.#report(error as Error)
+    } finally {
+      this.#launches.delete(operationId)
     }
+  }
+
+  async cancel(operationId: string) {
+    this.#launches.get(operationId)?.abort()
   }
 
   /** Ends a game. A server is asked to save its world first. Whoever asks twice does not want to wait any longer. */

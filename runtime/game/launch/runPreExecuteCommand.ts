@@ -4,13 +4,20 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { LaunchException } from '#shared/exceptions/Exception'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
+import { endGroup } from './endGroup.ts'
 import type { OutputDecoder } from './output/OutputDecoder.ts'
 
 /** How much is kept of what the command says, in bytes. */
 const MAX_OUTPUT = 64 * 1024
 
-/** Runs the user's own command in the instance folder and waits for it, however long it takes. */
-export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger, decoder: OutputDecoder): Promise<void> {
+/** Runs the user's own command in the instance folder and waits for it, however long it takes, unless they cancel the launch. */
+export async function runPreExecuteCommand(
+  command: string,
+  cwd: string,
+  logger: Logger,
+  decoder: OutputDecoder,
+  signal: AbortSignal,
+): Promise<void> {
   if (!command.trim()) return
   // Not the command itself, which may hold a password.
   logger.log('Executing pre-launch command')
@@ -21,7 +28,13 @@ export async function runPreExecuteCommand(command: string, cwd: string, logger:
   try {
     // The system reports a missing working folder as if its shell were missing.
     await makeFolder(cwd)
-    const child = spawn(command, { shell: true, windowsHide: true, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
+    signal.throwIfAborted()
+    // Apart from the launcher, it can be ended with all that it has started. Windows would show it in a console.
+    const detached = process.platform !== 'win32'
+    const child = spawn(command, { shell: true, windowsHide: true, detached, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
+    const end = async () => void ((await endGroup(child.pid!, false)) || (await endGroup(child.pid!, true)))
+    signal.addEventListener('abort', end)
+    child.once('exit', () => signal.removeEventListener('abort', end))
     child.stdout.on('data', (chunk) => (output = add(output, chunk)))
     child.stderr.on('data', (chunk) => (errors = add(errors, chunk)))
     const closed = new Promise((resolve) => child.once('close', resolve))
