@@ -78,13 +78,15 @@ export async function rememberGames(app: LauncherApp, folder: string): Promise<v
     return (wasThere = isThere)
   }
   guardFolder(folder, look)
-  void lookAgainAndAgain(look)
+  const end = new AbortController()
+  app.registryDisposer(() => end.abort())
+  void lookAgainAndAgain(look, end.signal)
 }
 
 /** Players pull and plug in disks while nobody makes a folder there, and every game would seem to lack its version. */
-async function lookAgainAndAgain(look: () => Promise<unknown>) {
+async function lookAgainAndAgain(look: () => Promise<unknown>, signal: AbortSignal) {
   // One look after the other: a network drive may not answer for a while.
-  for (;;) {
+  while (!signal.aborted) {
     await sleep(INTERVAL, undefined, { ref: false })
     await look()
   }
