@@ -10,6 +10,7 @@ import type { ResourceState } from '#shared/state/ResourceState'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
+import { getLinkTarget } from '../../files/links.ts'
 import { EEXIST_ERROR, exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
@@ -76,6 +77,8 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     this.log(`Install ${files.length} mods to server instance at ${path}`)
     const server = join(path, 'server')
     const folder = join(server, this.domain)
+    // Players lead it to the game's own mods, out of which none may be deleted.
+    if (await getLinkTarget(folder)) await rm(folder)
     // The old ones go last: some of them may be among the new ones.
     const installed = new Set(await this.putFiles({ files, path: server }))
     const others = (await readdir(folder)).map((name) => join(folder, name)).filter((file) => !installed.has(file))

@@ -98,6 +98,13 @@ test('a server gets exactly the mods that are chosen, also from among those that
   expect(a!.ino).toBe(statSync(join(path, 'mods/a.jar')).ino)
 })
 
+test.runIf(canLinkFolders)('a server whose mods are a link to those of the game takes none from the game', async () => {
+  const { path, mods, list } = await start({ 'mods/a.jar': '', 'mods/b.jar': '', 'mods/c.jar.disabled': '', 'server/eula.txt': '' })
+  symlinkSync(join(path, 'mods'), join(path, 'server/mods'), 'junction')
+  await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar')] })
+  expect([list('mods'), list('server/mods')]).toEqual([['a.jar', 'b.jar', 'c.jar.disabled'], ['a.jar']])
+})
+
 test('pages follow a folder, but what an installation writes only after its end', async () => {
   const { app, path, mods, instances } = await start({ 'mods/a.jar': await createFabricMod('a') })
   const release = await app.mutex.of(LockKey.instance(path)).acquire()
