@@ -22,10 +22,11 @@ const version = { minecraftVersion: '1.20.1', mainClass: 'Main', libraries: [lib
 async function start() {
   const { app, root, getPath, path } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/mods/a.jar': 'old', 'mods/a.jar': 'new', 'server/big': 'x'.repeat(5e6) })
   const tasks: BaseTask[] = []
+  const server: typeof version & { jar?: string } = { ...version }
   Object.assign(app, { appDataPath: root })
   writeFiles(getPath(), { 'libraries/org/a/a.jar': 'a', 'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar': 'server' })
   app.registry
-    .register(VersionService, { resolveServerVersion: async () => version } as never)
+    .register(VersionService, { resolveServerVersion: async () => server } as never)
     .register(LaunchService, { generateServerOptions: createServerLaunchOption } as never)
     .register(kTaskExecutor, (task) => {
       tasks.push(task)
@@ -34,7 +35,7 @@ async function start() {
   const service = await app.registry.getOrCreate(InstanceIOService)
   const options: LaunchRequest = { version: '1.20.1', gameDirectory: path, maxMemory: 1024, nogui: true }
   const files = ['world/level.dat', 'big', 'mods/a.jar'].map((name) => ({ path: name, hashes: {} }))
-  return { service, options, files, root, tasks, getPath }
+  return { service, options, files, root, tasks, getPath, server }
 }
 
 const SERVER_FILES = [
@@ -86,6 +87,11 @@ test('a server that goes on elsewhere gets what is new here, and keeps its world
   await expect(exportFiles(['world/level.dat'])).rejects.toMatchObject({ name: 'ServerWorldPlayedError' })
   expect(read('world/level.dat')).toBe('played there')
   expect(listFiles(desktop)).toContain('mods/mine.txt')
+
+  // The player has taken it back from there.
+  writeFiles(game, { 'server/world/level.dat': 'played there' })
+  utimesSync(join(game, 'server/world/level.dat'), 1, 1)
+  await exportFiles(['world/level.dat'])
 })
 
 test('nothing of an export that broke off, another world or a mod that is left out stays, but what the server wrote itself', async () => {
@@ -114,6 +120,27 @@ test('nothing of an export that broke off, another world or a mod that is left o
   await exportFiles('world/new.mca', ...others)
   expect([listFiles(join(folder, 'mods')), listFiles(join(folder, 'world'))]).toEqual([['b-2.jar'], ['level.dat', 'new.mca']])
   expect(['ops.json', 'config/a'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['["theirs"]', 'theirs'])
+})
+
+test('what the last version of a modpack had for its server goes, unless the owner of the server has changed it', async () => {
+  const { service, options, server } = await start()
+  const folder = createTestFolder()
+  const game = options.gameDirectory
+  const exportFiles = (...names: string[]) =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  writeFiles(game, { 'kubejs/old.js': 'old', 'kubejs/tuned.js': 'old', 'config/left-out.txt': '', 'scripts/a.zs': 'a' })
+  server.jar = 'org/a/a.jar'
+  await exportFiles('kubejs/old.js', 'kubejs/tuned.js', 'config/left-out.txt', 'scripts/a.zs')
+  expect(listFiles(folder)).toContain('server.jar')
+
+  writeFiles(folder, { 'kubejs/tuned.js': 'tuned there' })
+  rmSync(join(game, 'kubejs'), { recursive: true })
+  writeFiles(game, { 'kubejs/new.js': 'new' })
+  delete server.jar
+  await exportFiles('kubejs/new.js', 'scripts/a.zs')
+  const isProgram = (name: string) => /^(libraries|server|\.exported)/.test(name)
+  expect(listFiles(folder).filter((name) => !isProgram(name))).toEqual(['config/left-out.txt', 'kubejs/new.js', 'kubejs/tuned.js', 'scripts/a.zs'])
+  expect(listFiles(folder)).not.toContain('server.jar')
 })
 
 test('a server that was there before keeps its settings, and what has gone here meanwhile is left out', async () => {

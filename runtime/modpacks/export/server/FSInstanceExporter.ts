@@ -48,7 +48,7 @@ export class FSInstanceExporter extends InstanceExporter {
   }
 
   protected override read(path: string) {
-    return readFile(join(this.outputFolder, path), 'utf8').catch(handleOnlyNotFound)
+    return readFile(join(this.outputFolder, path)).catch(handleOnlyNotFound)
   }
 
   protected override remove(path: string) {

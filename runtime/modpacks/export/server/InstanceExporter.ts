@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import pLimit from 'p-limit'
@@ -40,7 +41,12 @@ const SERVER_SETTINGS = [PROPERTIES, 'whitelist.json', 'ops.json', 'banned-playe
 /** In bytes, of a list with nobody in it. */
 const EMPTY_LIST = 3
 
+/** The program of the game without a mod loader. */
+const PROGRAM = 'server.jar'
+
 const isMod = (path: string) => path.startsWith('mods/')
+
+const isSetting = (path: string) => SETTINGS_FOLDERS.includes(path.split('/')[0]!)
 
 /** By it, the next export knows whether a world was played, so it must not be there before the rest. */
 const isLevel = (path: string) => path.endsWith('/level.dat')
@@ -50,10 +56,14 @@ export abstract class InstanceExporter {
   /** @param chunk the bytes that have just been written */
   onProgress: (chunk: number, progress: number, total: number) => void = () => {}
 
+  readonly #folder: MinecraftFolder
+
   constructor(
     protected readonly app: LauncherApp,
-    private readonly dataRoot: string,
-  ) {}
+    dataRoot: string,
+  ) {
+    this.#folder = new MinecraftFolder(dataRoot)
+  }
 
   /** @param to the path in the server's folder, as everywhere here */
   protected abstract copyFile(from: string, to: string): void
@@ -62,7 +72,7 @@ export abstract class InstanceExporter {
   protected abstract end(): Promise<void>
   /** How a file is in the server's folder; nothing when there is none. */
   protected abstract look(path: string): Promise<FileState | undefined>
-  protected abstract read(path: string): Promise<string | undefined>
+  protected abstract read(path: string): Promise<Buffer | undefined>
   protected abstract remove(path: string): Promise<void>
 
   async exportInstance(request: LaunchRequest, files: InstanceFile[]): Promise<void> {
@@ -78,8 +88,9 @@ export abstract class InstanceExporter {
     const states = await limit.map(chosen, async (path) => [path, await readState(path)] as const)
     const current: ExportRecord = Object.fromEntries(states.filter(([, state]) => state))
     const paths = chosen.filter((path) => current[path])
+    if (version.jar) current[PROGRAM] = getFileState(await stat(this.#folder.getLibraryByPath(version.jar)))
     const earlier = parseRecord(await this.read(EXPORT_RECORD))
-    const worlds = await findUnplayedWorlds(earlier, current, (path) => this.look(path))
+    const worlds = await findUnplayedWorlds(earlier, current, (path) => this.#lookInto(path))
 
     const needed = (await limit.map(paths, async (path) => ((await this.#hasOwn(path, earlier[path], current[path])) ? [] : [path]))).flat()
     const first = needed.filter((path) => !isLevel(path))
@@ -91,7 +102,7 @@ export abstract class InstanceExporter {
     const copy = (path: string) => this.copyFile(sources.get(path)!, path)
     first.forEach(copy)
     await this.end()
-    const old = await findOldFiles(request.gameDirectory, earlier, current, worlds)
+    const old = await findOldFiles(request.gameDirectory, earlier, current, worlds, (path) => this.look(path))
     await limit.map([...old], async (path) => (await this.look(path)) && this.remove(path))
     for (const path of needed.filter(isLevel)) {
       // Somebody may have played here since the export began.
@@ -99,34 +110,41 @@ export abstract class InstanceExporter {
       copy(path)
     }
 
-    const jar = options.serverExectuableJarPath && 'server.jar'
+    const jar = options.serverExectuableJarPath && PROGRAM
     const scripts = createStartScripts({ ...options, javaPath: 'java', serverExectuableJarPath: jar })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
     const world = worlds.find((folder) => needed.includes(`${folder}level.dat`))
     if (world && !earlier[PROPERTIES] && !needed.includes(PROPERTIES)) await this.#chooseWorld(world.slice(0, -1))
     await this.end()
-    const given = Object.fromEntries(needed.map((path) => [path, current[path]]))
+    const given = Object.fromEntries([...needed, PROGRAM].map((path) => [path, current[path]]))
     const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
   }
 
   async #copyProgram(id: string, { libraries, minecraftVersion, jar, arguments: { jvm } }: ResolvedServerVersion) {
-    const folder = new MinecraftFolder(this.dataRoot)
+    const folder = this.#folder
     const paths = new Set([
       ...libraries.map(({ download }) => download.path),
       relative(folder.libraries, folder.getVersionJar(minecraftVersion, 'server')).replaceAll(sep, '/'),
       ...(await findServerJars(folder, id, jvm)),
     ])
     for (const path of paths) this.copyFile(folder.getLibraryByPath(path), join('libraries', path))
-    if (jar) this.copyFile(folder.getLibraryByPath(jar), 'server.jar')
+    if (jar) this.copyFile(folder.getLibraryByPath(jar), PROGRAM)
   }
 
   /** Under the settings that it had before, the server may run a world of another name than the one that it gets. */
   async #chooseWorld(name: string) {
-    const text = await this.read(PROPERTIES)
+    const text = String((await this.read(PROPERTIES)) ?? '')
     if (!text || (parseProperties(text)['level-name'] || 'world') === name) return
     this.emitFile(PROPERTIES, setProperties(text, { 'level-name': name }))
+  }
+
+  /** How a small file is there. Copies have other times: a world that was taken back from there may be the same one. */
+  async #lookInto(path: string): Promise<FileState | undefined> {
+    const state = await this.look(path)
+    const content = state && (await this.read(path))
+    return content ? { ...state, digest: createHash('sha1').update(content).digest('hex') } : state
   }
 
   /**
@@ -160,13 +178,25 @@ async function readFileState(path: string, source: string): Promise<FileState | 
  * What an earlier export has put there and the server is to have no more. Beside the new version of a mod, the old one would
  * keep it from starting, and parts of the last world would lie in the new one. Mods of others stay.
  * @param worlds the folders of those that are given away
+ * @param look tells how a file is there
  */
-async function findOldFiles(instancePath: string, earlier: ExportRecord, current: ExportRecord, worlds: string[]): Promise<Set<string>> {
+async function findOldFiles(
+  instancePath: string,
+  earlier: ExportRecord,
+  current: ExportRecord,
+  worlds: string[],
+  look: (path: string) => Promise<FileState | undefined>,
+): Promise<Set<string>> {
   // Who gives mods again gives all that the server is to have. Others only add some, and without the rest it would spoil its world.
   const isWhole = Object.keys(current).some((path) => isMod(path) && earlier[path])
   const isOld = async (path: string) => {
     if (path === `mods/${basename(path)}`) return isWhole || (await missing(resolveInside(instancePath, path)))
-    return worlds.some((world) => path.startsWith(world)) && (await missing(resolveInside(join(instancePath, 'server'), path)))
+    const isInWorld = worlds.some((world) => path.startsWith(world))
+    if (!isInWorld && path !== PROGRAM && !isSetting(path)) return false
+    if (await exists(await findSource(instancePath, path))) return false
+    const there = await look(path)
+    // What the server's owner has changed since is theirs.
+    return isInWorld || (!!there && !isChangedThere(there, earlier[path]))
   }
   // The record comes from outside.
   const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
@@ -180,5 +210,5 @@ async function findSource(instancePath: string, path: string): Promise<string> {
   const own = resolveInside(join(instancePath, 'server'), path)
   const shared = resolveInside(instancePath, path)
   if (isMod(path)) return (await exists(shared)) ? shared : own
-  return SETTINGS_FOLDERS.includes(path.split('/')[0]!) && (await missing(own)) ? shared : own
+  return isSetting(path) && (await missing(own)) ? shared : own
 }

@@ -20,9 +20,9 @@ export const getFileState = ({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>)
 export const isUnchanged = (one?: FileState, other?: FileState, tolerance = 0) =>
   !!one && !!other && one.size === other.size && (Math.abs(one.time - other.time) <= tolerance || (!!one.digest && one.digest === other.digest))
 
-export function parseRecord(text: string | undefined): ExportRecord {
+export function parseRecord(content: Buffer | undefined): ExportRecord {
   try {
-    return Object(JSON.parse(text ?? '{}'))
+    return Object(JSON.parse(String(content ?? '{}')))
   } catch {
     return {}
   }

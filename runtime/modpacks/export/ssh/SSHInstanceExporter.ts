@@ -55,7 +55,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return stats && { size: stats.size, time: stats.mtime }
   }
 
-  protected override read(path: string): Promise<string | undefined> {
+  protected override read(path: string): Promise<Buffer | undefined> {
     return this.#read(this.#getRemotePath(path))
   }
 
@@ -91,13 +91,13 @@ export class SSHInstanceExporter extends InstanceExporter {
     if (!remote) return false
     if ('content' in item) {
       if (remote.size !== Buffer.byteLength(item.content)) return false
-      return (await this.#read(item.to)) === item.content
+      return String(await this.#read(item.to)) === item.content
     }
     return isUnchanged({ size: remote.size, time: remote.mtime }, getFileState(await stat(item.from)))
   }
 
-  #read(remotePath: string): Promise<string | undefined> {
-    return new Promise((resolve) => this.sftp.readFile(remotePath, (error, data) => resolve(error ? undefined : `${data}`)))
+  #read(remotePath: string): Promise<Buffer | undefined> {
+    return new Promise((resolve) => this.sftp.readFile(remotePath, (error, data) => resolve(error ? undefined : data)))
   }
 
   /** Parents come first. Many rented servers let nobody run a command that would do it at once. */
