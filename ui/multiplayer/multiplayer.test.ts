@@ -1,9 +1,15 @@
-import { effectScope, ref } from 'vue'
+import { createApp, effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { PeerPort } from '#shared/services/PeerService'
-import type { PeerConnection } from '#shared/state/PeerState'
+import { PeerState, type PeerConnection } from '#shared/state/PeerState'
+import type { SharedState } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
+import { kShowingDialog } from '../shell/dialogs/useShowingDialogState.ts'
+import { kNotificationQueue, useNotificationQueue } from '../shell/notifications/useNotifier.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
+import { useSharingNotice } from './useSharingNotice.ts'
+
+vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (_key: string, { name }: { name?: string } = {}) => name }) }))
 
 test("a friend's game stands once in the list for as long as it is announced", () => {
   vi.useFakeTimers()
@@ -24,5 +30,35 @@ test("a friend's game stands once in the list for as long as it is announced", (
   expect(ports.value).toEqual([{ port: 25565, user: 'Alice' }])
   vi.advanceTimersByTime(5000)
   expect(ports.value).toEqual([])
+  scope.stop()
+})
+
+test('friends who share at the same moment are both announced, each for as long as they share the same', async () => {
+  vi.stubGlobal('document', { hasFocus: () => true })
+  const heard = new Emitter()
+  const record = reactive(new PeerState())
+  record.connections = ['Alice', 'Bob'].map((name) => ({ id: name, userInfo: { name } }) as PeerConnection)
+  const share = (id: string, manifest?: object) => {
+    const payload = { id, manifest: manifest as PeerConnection['sharing'] }
+    heard.emit('connectionShareManifest', payload)
+    record.connectionShareManifest(payload)
+  }
+  const app = createApp({})
+  const queue = useNotificationQueue()
+  app.provide(kNotificationQueue, queue)
+  app.provide(kShowingDialog, { current: shallowRef({ dialog: '' }), change: () => {}, endWithWindow: () => {} })
+  const state = shallowRef<SharedState<PeerState>>()
+  const scope = effectScope()
+  scope.run(() => app.runWithContext(() => useSharingNotice(state)))
+  state.value = Object.assign(record, { subscribe: heard.on.bind(heard), unsubscribe: heard.removeListener.bind(heard) }) as never
+  await nextTick()
+
+  const listNotices = () => queue.map(({ body, isLasting, isOutdated }) => [body, isLasting && !isOutdated!()])
+  share('Alice', { name: 'Castle' })
+  share('Bob', { name: 'Island' })
+  expect(listNotices()).toEqual([['Alice', true], ['Bob', true]])
+  share('Alice')
+  share('Bob', { name: 'Island' })
+  expect(listNotices()).toEqual([['Alice', false], ['Bob', false], ['Bob', true]])
   scope.stop()
 })

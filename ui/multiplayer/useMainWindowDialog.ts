@@ -1,11 +1,11 @@
 import type { DialogName } from '../shell/dialogs/DialogParameters.ts'
-import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
 
 /** Shows a dialog that belongs to the main window, which may be closed or hidden. */
 export function useMainWindowDialog<Name extends DialogName>(name: Name) {
-  const { show } = useDialog(name)
+  const show = useDialogFor(name)
   return (...parameter: Parameters<typeof show>) => {
-    show(...parameter)
+    void show(...parameter)
     void window.windowController.openMainWindow()
   }
 }

@@ -1,8 +1,8 @@
-import { watch, type Ref } from 'vue'
+import { toRaw, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { PeerConnection, PeerState } from '#shared/state/PeerState'
 import type { SharedState } from '#shared/state/StateClass'
-import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { getPeerName } from './getPeerName.ts'
 
@@ -10,30 +10,32 @@ import { getPeerName } from './getPeerName.ts'
 export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>) {
   const { t } = useI18n()
   const { notify } = useNotifier()
-  const { show: download } = useDialog('share-instance')
-  const { show: create } = useDialog('add-instance-dialog')
+  const download = useDialogFor('share-instance')
+  const create = useDialogFor('add-instance-dialog')
 
-  /** The connections to those whose sharing the user has not seen yet. */
-  const unseen = new Set<string>()
+  /** What the user has not heard of yet, by the connection to the player who shares it. */
+  const unseen = new Map<string, PeerConnection['sharing']>()
   const findConnection = (id: string) => state.value?.connections.find((connection) => connection.id === id)
+  const isShared = (id: string, manifest: PeerConnection['sharing']) => toRaw(findConnection(id)?.sharing) === manifest
 
   /** A notification goes after some seconds, so it waits for a user who is elsewhere. */
   function onShare({ id, manifest }: { id: string; manifest: PeerConnection['sharing'] }) {
     if (!manifest) return
-    if (document.hasFocus()) return tell(id)
+    if (document.hasFocus()) return tell(id, manifest)
     window.windowController.flashFrame()
     if (unseen.size === 0) window.addEventListener('focus', tellUnseen, { once: true })
-    unseen.add(id)
+    unseen.set(id, manifest)
   }
 
   function tellUnseen() {
-    // Some may share nothing any more.
-    for (const id of unseen) if (findConnection(id)?.sharing) tell(id)
+    for (const [id, manifest] of unseen) if (isShared(id, manifest)) tell(id, manifest)
     unseen.clear()
   }
 
-  const tell = (id: string) =>
+  const tell = (id: string, manifest: PeerConnection['sharing']) =>
     notify({
+      isLasting: true,
+      isOutdated: () => !isShared(id, manifest),
       avatar: findConnection(id)?.userInfo.avatar,
       title: t('multiplayer.sharingNotificationTitle'),
       body: t('multiplayer.sharingNotificationBody', { name: getPeerName(state.value?.connections ?? [], id) }),

@@ -1,6 +1,7 @@
 import { createApp, effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useDialog } from './useDialog.ts'
+import { useDialogFor } from './useDialogFor.ts'
 import { kShowingDialog, useShowingDialogState } from './useShowingDialogState.ts'
 
 const scopes: EffectScope[] = []
@@ -13,7 +14,8 @@ function openWindow() {
   const app = createApp({})
   const state = scope.run(useShowingDialogState)!
   app.provide(kShowingDialog, state)
-  return { state, use: ((...args) => scope.run(() => app.runWithContext(() => useDialog(...args)))!) as typeof useDialog }
+  const run = <Result>(use: () => Result) => scope.run(() => app.runWithContext(use))!
+  return { state, run, use: ((...args) => run(() => useDialog(...args))) as typeof useDialog }
 }
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
@@ -55,6 +57,19 @@ test('windows that show different dialogs at the same moment agree on one, and t
   windows[2].state.change({ dialog: '' })
   await settle()
   expect(windows.map(({ state }) => state.current.value.dialog)).toEqual(['', '', ''])
+})
+
+test('a dialog that is open for one friend is shown anew for another, and stays as it is for the same', async () => {
+  const [main, multiplayer] = [openWindow(), openWindow()]
+  const onShow = vi.fn()
+  main.use('share-instance', onShow).show('Alice')
+  await settle()
+  const download = multiplayer.run(() => useDialogFor('share-instance'))
+  for (const friend of ['Alice', 'Bob', undefined]) {
+    await download(friend)
+    await settle()
+  }
+  expect(onShow.mock.calls).toEqual([['Alice'], ['Bob'], [undefined]])
 })
 
 test('a window that is opened for a dialog shows it', async () => {
