@@ -15,6 +15,7 @@ import { kPeerFacade } from '../core/registry/PeerFacade.ts'
 import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { InstanceService } from '../instances/InstanceService.ts'
 import { followNetworkSettings } from '../network/followNetworkSettings.ts'
 import type { NetworkSettings } from '../network/NetworkAgent.ts'
 import { getSharedNow } from './files/getSharedNow.ts'
@@ -40,7 +41,11 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   private network?: NetworkSettings
   private lookAtNetwork?: ReturnType<typeof followNetworkSettings>
 
-  constructor(@Inject(LauncherAppKey) app: LauncherApp, @Inject(ServiceStateManager) states: ServiceStateManager) {
+  constructor(
+    @Inject(LauncherAppKey) app: LauncherApp,
+    @Inject(ServiceStateManager) states: ServiceStateManager,
+    @Inject(InstanceService) instances: InstanceService,
+  ) {
     super(app)
     this.state = states.registerStatic(new PeerState(), PeerServiceKey)
     app.registry.register(kPeerFacade, {
@@ -48,6 +53,10 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
         this.state.connections.map(({ userInfo }) => userInfo).find(({ name, id }) => name === nameOrId || id === nameOrId),
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
       getSharedNow: (files) => getSharedNow(files, async (known) => this.line?.call('findChangedFiles', known)),
+    })
+    // Who deletes a game takes it to be gone, but friends would go on getting it.
+    instances.state.subscribe('instanceRemove', (instancePath) => {
+      if (this.share?.manifest && this.share.instancePath === instancePath) this.shareInstance({ instancePath }).catch(this.error)
     })
     app.registryDisposer(() => this.#endProcess())
   }

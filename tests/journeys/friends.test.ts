@@ -104,6 +104,12 @@ journey('a friend takes over a shared game, also after either launcher was kille
     await alice.call('PeerServiceKey', 'shareInstance', { instancePath: path })
     await waitForConnection(bob, ({ sharing }) => !sharing)
     await bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files })
+
+    // What Alice has deleted, her friends do not get any more.
+    await shareGame(alice, path)
+    await waitForConnection(bob, ({ sharing }) => sharing)
+    await alice.call('InstanceService', 'deleteInstance', path)
+    await waitForConnection(bob, ({ sharing }) => !sharing)
   } finally {
     await otherHome.remove()
     await world.close()
