@@ -1,17 +1,25 @@
-import { computed, type InjectionKey } from 'vue'
+import { computed, watch, type InjectionKey, type Ref } from 'vue'
+import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
 import { PeerServiceKey } from '#shared/services/keys'
 import { PeerState } from '#shared/state/PeerState'
 import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
+import { toPlayerInfo } from './toPlayerInfo.ts'
 import { useSharingNotice } from './useSharingNotice.ts'
 
 type PeerConnections = ReturnType<typeof usePeerConnections>
 export const kPeerConnections: InjectionKey<PeerConnections> = Symbol('PeerState')
 
 /** What the main window knows of the connections to other players. It says so when one of them shares a game. */
-export function usePeerConnections() {
-  const { getPeerState } = useService(PeerServiceKey)
+export function usePeerConnections(gameProfile: Ref<GameProfileAndTexture>) {
+  const { getPeerState, setUserInfo } = useService(PeerServiceKey)
   const { state } = useSharedState(getPeerState, PeerState)
+  const connections = computed(() => state.value?.connections ?? [])
   useSharingNotice(state)
-  return { connections: computed(() => state.value?.connections ?? []) }
+
+  // The window that connects players tells them, too, but may have been closed since: the connections stay.
+  watch(gameProfile, (profile) => {
+    if (connections.value.length || state.value?.group) void setUserInfo(toPlayerInfo(profile))
+  })
+  return { connections }
 }

@@ -5,6 +5,7 @@ import { PeerState } from '#shared/state/PeerState'
 import { useRefreshable } from '../shell/services/useRefreshable.ts'
 import { useService } from '../shell/services/useService.ts'
 import { useSharedState } from '../shell/services/useSharedState.ts'
+import { toPlayerInfo } from './toPlayerInfo.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
 import { usePeerPreferences } from './usePeerPreferences.ts'
 
@@ -19,11 +20,7 @@ export function usePeerState(gameProfile: Ref<GameProfileAndTexture>) {
   const connections = computed(() => state.value?.connections ?? [])
   const ips = computed(() => state.value?.ips ?? [])
 
-  watch(
-    gameProfile,
-    (profile) => void multiplayer.setUserInfo({ ...profile, avatar: profile.textures.SKIN?.url ?? '' }),
-    { immediate: true },
-  )
+  watch(gameProfile, (profile) => void multiplayer.setUserInfo(toPlayerInfo(profile)), { immediate: true })
 
   const { refresh: refreshNatType, refreshing: refreshingNatType } = useRefreshable(() => multiplayer.refreshNat())
 
