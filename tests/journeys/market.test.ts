@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 import type { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import { listRows, OF_MODRINTH, press } from '../driver/rows.ts'
-import { createArchive } from '../support/createArchive.ts'
+import { createArchive, createFabricMod } from '../support/createArchive.ts'
 import { createModJar } from '../world/markets/createModJar.ts'
 import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
@@ -70,6 +70,12 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await openPage(page, 'Mods')
 
     await page.waitForSelector('#search-text-field')
+    // The game would pass over it.
+    writeFileSync(home.path('moth.jar'), await createFabricMod('moth'))
+    await launcher.drop(home.path('moth.jar'))
+    await launcher.see("Don't forget to enable a modloader")
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.v-dialog', { hidden: true })
     await page.keyboard.down('Control')
     await page.keyboard.press('f')
     await page.keyboard.up('Control')
@@ -92,7 +98,7 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await page.locator('#right-pane ::-p-aria([name="Install"][role="button"])').click()
     await page.locator('.v-dialog ::-p-text(Fabric)').click()
     const listMods = () => readdirSync(join(path, 'mods')).toSorted()
-    await expect.poll(listMods).toEqual(['base-1.0.jar', 'core-1.0.jar', 'lamp-2.0.jar'])
+    await expect.poll(listMods).toEqual(['base-1.0.jar', 'core-1.0.jar', 'lamp-2.0.jar', 'moth.jar'])
     await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').wait()
     await follow('its core')
     await page.locator('#right-pane h2 ::-p-text(Core)').wait()

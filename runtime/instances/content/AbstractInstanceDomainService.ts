@@ -61,14 +61,14 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 
   /** Whether the game can use this, by what lies in it. */
-  protected abstract canUse(files: FileSystem): Promise<boolean>
+  protected abstract canUse(files: FileSystem, path: string): Promise<boolean>
 
   async findUnreadable(files: string[]) {
     const unreadable: string[] = []
     for (const file of files) {
       requireString(file)
       const view = await openFileSystem(file).catch(() => undefined)
-      if (!view || !(await this.canUse(view))) unreadable.push(file)
+      if (!view || !(await this.canUse(view, file))) unreadable.push(file)
       view?.close()
     }
     return unreadable

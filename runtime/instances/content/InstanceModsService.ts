@@ -25,12 +25,14 @@ import { forEachFile } from './forEachFile.ts'
 /** The game passes over mods whose names end so. */
 const DISABLED = '.disabled'
 
+/** Only mods are called so. Old ones say nothing of themselves, and some that add to others have no code. */
+const MOD_NAME = /\.(jar|litemod)(\.disabled)?$/i
+
 @ExposeServiceKey(InstanceModsServiceKey)
 export class InstanceModsService extends AbstractInstanceDomainService implements InstanceModsServiceMethods {
   readonly domain = 'mods'
 
-  /** Old mods say nothing of themselves, so any archive may be one. */
-  protected canUse = async ({ type }: FileSystem) => type === 'zip'
+  protected canUse = async (files: FileSystem, path: string) => files.type === 'zip' && (MOD_NAME.test(path) || (await hasCode(files)))
 
   async refreshMetadata(instancePath: string) {
     requireString(instancePath)
@@ -119,4 +121,11 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     }
     await forEachFile(files, renameFile, { name: 'ResourceRenameError', domain: this.domain })
   }
+}
+
+/** Tells old mods from worlds, packs and collections of mods, which come as archives too. */
+async function hasCode(files: FileSystem) {
+  let found = false
+  await files.walkFiles('', (path) => void (found ||= path.endsWith('.class')))
+  return found
 }

@@ -57,13 +57,17 @@ test('what the game could not read is told apart', async () => {
   writeFiles(root, {
     ...{ 'pack.zip': pack, 'half.zip': pack.subarray(0, -9), 'notes.pdf': '%PDF', 'folder/pack.mcmeta': '', 'old/a.jar': pack },
     'shader.zip': await createArchive({ 'Deep/shaders/final.fsh': '' }),
+    'world.zip': await createArchive({ 'Home/level.dat': '' }),
+    'mods.zip': await createArchive({ 'a.jar': '' }),
+    'old mod.zip': await createArchive({ 'lamp/Lamp.class': '' }),
+    'mod.jar': await createArchive({ 'assets/lamp.json': '' }),
   })
-  const names = ['pack.zip', 'half.zip', 'notes.pdf', 'folder', 'old', 'shader.zip', 'gone.zip']
+  const names = ['pack.zip', 'half.zip', 'notes.pdf', 'folder', 'old', 'shader.zip', 'world.zip', 'mods.zip', 'old mod.zip', 'mod.jar', 'gone.zip']
   const findReadable = async (service: Pick<typeof mods, 'findUnreadable'>) => {
     const unreadable = await service.findUnreadable(names.map((name) => join(root, name)))
     return names.filter((name) => !unreadable.includes(join(root, name)))
   }
-  expect(await findReadable(mods)).toEqual(['pack.zip', 'shader.zip'])
+  expect(await findReadable(mods)).toEqual(['old mod.zip', 'mod.jar'])
   expect(await findReadable(packs)).toEqual(['pack.zip', 'folder'])
   expect(await findReadable(shaders)).toEqual(['shader.zip'])
 })
