@@ -4,9 +4,13 @@ import type { DependencyCheck } from '../../instance/mods/compatibility/checkDep
 /** Says what a mod needs, and what there is. */
 export function useCompatibilityTooltip() {
   const { t } = useI18n()
+  const getJudgement = ({ compatible }: DependencyCheck) =>
+    t(compatible === 'maybe' ? 'mod.maybeCompatible' : compatible ? 'mod.compatible' : 'mod.incompatible')
   return {
-    getTooltip({ compatible, isUnwanted, requirements, version }: DependencyCheck): string {
-      const judgement = t(compatible === 'maybe' ? 'mod.maybeCompatible' : compatible ? 'mod.compatible' : 'mod.incompatible')
+    getJudgement,
+    getTooltip(check: DependencyCheck): string {
+      const { isUnwanted, requirements, version } = check
+      const judgement = getJudgement(check)
       const accepted = t('mod.acceptVersion', { version: [requirements].flat().join(' || ') })
       const current = t('mod.currentVersion', { current: version || '–' })
       return isUnwanted ? `${judgement} ${current}.` : `${judgement} ${accepted}, ${current}.`
