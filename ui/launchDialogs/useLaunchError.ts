@@ -27,6 +27,12 @@ export function useLaunchError(title: Ref<string>, description: Ref<string>, une
 
   return {
     onException: (exception: LaunchExceptions) => tell(explainLaunchException(exception)),
-    onError: (error: unknown) => tell(explainLaunchFailure(error)),
+    onError(error: unknown) {
+      tell(explainLaunchFailure(error))
+      if (Object(error).code !== 'EROFS') return
+      description.value = t('setup.error.readOnly')
+      extraText.value = ''
+      unexpected.value = false
+    },
   }
 }

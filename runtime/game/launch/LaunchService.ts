@@ -1,5 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { access } from 'node:fs/promises'
 import { EOL } from 'node:os'
 import { join, win32 } from 'node:path'
 import { LaunchException } from '#shared/exceptions/Exception'
@@ -20,6 +22,7 @@ import { Inject } from '../../core/registry/Inject.ts'
 import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { isSystemError } from '../../files/presence.ts'
 import { VersionService } from '../versions/VersionService.ts'
 import { assertPortFree } from './assertPortFree.ts'
 import { createLaunchOption, createServerLaunchOption } from './createLaunchOptions.ts'
@@ -112,6 +115,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       const target = await this.#time('parse-version', operationId, () => this.#resolveVersion(request))
       this.log(`Will launch with ${target.version.id} version.`)
       assertJava(request)
+      await assertWritable(gameDirectory)
       if (preExecuteCommand) {
         const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder(), signal)
         await this.#time('pre-execute-command', operationId, run)
@@ -362,6 +366,13 @@ function judgeEnd({ isEnding, side, ready }: GameProcess, end: ProcessExit): Pro
   if (isEnding) return end.code === 0 ? end : { ...end, code: null, signal: 'SIGTERM' }
   // A server that cannot have its port, or its data, gives up as if all were well.
   return side === 'server' && !ready && end.code === 0 ? { ...end, code: 1 } : end
+}
+
+/** An external disk can become one that is only read. The game would start all the same, and save no world. */
+async function assertWritable(folder: string) {
+  await access(folder, constants.W_OK).catch((error) => {
+    if (isSystemError(error, 'EROFS')) throw error
+  })
 }
 
 function assertJava({ java }: LaunchRequest) {
