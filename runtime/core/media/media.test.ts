@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
+import { countPixels } from './countPixels.ts'
 import { ImageStorage } from './ImageStorage.ts'
 import { pluginImageStorage } from './pluginImageStorage.ts'
 import { pluginMediaProtocol } from './pluginMediaProtocol.ts'
@@ -66,4 +67,27 @@ test('an image is stored once and found under its address', async () => {
   for (const text of [svg, drawing]) expect(await get(await storage.addImage(Buffer.from(text)))).toMatchObject({ type: 'image/svg+xml' })
   expect(await get(`http://launcher/image/${'0'.repeat(40)}`)).toMatchObject({ status: 404 })
   await expect(storage.addImage(join(root, 'missing'))).rejects.toMatchObject({ code: 'ENOENT' })
+})
+
+/** How pictures of each kind begin that are 20,000 pixels wide and high, or as large as their kind can be. */
+const LARGE = {
+  png: '89504e470d0a1a0a0000000d4948445200004e2000004e20',
+  gif: '474946383961204e204e',
+  bmp: `424d${'00'.repeat(16)}204e0000e0b1ffff`,
+  'without losses.webp': '5249464600000000574542505650384c000000002fffffff0f',
+  'with losses.webp': '52494646000000005745425056503820000000000000009d012aff3fff3f',
+  'extended.webp': '524946460000000057454250565038580a00000000000000ff3f00ff3f00',
+  jpg: 'ffd8ffe00004beefffffc00011084e204e20',
+}
+
+test('a picture of a few bytes that unpacks to gigabytes is not shown', async () => {
+  const storage = await app.registry.get(ImageStorage)
+  for (const [name, head] of Object.entries(LARGE)) {
+    const content = Buffer.concat([Buffer.from(head, 'hex'), Buffer.alloc(40)])
+    const path = join(root, `large.${name}`)
+    await writeFile(path, content)
+    for (const picture of [path, content]) expect(await countPixels(picture), name).toBeGreaterThan(2e8)
+    expect(await get(`http://launcher/media?path=${encodeURIComponent(path)}`), name).toMatchObject({ status: 404 })
+    expect(await get(await storage.addImage(content)), name).toMatchObject({ status: 404 })
+  }
 })

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { exists } from '../../files/presence.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
-import { answerWithFile } from './fileAnswer.ts'
+import { answerWithPicture } from './fileAnswer.ts'
 import { getImageType } from './getImageType.ts'
 import { ImageStorage } from './ImageStorage.ts'
 
@@ -19,6 +19,6 @@ export function pluginImageStorage(app: LauncherApp) {
       context.response.status = 404
       return
     }
-    answerWithFile(context.response, path, await getImageType(path))
+    await answerWithPicture(context.response, path, await getImageType(path))
   })
 }

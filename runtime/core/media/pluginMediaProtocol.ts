@@ -5,7 +5,7 @@ import { exists } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import type { ProtocolContext } from '../protocol/LauncherProtocolHandler.ts'
-import { answerWithFile } from './fileAnswer.ts'
+import { answerWithFile, answerWithPicture } from './fileAnswer.ts'
 
 const INLINE_PNG = 'image/png;base64,'
 
@@ -36,8 +36,9 @@ export function pluginMediaProtocol(app: LauncherApp) {
 
 async function answerWithMedia(context: ProtocolContext, file: string | undefined, allowedTypes: RegExp) {
   const type = file ? await getMimeType(file).catch(() => undefined) : undefined
-  if (type && allowedTypes.test(type)) answerWithFile(context.response, file!, type)
-  else context.response.status = 404
+  if (!type || !allowedTypes.test(type)) context.response.status = 404
+  else if (type.startsWith('image/')) await answerWithPicture(context.response, file!, type)
+  else answerWithFile(context.response, file!, type)
 }
 
 /** Takes off the slash that addresses put in front of a drive letter, or in front of an absolute path. */

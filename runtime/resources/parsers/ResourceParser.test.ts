@@ -4,6 +4,8 @@ import { beforeAll, expect, test } from 'vitest'
 import { createArchive } from '#tests/support/createArchive'
 import { createTestFolder } from '#tests/support/folders'
 import { compileJava } from '#tests/world/jars'
+import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
+import { createNestedReader } from './readInside.ts'
 import { ResourceParser } from './ResourceParser.ts'
 
 type Files = Parameters<typeof createArchive>[0]
@@ -179,6 +181,16 @@ test('a small archive that unpacks to more than there is memory says nothing, an
   const { metadata, icons } = await parse('bomb.jar', { 'fabric.mod.json': bomb, 'META-INF/mods.toml': modsToml('toml'), 'logo.png': bomb })
   expect(Object.keys(metadata)).toEqual(['forge'])
   expect(icons).toEqual([])
+  const large = Buffer.from('89504e470d0a1a0a0000000d4948445200004e2000004e20', 'hex')
+  expect(await parse('large.zip', { 'pack.mcmeta': { pack: { pack_format: 15 } }, 'pack.png': large }, 'resourcepacks')).toMatchObject({ icons: [] })
+})
+
+test('a jar that another one names again and again is not unpacked without end', async () => {
+  const jar = Buffer.allocUnsafe(60 * 1024 * 1024)
+  const readNested = createNestedReader()
+  const read = () => readNested({ getSize: async () => jar.length, readFile: async () => jar } as unknown as FileSystem, 'a.jar')
+  for (let count = 0; count < 5; count++) await read()
+  await expect(read()).rejects.toMatchObject({ name: 'FileTooLargeError' })
 })
 
 test('of a file that says more of itself than any has to, the longest parts are left out', async () => {

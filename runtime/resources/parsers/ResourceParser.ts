@@ -60,7 +60,7 @@ async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName
   Object.assign(result.metadata, { [parser.type]: metadata } satisfies ResourceMetadata)
   result.uris.push(...parser.getUri(metadata))
   result.name ||= parser.getSuggestedName(metadata)
-  if (icon && isPicture(icon)) result.icons.push(icon)
+  if (icon && (await isPicture(icon))) result.icons.push(icon)
 }
 
 /**

@@ -2,7 +2,7 @@ import type { FabricModMetadata } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
 import { readIconFile } from './readIcon.ts'
-import { MAX_NESTED_COUNT, MAX_NESTED_SIZE, readInside, readLooseJson } from './readInside.ts'
+import { createNestedReader, MAX_NESTED_COUNT, readLooseJson } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
 async function readFabricMod(source: FileSystemSource | FileSystem): Promise<FabricModMetadata> {
@@ -26,8 +26,9 @@ export const fabricModParser: ResourceTypeParser<'fabric'> = {
     if (!Array.isArray(mod.jars)) return mod
     // Each is held in memory while it is read, so they come one after the other.
     const mods = [mod]
+    const readNested = createNestedReader()
     for (const { file } of mod.jars.slice(0, MAX_NESTED_COUNT)) {
-      const nested = await readInside(files, file, MAX_NESTED_SIZE).then(readFabricMod).catch(() => undefined)
+      const nested = await readNested(files, file).then(readFabricMod).catch(() => undefined)
       if (nested) mods.push(nested)
     }
     return mods

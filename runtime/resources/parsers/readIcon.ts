@@ -1,7 +1,10 @@
+import { countPixels } from '../../core/media/countPixels.ts'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { readInside } from './readInside.ts'
 
 const MAX_ICON_SIZE = 8 * 1024 * 1024
+/** Some mods bring pictures that fill a screen. Dozens of larger ones would hold up the page that lists them. */
+const MAX_ICON_PIXELS = 4096 * 4096
 
 /** A picture that a mod or a pack names as its icon. */
 export async function readIconFile(files: FileSystem, path: unknown): Promise<Uint8Array | undefined> {
@@ -12,7 +15,7 @@ export async function readIconFile(files: FileSystem, path: unknown): Promise<Ui
 const signatures = [/^\x89PNG\r\n/, /^\xff\xd8\xff/, /^GIF8/, /^RIFF....WEBP/s, /^BM/]
 
 /** Whether an icon can be shown at all. */
-export function isPicture(bytes: Uint8Array): boolean {
+export async function isPicture(bytes: Uint8Array): Promise<boolean> {
   const head = Buffer.from(bytes.subarray(0, 12)).toString('latin1')
-  return signatures.some((signature) => signature.test(head))
+  return signatures.some((signature) => signature.test(head)) && (await countPixels(bytes)) <= MAX_ICON_PIXELS
 }

@@ -1,7 +1,7 @@
 import type { CarriedMod } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
 import { openFileSystem } from '../../../formats/fileSystem/openFileSystem.ts'
-import { MAX_NESTED_COUNT, MAX_NESTED_SIZE, readInside } from '../readInside.ts'
+import { createNestedReader } from '../readInside.ts'
 import { readForgeModManifest } from './readForgeModManifest.ts'
 import { readForgeModToml } from './readForgeModToml.ts'
 
@@ -12,14 +12,13 @@ const MAX_DEPTH = 3
 /** The mods that a jar for Forge or NeoForge brings along in jars of their own. What cannot be read there is passed over. */
 export async function readCarriedMods(jar: FileSystem): Promise<CarriedMod[]> {
   const mods: CarriedMod[] = []
-  let count = 0
+  const readNested = createNestedReader()
 
   async function lookInto(outer: FileSystem, depth: number) {
     const names = await outer.listFiles(FOLDER).catch(() => [])
     // Each is held in memory while it is read, so they come one after the other.
     for (const name of names.filter((each) => each.endsWith('.jar'))) {
-      if (++count > MAX_NESTED_COUNT) return
-      const inner = await readInside(outer, `${FOLDER}/${name}`, MAX_NESTED_SIZE).then(openFileSystem).catch(() => undefined)
+      const inner = await readNested(outer, `${FOLDER}/${name}`).then(openFileSystem).catch(() => undefined)
       if (!inner) continue
       mods.push(...(await readMods(inner).catch(() => [])))
       if (depth < MAX_DEPTH) await lookInto(inner, depth + 1)
