@@ -1,9 +1,14 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { createScriptedGame } from '../driver/scriptedGame.ts'
 
 journey('a window shows what a game writes, to its last word, in the colours of the other windows', async ({ home, start }) => {
   await home.skipSetup({ theme: 'dark' })
+  // Themes of others say themselves whether they are dark, until the player chooses.
+  await mkdir(join(home.data, 'themes'))
+  await writeFile(join(home.data, 'themes/default.json'), JSON.stringify({ name: 'default', settings: { dark: true } }))
   const launcher = await start()
   const main = await launcher.page()
   const { request, goOn } = await createScriptedGame(

@@ -1,5 +1,5 @@
 import { useDebounceFn, useEventListener, useLocalStorage } from '@vueuse/core'
-import { computed, type InjectionKey, ref, type Ref, shallowRef, watch } from 'vue'
+import { computed, type InjectionKey, onScopeDispose, ref, type Ref, shallowRef, watch } from 'vue'
 import { ThemeServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
 import { uiKit } from '../kit/uiKit.ts'
@@ -14,10 +14,7 @@ export const kTheme: InjectionKey<ThemeModel> = Symbol('theme')
 /** How long a theme stays unsaved while it is being changed. */
 const SAVE_DELAY = 800
 
-/**
- * The theme of this window. Each of its values can be set; the theme is then saved, and other windows show it when they
- * are next opened.
- */
+/** The theme of this window. Each of its values can be set; the theme is then saved, and other windows show it. */
 export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | undefined>) {
   const service = useService(ThemeServiceKey)
   const selectedThemeName = useLocalStorage('selectedThemeName', 'default', { writeDefaults: false })
@@ -31,22 +28,31 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
   }
   void loadThemes()
 
-  watch(
-    selectedThemeName,
-    async (name) => {
-      const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
-      if (name !== selectedThemeName.value) return
-      currentTheme.value = file ? completeSurfaces(deserializeTheme(file)) : getDefaultTheme()
-    },
-    { immediate: true },
-  )
-
   let unsaved: Theme | undefined
+  async function load(name: string) {
+    const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
+    if (name !== selectedThemeName.value || name === unsaved?.name) return
+    // Where the file is gone or damaged, changes must not go into another theme.
+    currentTheme.value = file ? completeSurfaces(deserializeTheme(file)) : { ...getDefaultTheme(), name }
+  }
+  watch(selectedThemeName, load, { immediate: true })
+
+  // Each window saves the whole theme: with an old copy of it, it would undo what another one has changed.
+  const channel = new BroadcastChannel('theme')
+  channel.onmessage = ({ data }: MessageEvent<string>) => void (data === selectedThemeName.value && load(data))
+  onScopeDispose(() => channel.close(), true)
+
   async function save() {
     const theme = unsaved
     unsaved = undefined
-    // What could not be saved is still shown, and saved with the next change.
-    if (theme) await service.setTheme(theme.name, serializeTheme(theme)).then(loadThemes, () => {})
+    if (!theme) return
+    try {
+      await service.setTheme(theme.name, serializeTheme(theme))
+      channel.postMessage(theme.name)
+      await loadThemes()
+    } catch {
+      // What could not be saved is still shown, and saved with the next change.
+    }
   }
   const saveSoon = useDebounceFn(save, SAVE_DELAY)
   useEventListener('pagehide', save)
@@ -73,8 +79,11 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
       return dark === undefined ? (settings.value?.theme ?? 'system') : dark ? 'dark' : 'light'
     },
     set(mode) {
-      if (currentTheme.value.dark !== undefined) change((theme) => (theme.dark = undefined))
       settings.value?.themeSet(mode)
+      if (currentTheme.value.dark === undefined) return
+      change((theme) => (theme.dark = undefined))
+      // The other windows are to follow at once.
+      void save()
     },
   })
   const isDark = computed({ get: () => current.value.dark, set: (dark) => (mode.value = dark ? 'dark' : 'light') })
