@@ -171,6 +171,15 @@ test('a copy has the files of the original, but not its links, and shares only w
   expect(await service.duplicateInstance('constructor')).toBe('')
 })
 
+test('a copy has a name of its own, with all its signs', async () => {
+  const service = await start()
+  const source = await service.createInstance({ name: 'A: B?' })
+  const getName = (path: string) => service.state.all[path]!.name
+  expect(getName(await service.duplicateInstance(source))).toBe('A: B?1')
+  await service.editInstance({ instancePath: source, name: 'Renamed' })
+  expect(getName(await service.duplicateInstance(source))).toBe('Renamed-1')
+})
+
 test.runIf(canLink)('the server of a copy runs the world of the copy', async () => {
   const service = await start()
   const source = await service.createInstance({ name: 'Pack' })

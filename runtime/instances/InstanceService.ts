@@ -135,7 +135,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       async (folder) => void (failures = await copyInstanceFiles(path, folder)),
       async (folder, copy) => {
         await copyServerWorld(path, folder, copy)
-        instance = await this.#write({ ...structuredClone(source), path: copy, name: basename(copy) }, folder)
+        instance = await this.#write({ ...structuredClone(source), path: copy, name: this.#nameDuplicate(source, copy) }, folder)
       },
     )
     await this.#add(instance)
@@ -288,6 +288,13 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const original = all.find((each) => each.name === name && each.creationDate === creationDate && hasOwnFolder(each))
     // After a new name for its folder, the game may still be known by the old one.
     if (original && (await exists(original.path))) copy.name = basename(copy.path)
+  }
+
+  /** The copy has the number of its folder, and all signs of the name that folders cannot have. A game with a new name may have left its folder without a number. */
+  #nameDuplicate({ name, path }: Instance, copy: string): string {
+    const original = name || basename(path)
+    const number = basename(copy).slice(toGameFileName(original).length)
+    return makeUniqueName(original + number, this.state.instances.map((each) => each.name))
   }
 
   /** @param folder where the instance is made, if it is moved to its path later */
