@@ -16,7 +16,7 @@ const path = ref('/one')
 
 /** An instance with some packs, whose options can be edited. */
 function openPacks(minecraft: string, resourcePacks: string[]) {
-  folder.files = ['a.zip', 'b.zip', 'folder'].map(createFile)
+  folder.files = ['folder', 'b.zip', 'a.zip'].map(createFile)
   const gameOptions = shallowRef(Object.assign(new GameOptionsState(), { resourcePacks }))
   const written: string[][] = []
   serveToPage({ InstanceOptionsService: { editGameSetting: ({ resourcePacks }) => void written.push(resourcePacks) } })

@@ -5,6 +5,7 @@ import { InstanceOptionsServiceKey, InstanceResourcePacksServiceKey } from '#sha
 import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
 import { SEPARATOR } from '../../shell/util/basename.ts'
+import { compareNames } from '../../shell/util/compareNames.ts'
 import type { InstanceOptions } from '../useInstanceOptions.ts'
 import { RawResourceState } from './RawResourceState.ts'
 import { getResourcePackFileFromResource } from './ResourcePackFile.ts'
@@ -39,7 +40,8 @@ export function useInstanceResourcePacks(
 
   const files = computed(() => {
     const enabled = new Set(options.value)
-    return state.value?.files.map((file) => getResourcePackFileFromResource(file, enabled)) ?? []
+    const packs = state.value?.files.map((file) => getResourcePackFileFromResource(file, enabled)) ?? []
+    return packs.sort((one, other) => compareNames(one.name, other.name))
   })
   const folder = computed(() => path.value + SEPARATOR + 'resourcepacks')
   const enabled = computed(() => listEnabledPacks(options.value, files.value, folder.value, t('resourcepack.defaultDescription')))

@@ -5,6 +5,7 @@ import { Saves } from '#shared/state/Saves'
 import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
+import { compareNames } from '../../shell/util/compareNames.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 import type { ProjectFile } from './ProjectFile.ts'
 
@@ -34,11 +35,11 @@ export function useInstanceSave(path: Ref<string>) {
 
   /** Whether the instance uses the shared folder in place of its own. Then all worlds are its own. */
   const isInstanceLinked = computed(() => !!link.answer.value)
-  const saves = computed(() => state.value?.saves.map((save) => toFile(save, true)) ?? [])
+  const saves = computed(() => listByName(state.value?.saves ?? [], true))
   const sharedSaves = computed(() => {
     if (isInstanceLinked.value) return []
     const linked = new Set(saves.value.map(({ linkTo }) => linkTo))
-    return shared.answer.value?.filter((save) => !linked.has(save.path)).map((save) => toFile(save, false)) ?? []
+    return listByName((shared.answer.value ?? []).filter((save) => !linked.has(save.path)), false)
   })
 
   async function revalidate() {
@@ -85,6 +86,10 @@ export function useInstanceSave(path: Ref<string>) {
     deleteSave,
   }
 }
+
+/** Worlds come in the order in which they were read, which is another one each time. */
+const listByName = (saves: readonly InstanceSaveMetadata[], enabled: boolean) =>
+  saves.map((save) => toFile(save, enabled)).sort((one, other) => compareNames(one.name, other.name))
 
 const toFile = (save: InstanceSaveMetadata, enabled: boolean): SaveFile => ({
   ...save,

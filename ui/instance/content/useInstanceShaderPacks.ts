@@ -6,6 +6,7 @@ import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
 import { SEPARATOR } from '../../shell/util/basename.ts'
+import { compareNames } from '../../shell/util/compareNames.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 import type { InstanceMods } from '../mods/useInstanceMods.ts'
 import type { InstanceOptions } from '../useInstanceOptions.ts'
@@ -90,22 +91,22 @@ export function useInstanceShaderPacks(
     await selected.refresh()
   }
 
-  const readable = computed(
-    () =>
-      state.value?.files.map(
-        ({ path, fileName, size, mtime, hash, metadata: { modrinth, curseforge } }): ShaderPackFile => ({
-          path,
-          fileName,
-          size,
-          mtime,
-          hash,
-          modrinth,
-          curseforge,
-          version: '',
-          enabled: fileName === selected.answer.value,
-        }),
-      ) ?? [],
-  )
+  const readable = computed(() => {
+    const files = state.value?.files.toSorted((one, other) => compareNames(one.fileName, other.fileName)) ?? []
+    return files.map(
+      ({ path, fileName, size, mtime, hash, metadata: { modrinth, curseforge } }): ShaderPackFile => ({
+        path,
+        fileName,
+        size,
+        mtime,
+        hash,
+        modrinth,
+        curseforge,
+        version: '',
+        enabled: fileName === selected.answer.value,
+      }),
+    )
+  })
 
   /** With the one that is chosen, also when its file has gone or cannot be read: the player must be able to let it go. */
   const shaderPacks = computed(() => {
