@@ -19,6 +19,7 @@ export function useTutorial() {
 
   /** @param next what the player does next, by its selector. Without it, they go on where they were. */
   async function start(next?: string) {
+    const origin = document.activeElement as HTMLElement | null
     const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
     if (!steps.value.length) return
     driver({
@@ -26,8 +27,8 @@ export function useTutorial() {
       popoverClass: 'tour',
       // The tour itself gives the focus to its first button, which ends it.
       onPopoverRender: ({ nextButton }) => queueMicrotask(() => nextButton.focus()),
-      // Then the tour itself gives the focus back.
-      onDestroyed: () => queueMicrotask(() => next && document.querySelector<HTMLElement>(next)?.focus()),
+      // Then the tour itself gives the focus to whatever had it between two of its steps.
+      onDestroyed: () => queueMicrotask(() => (next ? document.querySelector<HTMLElement>(next) : origin)?.focus()),
       // Such as the results of a search that found nothing.
       skipMissingElement: true,
       nextBtnText: t('next'),
