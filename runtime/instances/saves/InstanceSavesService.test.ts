@@ -85,6 +85,14 @@ test('only the world of an archive is unpacked, and nothing is left of one that 
     await expect(service.importSave({ instancePath, path: join(root, name) })).rejects.toMatchObject(illegal)
   }
   await expect(service.importSave({ instancePath, path: join(root, 'damaged.zip') })).rejects.toThrow()
+  const locked = readFileSync(join(root, 'a.zip'))
+  // Sets the mark of an entry with a password.
+  for (let at = locked.indexOf('PK\x01\x02'); at >= 0; at = locked.indexOf('PK\x01\x02', at + 1)) locked[at + 8]! |= 1
+  // A phone's world: a version, the length of the rest, and the rest.
+  writeFiles(root, { 'locked.zip': locked, 'phone/level.dat': Buffer.from([10, 0, 0, 0, 3, 0, 0, 0, 10, 0, 0]) })
+  for (const name of ['locked.zip', 'phone']) {
+    await expect(service.importSave({ instancePath, path: join(root, name) })).rejects.toMatchObject({ name: 'UnreadableSaveError' })
+  }
   await expect(service.importSave({ instancePath: root, path: join(root, 'a.zip') })).rejects.toThrow('Cannot find managed instance')
   expect(list()).toEqual(['Isl!and'])
 })

@@ -36,7 +36,7 @@ import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
-import { packSave, unpackSave } from './archives.ts'
+import { packSave, refuseOtherEdition, unpackSave } from './archives.ts'
 import { deleteOldArchives } from './deleteOldArchives.ts'
 import { PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
@@ -161,6 +161,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const name = isFolder ? saveName : basename(saveName, extname(path))
     return saves.add(toGameFileName(name, '!'), async (save) => {
       await (isFolder ? copySave(path, save) : unpackSave(path, save))
+      await refuseOtherEdition(save)
       if (curseforge) await writeFile(join(save, CURSEFORGE_MARKER), JSON.stringify(curseforge))
     })
   }

@@ -23,6 +23,7 @@ const NAMED: Record<string, string | undefined> = {
   PortTakenError: 'errors.PortTakenError',
   ServerWorldPlayedError: 'errors.ServerWorldPlayedError',
   SkinNotFoundError: 'errors.SkinNotFoundError',
+  UnreadableSaveError: 'unreadableDrop',
 }
 
 /** What systems say of a disk on which there is no more room, or none for this user. */
