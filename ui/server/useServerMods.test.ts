@@ -29,4 +29,8 @@ test('a server gets what has come to the game since, but nothing that the player
   expect(selected.value).toEqual([])
   select('fit')
   expect(selected.value).toHaveLength(3)
+
+  mods.value = [createMod('blocks', 1), createMod('blocks', 2)]
+  selected.value = ['blocks-2.jar']
+  expect(selected.value).toEqual(['blocks-2.jar'])
 })
