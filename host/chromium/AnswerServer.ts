@@ -20,8 +20,8 @@ const OFFER_HOSTS = 16
  */
 export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
-  /** Tells the name of each answer that the browser has come for. */
-  private readonly taken = new EventEmitter()
+  /** Tells the name of each answer that the browser has come for. A page may wait for hundreds of pictures. */
+  private readonly taken = new EventEmitter().setMaxListeners(0)
   private offers = 0
 
   private constructor(

@@ -100,6 +100,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     @Inject(VersionService) private readonly versions: VersionService,
   ) {
     super(app, () => this.#findRunningGames())
+    // Whatever follows the worlds of a game waits for its end.
+    this.setMaxListeners(0)
     // Without a listener, an "error" event would end the program.
     this.on('error', this.error)
   }
