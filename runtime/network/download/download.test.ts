@@ -109,6 +109,18 @@ describe('mirrors', () => {
     expect(digest(readFileSync(destination))).toBe(right.sha1)
   })
 
+  test('one that keeps silent is waited for once, and then asked after the others', async () => {
+    const dispatcher = agent.compose((dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 500 }, handler))
+    world.on('silent.test', () => ({ delay: Infinity }))
+    const { url } = world.offer('http://official.test/file', 'right')
+    const urls = ['http://silent.test/1', 'http://silent.test/2', url]
+    await get({ url: urls, dispatcher })
+    await get({ url: urls, dispatcher })
+    expect(asked()).toEqual(['/1 whole', '/file whole', '/file whole'])
+    await expect(get({ url: [...urls.slice(0, 2), 'http://official.test/nothing'], dispatcher })).rejects.toThrow()
+    expect(asked().slice(3)).toEqual(['/nothing whole', '/1 whole', '/2 whole'])
+  })
+
   test('when none does, all failures are told and the old file stays', async () => {
     const wrong = world.offer('http://official.test/file', 'wrong')
     destination = join(folder, 'file')

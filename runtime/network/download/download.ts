@@ -9,6 +9,7 @@ import { DownloadJob } from './DownloadJob.ts'
 import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
 import { files } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
+import { noteOutcome, takeNext } from './silentServers.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
@@ -88,11 +89,14 @@ class FileDownload {
 
   private async downloadFromAny(file: OutputFile): Promise<void> {
     const failures: unknown[] = []
-    for (const url of this.urls) {
+    for (const urls = [...this.urls]; urls.length > 0; ) {
+      const url = takeNext(urls)
       try {
-        return await this.downloadFrom(url, file)
+        await this.downloadFrom(url, file)
+        return noteOutcome(url)
       } catch (error) {
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
+        noteOutcome(url, error)
         failures.push(error)
       }
     }
