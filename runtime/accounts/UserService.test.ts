@@ -219,7 +219,10 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   expect(getTextures()).toMatchObject({ SKIN: { url: server.textures.SKIN!.url }, CAPE: { url: 'https://accounts.example/cape' } })
   const copy = join(root, 'copy.png')
   await service.saveSkin({ url: getTextures().SKIN.url, path: copy })
-  expect(readFileSync(copy).includes(picture)).toBe(true)
+  expect(readFileSync(copy)).toEqual(picture)
+  world.disturb(/textures/, { body: '<html>Welcome to our hotel' }, 1)
+  await expect(service.saveSkin({ url: getTextures().SKIN.url, path: copy })).rejects.toMatchObject({ name: 'InvalidPictureError' })
+  expect(readFileSync(copy)).toEqual(picture)
   await service.saveSkin({ url: `http://launcher/media?path=${encodeURIComponent(file)}`, path: copy })
   expect(readFileSync(copy)).toEqual(picture)
 

@@ -25,6 +25,7 @@ import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { CancelledError } from '../core/tasks/BaseTask.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { DownloadTask } from '../network/download/DownloadTask.ts'
+import { PngValidator } from '../network/download/validators.ts'
 import { kDownloadOptions } from '../network/keys.ts'
 import type { AccountSystem, Announce, SignIn } from './AccountSystem.ts'
 import {
@@ -177,7 +178,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     const skin = await normalizeSkinData(url, this.app.protocol)
     if (typeof skin !== 'string') return replaceFile(path, skin)
     const options = await this.app.registry.get(kDownloadOptions)
-    await new DownloadTask({ ...options, url: skin, destination: path }).startAndWait()
+    await new DownloadTask({ ...options, url: skin, destination: path, validator: new PngValidator(), skipPrevalidate: true }).startAndWait()
   }
 
   async removeUser(user: UserProfile) {

@@ -109,6 +109,13 @@ test('a damaged download is not installed', async () => {
   expect(await readdir(directory)).toEqual([])
 })
 
+test('the sign-in page of a network is no archive, though the market names no digest', async () => {
+  const { provider, directory } = await start()
+  vi.spyOn(curseforge, 'getFiles').mockResolvedValue([{ ...file, hashes: [] }] as never)
+  await expect(provider.installFile({ ...request, directory })).rejects.toMatchObject({ name: 'InvalidZipError', phase: 'validate' })
+  expect(await readdir(directory)).toEqual([])
+})
+
 test('files for an instance go to the service that keeps them', async () => {
   const { provider } = await start()
   const found = { id: 'v1', project_id: 'lamp', files: [{ filename: 'lamp.jar', url: lamp.modrinthFile.url, hashes: { sha1: lamp.sha1 }, size: 6 }] }

@@ -11,6 +11,7 @@ import { kTaskExecutor } from '../core/tasks/keys.ts'
 import { linkOrCopyFile, replaceBy } from '../files/links.ts'
 import { resolveChild } from '../files/resolveInside.ts'
 import { DownloadTask } from '../network/download/DownloadTask.ts'
+import { getContentCheck } from '../network/download/validators.ts'
 import { kDownloadOptions } from '../network/keys.ts'
 import type { ResourceSnapshot } from '../resources/database/ResourceDatabase.ts'
 import { getFile } from '../resources/files.ts'
@@ -29,9 +30,6 @@ interface InstalledMarketFile {
 }
 
 export const kMarketProvider: InjectionKey<MarketProvider> = Symbol('MarketProvider')
-
-/** Digests by which a download is checked, the one that the index also uses first. */
-const CHECKS = ['sha1', 'sha512', 'md5']
 
 /** Installs files that a user picked in a market. */
 export class MarketProvider {
@@ -103,13 +101,12 @@ export class MarketProvider {
   private async download(file: MarketFile, destination: string): Promise<InstalledMarketFile> {
     const { path, hashes, downloads = [], modrinth, curseforge } = file
     const [options, submit] = await Promise.all([this.app.registry.get(kDownloadOptions), this.app.registry.get(kTaskExecutor)])
-    const algorithm = CHECKS.find((name) => hashes[name])
     const task = new DownloadTask({
       ...options,
       url: downloads,
       destination,
       pendingFile: `${destination}.pending`,
-      validator: algorithm ? { algorithm, hash: hashes[algorithm]! } : undefined,
+      ...getContentCheck(path, hashes),
     })
     if (modrinth) task.setName('installModrinthFile', { ...modrinth, filename: path })
     else task.setName('installCurseforgeFile', { ...curseforge })

@@ -53,11 +53,15 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
   }
 
   /** Texture requests: an upload, an address to take the picture from, or a removal. */
-  function changeTexture({ method, url: { searchParams }, headers, body }: WorldRequest, type: string): WorldAnswer {
+  async function changeTexture({ method, url: { searchParams }, headers, body }: WorldRequest, type: string): Promise<WorldAnswer> {
     if (!tokens.has((headers.authorization ?? '').replace('Bearer ', ''))) return json({ error: 'Unauthorized' }, 401)
     if (method === 'DELETE') delete textures[type]
     else if (method === 'POST') textures[type] = { url: searchParams.get('url')!, metadata: { model: searchParams.get('model')! } }
-    else textures[type] = { url: world.offer((sha1) => `https://${host}/textures/${sha1}`, body).url }
+    else {
+      const form = await new Response(new Uint8Array(body), { headers: { 'content-type': headers['content-type']! } }).formData()
+      const picture = Buffer.from(await (form.get('file') as File).arrayBuffer())
+      textures[type] = { url: world.offer((sha1) => `https://${host}/textures/${sha1}`, picture).url }
+    }
     return { status: 204 }
   }
 

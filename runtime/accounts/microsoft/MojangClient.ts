@@ -3,7 +3,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { NameChangeInformation, SecurityAnswer, SecurityChallenge } from '#shared/services/OfficialUserService'
 import { maskSecrets } from '../../core/logs/maskSecrets.ts'
 import { isRefusal } from '../SignInEndedError.ts'
-import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
+import { isGameProfile, parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 import { EARLIER_GAME_ACCOUNTS, GAME_ACCOUNTS } from '../../network/services.ts'
 
 /** A player as the game's account services describe them. */
@@ -40,6 +40,8 @@ interface RequestOptions {
   body?: object
   signal?: AbortSignal
   service?: string
+  /** Whether a record is what the request asks for. Something else may answer with one, too. */
+  isAnswer?(record: unknown): boolean
   /** How a refusal of this request is named, and what it says. */
   describe?(refusal: Refusal, status: number): [name: string, message: string]
 }
@@ -59,7 +61,7 @@ export class MojangClient {
   constructor(private readonly send: typeof fetch) {}
 
   getProfile(token: string, signal?: AbortSignal): Promise<MojangProfile> {
-    return this.#read('GET', 'minecraft/profile', token, { signal })
+    return this.#read('GET', 'minecraft/profile', token, { signal, isAnswer: isGameProfile })
   }
 
   /** The licences of the account, the game's among them. */
@@ -122,7 +124,7 @@ export class MojangClient {
     const text = await this.#ask(method, path, token, options)
     // Some networks answer with a page of their own.
     const answer = parseRecord(text)
-    if (answer) return answer
+    if (answer && options?.isAnswer?.(answer) !== false) return answer
     const about = { url: getService(options), statusCode: 200 }
     throw new AnyError('MojangError', `The game's account service does not answer as it should: ${maskSecrets(text)}`, undefined, about)
   }

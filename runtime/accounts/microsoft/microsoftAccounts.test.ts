@@ -170,6 +170,7 @@ test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
   ['there is no player', /profile$/, json({ error: 'NOT_FOUND' }, 404), { errorType: 'ProfileNotFoundError', developerMessage: '' }, 'stays'],
   ['the game refuses', /profile$/, json({}, 401), { errorType: 'UnauthorizedError' }, 'ends'],
   ['a school blocks the game', /profile$/, { ...page, status: 403 }, { type: 'fetchMinecraftProfileFailed' }, 'stays'],
+  ['something else names no player', /profile$/, json({ login: 'here' }), { type: 'fetchMinecraftProfileFailed' }, 'stays'],
   ['the game answers with a page', /profile$/, page, { type: 'fetchMinecraftProfileFailed', errorType: 'Unknown' }, 'stays'],
 ])('when %s, the player learns why and is signed out only by a refusal', async (_case, address, answer, exception, outcome) => {
   const started = await start()

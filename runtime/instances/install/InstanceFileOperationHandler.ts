@@ -9,7 +9,7 @@ import type { ObjectFactory } from '../../core/registry/ObjectFactory.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
-import type { Checksum } from '../../network/download/validators.ts'
+import { getContentCheck } from '../../network/download/validators.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import type { ResourceSnapshot } from '../../resources/database/ResourceDatabase.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
@@ -163,13 +163,8 @@ export class InstanceFileOperationHandler {
     if (patientUrl) url.push(patientUrl)
     if (url.length === 0) return false
     const { destination } = this.#createJob(file, 0)
-    const options = { ...(await this.registry.get(kDownloadOptions)), url, patientUrl, destination, expectedTotal: size, validator: getChecksum(hashes) }
+    const options = { ...(await this.registry.get(kDownloadOptions)), url, patientUrl, destination, expectedTotal: size, ...getContentCheck(file.path, hashes) }
     this.#downloads.push({ file, options })
     return true
   }
-}
-
-function getChecksum(hashes: InstanceFile['hashes']): Checksum | undefined {
-  const algorithm = ['sha1', 'sha512', 'sha256', 'md5'].find((name) => hashes[name])
-  return algorithm ? { algorithm, hash: hashes[algorithm]! } : undefined
 }

@@ -76,6 +76,26 @@ export class ZipValidator implements DownloadValidator {
   }
 }
 
+const PNG_SIGNATURE = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
+
+export class PngValidator implements DownloadValidator {
+  async validate(destination: string): Promise<void> {
+    const content = await readFile(destination)
+    if (!content.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) throw new ValidationError('InvalidPictureError', `${destination} is no picture`)
+  }
+}
+
+/** Digests by which a file is checked, the one that the index also uses first. */
+const DIGESTS = ['sha1', 'sha512', 'sha256', 'md5']
+
+/** How a file is checked of which its market or modpack says this much. Not all of them publish a digest. */
+export function getContentCheck(path: string, hashes: Record<string, string>): { validator?: DownloadValidator | Checksum; skipPrevalidate?: boolean } {
+  const algorithm = DIGESTS.find((name) => hashes[name])
+  if (algorithm) return { validator: { algorithm, hash: hashes[algorithm]! } }
+  // The sign-in page of a network is no archive, but the file that is there already may be any one.
+  return /\.(jar|zip)$/i.test(path) ? { validator: new ZipValidator(), skipPrevalidate: true } : {}
+}
+
 export function isValidator(value: unknown): value is DownloadValidator {
   return typeof (value as Partial<DownloadValidator> | undefined)?.validate === 'function'
 }
