@@ -6,13 +6,14 @@ export interface ProxyAddress {
 }
 
 /** Pages take hosts with blanks and the like for good, which the main process then refuses. */
-const PARTS = /^(https?:\/\/)?([^/?#]*@)?(\[[^\]]*\]|[^:/?#@[\]\s<>^|%\\]+)(?::(\d*))?\/*$/i
+const PARTS = /^(https?:\/\/)?(.*@)?(\[[^\]]*\]|[^:/?#@[\]\s<>^|%\\]+)(?::(\d*))?\/*$/i
 
 /** The parts of a proxy's address, which may lack "http://"; nothing when it is none. */
 export function parseProxy(address: string): ProxyAddress | undefined {
   // Not `URL.port`, which leaves out 80.
   const [, scheme = 'http://', login = '', host, port = ''] = PARTS.exec(address.trim()) ?? []
-  const parts = host && { start: scheme + login, host, port }
+  // A password is typed as it is. These would end it in an address.
+  const parts = host && { start: scheme + login.replace(/[/?#]/g, encodeURIComponent), host, port }
   return parts && URL.canParse(writeProxy(parts)) ? parts : undefined
 }
 

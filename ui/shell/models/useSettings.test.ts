@@ -13,6 +13,7 @@ test.each<[string, string, (view: View) => unknown, Partial<Settings>]>([
   ['the proxy away', 'http://proxy:80', (view) => (view.proxy.host = view.proxy.port = ''), { httpProxy: '' }],
   ['the host to a whole address', '', (view) => (view.proxy.host = 'http://proxy.example:3128/'), { httpProxy: 'http://proxy.example:3128' }],
   ['the port of a proxy with a password', 'http://me:pw@proxy:80', (view) => (view.proxy.port = '81'), { httpProxy: 'http://me:pw@proxy:81' }],
+  ['the host to an address with any password', '', (view) => (view.proxy.host = 'me:a/b?c#d@e@proxy:81'), { httpProxy: 'http://me:a%2Fb%3Fc%23d@e@proxy:81' }],
   ['the port to none', 'http://proxy:80', (view) => (view.proxy.port = 'abc'), { httpProxy: 'http://proxy:80' }],
   ['the host to none', 'http://proxy:80', (view) => (view.proxy.host = 'http://http://proxy'), { httpProxy: 'http://proxy:80' }],
   ['the number of connections', '', (view) => (view.maxSockets.value = '8'), { maxSockets: 8 }],
