@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSameColor, layOver } from './colors.ts'
+import { isDark, isSameColor, layOver } from './colors.ts'
 
 test('a translucent colour mixes with its ground', () => {
   expect(['#ffffff', '#FFFFFFFF', '#ffffff00', '#ffffff80'].map((color) => layOver('#000010', color))).toEqual([
@@ -8,6 +8,10 @@ test('a translucent colour mixes with its ground', () => {
     '#000010',
     '#808088',
   ])
+})
+
+test('white is read on dark colours', () => {
+  expect(['#000000', '#101010', '#2e7d32', '#ffff66', '#ffffff'].map(isDark)).toEqual([true, true, true, false, false])
 })
 
 test('a colour without alpha is opaque', () => {

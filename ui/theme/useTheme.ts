@@ -21,7 +21,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
   const currentTheme = ref(getDefaultTheme())
   const themes = shallowRef<Theme[]>([])
   const current = uiKit.theme.global.current
-  useThemeLook(currentTheme)
+  const barModes = useThemeLook(currentTheme)
 
   async function loadThemes() {
     themes.value = (await service.getThemes()).map(deserializeTheme)
@@ -147,7 +147,12 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     if (currentTheme.value.font) change((theme) => Object.assign(theme, { font: undefined, fontSize: 16 }))
   }
 
-  const removeMedia = (url: string) => service.removeMedia(url).catch(() => {})
+  /** Deletes a file that no theme has any more: they share them. */
+  async function removeMedia(url: string) {
+    await save()
+    const media = (await service.getThemes()).flatMap(({ assets }) => Object.values(assets ?? {}).flat())
+    if (!media.some((each) => each?.url === url)) await service.removeMedia(url).catch(() => {})
+  }
 
   return {
     currentTheme,
@@ -157,6 +162,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     /** Whether the window is dark or light, or as the system is. */
     mode,
     isDark,
+    ...barModes,
     backgroundType: value('backgroundType', 'none'),
     backgroundColorOverlay: value('backgroundColorOverlay', false),
     backgroundImageFit: value('backgroundImageFit', 'cover'),

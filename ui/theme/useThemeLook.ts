@@ -1,6 +1,6 @@
-import { watch, watchEffect, type Ref } from 'vue'
+import { computed, watch, watchEffect, type Ref } from 'vue'
 import { uiKit } from '../kit/uiKit.ts'
-import { isSameColor, layOver } from './colors.ts'
+import { isDark, isSameColor, layOver } from './colors.ts'
 import { type ColorName, DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
 
 /** The colours of the kit that a theme can set. */
@@ -39,11 +39,11 @@ export function useThemeLook(theme: Ref<Theme>) {
     const { dark } = theme.value
     change(dark === undefined ? 'system' : dark ? 'dark' : 'light')
   })
+  const mode = computed(() => (global.current.value.dark ? 'dark' : 'light'))
   watchEffect(() => {
-    const mode = global.current.value.dark ? 'dark' : 'light'
-    root.setProperty('--color-accent', getColor(mode, 'AccentColor') ?? null)
-    root.setProperty('--color-sidebar-bg', getColor(mode, 'SideBarColor') ?? null)
-    root.setProperty('--color-appbar-bg', getColor(mode, 'AppBarColor') ?? null)
+    root.setProperty('--color-accent', getColor(mode.value, 'AccentColor') ?? null)
+    root.setProperty('--color-sidebar-bg', getColor(mode.value, 'SideBarColor') ?? null)
+    root.setProperty('--color-appbar-bg', getColor(mode.value, 'AppBarColor') ?? null)
     root.fontSize = theme.value.fontSize ? `${theme.value.fontSize}px` : ''
   })
 
@@ -57,4 +57,12 @@ export function useThemeLook(theme: Ref<Theme>) {
     },
     { immediate: true },
   )
+
+  /** The mode whose texts can be read on the first of these colours that the theme sets. With none, they are those of the window. */
+  const findModeOn = (...names: ColorName[]) =>
+    computed(() => {
+      const color = names.map((name) => getColor(mode.value, name)).find(Boolean)
+      return color && (isDark(layOver(ownColors[mode.value].background!, color)) ? 'dark' : 'light')
+    })
+  return { sideBarMode: findModeOn('SideBarColor'), appBarMode: findModeOn('AppBarColor', 'Background') }
 }

@@ -52,6 +52,17 @@ test('a theme travels with its pictures', async () => {
   await expect(theirs.addMedia(archive)).rejects.toThrow('no picture')
 })
 
+test('songs of one name are kept apart, and one that is there is not kept twice', async () => {
+  const service = start('songs')
+  const urls = []
+  for (const album of ['a', 'b', 'a']) {
+    await mkdir(join(root, album), { recursive: true })
+    await writeFile(join(root, album, '01.wav'), `RIFF    WAVEfmt ${album}`)
+    urls.push((await service.addMedia(join(root, album, '01.wav'))).url.split('/').at(-1))
+  }
+  expect(urls).toEqual(['01.wav', '01 2.wav', '01.wav'])
+})
+
 test('an archive reaches nothing but the media of themes', async () => {
   const service = start('victim')
   await service.setTheme('default', theme)

@@ -13,6 +13,7 @@ import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { getMimeType } from '../../files/getMimeType.ts'
+import { isSameFile } from '../../files/isSameFile.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
@@ -67,8 +68,11 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     // These characters mean something in addresses.
     const name = basename(path).replace(/[%?#]/g, '_')
     await makeFolder(this.#folder)
-    await copyFile(path, this.#getPath(name))
-    return { url: THEME_MEDIA_ADDRESS + name, type: mimeType.split('/')[0]!, mimeType }
+    // Many songs have the same name, such as that of their place on an album.
+    const isKnown = await isSameFile(path, this.#getPath(name))
+    const target = isKnown ? this.#getPath(name) : await this.#findFreePath(name)
+    if (!isKnown) await copyFile(path, target)
+    return { url: THEME_MEDIA_ADDRESS + basename(target), type: mimeType.split('/')[0]!, mimeType }
   }
 
   async removeMedia(url: string) {
