@@ -73,7 +73,7 @@ export function useInstanceEdit(
   const flushSoon = useDebounceFn(flush, DELAY)
   injection(kLaunchButton).usePreclickListener(flush)
   // What is chosen from a menu, such as to duplicate the game, is done to what is saved.
-  useEventListener(['pagehide', 'contextmenu'], flush)
+  useEventListener(['pagehide', 'contextmenu'], flush, { capture: true })
   onScopeDispose(flush)
 
   function change(changes: LaunchChanges) {
