@@ -107,6 +107,15 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     return validateDirectory(this.app.platform, path)
   }
 
+  async findMoveProblem(destination: string) {
+    const root = await readRoot(this.app).catch(() => '')
+    // Nothing can move into itself.
+    if (root && (await findMigrationCandidates(root)).some((name) => isInside(join(root, name), destination))) return 'bad'
+    const problem = await this.validateDataDictionary(destination)
+    // A folder that the launcher has used before may hold the game data, but another's cannot move there.
+    return problem ?? ((await findMigrationCandidates(destination)).length > 0 ? 'exists' : undefined)
+  }
+
   async migrate({ destination }: { destination: string }) {
     const findService = await this.app.registry.get(kFindService)
     const games = await (await findService(LaunchServiceKey)).getGameProcesses()
@@ -114,12 +123,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     if (games.length > 0) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'gameRuns', destination })
     if (await this.#isAtWork()) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'workRuns', destination })
 
-    // A folder that the launcher has used before may hold the game data, but another's cannot move there.
-    const isOccupied = async () => (await findMigrationCandidates(destination)).length > 0
-    const root = await readRoot(this.app).catch(() => '')
-    // Nothing can move into itself.
-    const isWithin = !!root && (await findMigrationCandidates(root)).some((name) => isInside(join(root, name), destination))
-    const code = isWithin ? 'bad' : ((await this.validateDataDictionary(destination)) ?? ((await isOccupied()) ? 'exists' : undefined))
+    const code = await this.findMoveProblem(destination)
     if (code) throw new MigrationException({ type: 'migrationInvalidDestiantion', code, destination })
 
     // Not with the arguments of this start, which may ask for a game.

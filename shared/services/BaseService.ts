@@ -60,6 +60,8 @@ export interface BaseServiceMethods {
 
   /** What keeps a folder from holding the game data, or nothing. */
   validateDataDictionary(path: string): Promise<DirectoryProblem | undefined>
+  /** What keeps the games from moving to a folder, or nothing. */
+  findMoveProblem(destination: string): Promise<DirectoryProblem | undefined>
   /** Starts the launcher again to move the game data. Fails with a `MigrationException` when the folder is not fit, or a game runs. */
   migrate(options: { destination: string }): Promise<void>
 
