@@ -61,6 +61,16 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => listRows(page)).toEqual(['Bright.zip', calmName, 'Dark.zip'])
   await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}","file/Bright.zip"]`)
 
+  // The focus goes with the row.
+  await page.focus('#left-pane [aria-label="Dark.zip"]')
+  await page.keyboard.down('Alt')
+  for (const [key, place] of [['ArrowUp', 1], ['ArrowUp', 0], ['ArrowDown', 1], ['ArrowDown', 2]] as const) {
+    await page.keyboard.press(key)
+    await expect.poll(async () => (await listRows(page)).indexOf('Dark.zip')).toBe(place)
+    await expect.poll(() => page.evaluate(() => document.activeElement!.getAttribute('aria-label'))).toBe('Dark.zip')
+  }
+  await page.keyboard.up('Alt')
+
   await page.locator('#left-pane [aria-label="Bright.zip"]').click()
   await press(page, 'Disable')
   await launcher.see('Unselected Resource Packs')

@@ -1,8 +1,8 @@
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 
-test('what is dropped goes to the page that was opened last, unless it comes from the page itself', async () => {
-  const document = new EventTarget()
+test('what is dropped or pasted goes to the page that was opened last, unless it comes from the page itself', async () => {
+  const document = Object.assign(new EventTarget(), { matches: () => false })
   vi.stubGlobal('document', document)
   const { useDropHandlerRegistry } = await import('./dropHandlers.ts')
   const { dragover, registerHandler } = effectScope().run(useDropHandlerRegistry)!
@@ -34,4 +34,9 @@ test('what is dropped goes to the page that was opened last, unless it comes fro
   drag('dragenter')
   expect([drag('dragover'), drag('drop'), heard.length]).toEqual([false, false, 4])
   expect(drag('drop')).toBe(true)
+
+  const paste = (files: string) => document.dispatchEvent(Object.assign(new Event('paste', { cancelable: true }), { clipboardData: { files } }))
+  expect([paste('b.zip'), paste(''), heard.slice(5)]).toEqual([false, true, ['first b.zip']])
+  document.matches = () => true
+  expect(paste('c.zip')).toBe(true)
 })

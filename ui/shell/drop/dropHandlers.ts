@@ -12,7 +12,7 @@ interface DropHandler {
 type DropHandlerRegistry = ReturnType<typeof useDropHandlerRegistry>
 export const kDropHandle: InjectionKey<DropHandlerRegistry> = Symbol('DropHandle')
 
-/** Takes whatever is dropped on the window to the page that was opened last. */
+/** Takes whatever is dropped on the window, and files that are pasted, to the page that was opened last. */
 export function useDropHandlerRegistry() {
   const dragover = ref(false)
   /** The newest first. */
@@ -50,6 +50,12 @@ export function useDropHandlerRegistry() {
     if (accept(event)) handlers[0]?.onDrop?.(event.dataTransfer!)
     // What was moved within the page may be gone from its old place, and then its end is not told.
     isFromPage = false
+  })
+  // Whoever works with keys brings files in this way. What is pasted into a text field is the field's.
+  useEventListener(document, 'paste', (event) => {
+    if (event.defaultPrevented || !event.clipboardData!.files.length || (event.target as Element).matches('input, textarea')) return
+    event.preventDefault()
+    handlers[0]?.onDrop?.(event.clipboardData!)
   })
 
   function registerHandler(handler: DropHandler) {
