@@ -15,12 +15,14 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
 
 /** Errors of the launcher itself that say all by their names. */
 const NAMED: Record<string, string | undefined> = {
+  InstanceInUseError: 'errors.GameRuns',
   LinksUnsupportedError: 'errors.LinksUnsupportedError',
   MarketFileGoneError: 'errors.MarketFileGoneError',
   MissingDialogsError: 'missingDialogs.advice',
   OtherAccountError: 'errors.OtherAccountError',
   PeerGoneError: 'errors.PeerGoneError',
   PortTakenError: 'errors.PortTakenError',
+  SaveInUseError: 'errors.GameRuns',
   ServerWorldPlayedError: 'errors.ServerWorldPlayedError',
   SkinNotFoundError: 'errors.SkinNotFoundError',
   UnreadableSaveError: 'unreadableDrop',
