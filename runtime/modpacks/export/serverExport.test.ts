@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
-import { hasSftpServer, hasShell } from '#tests/support/conditions'
+import { canLinkFolders, hasSftpServer, hasShell } from '#tests/support/conditions'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { listFiles } from '#tests/support/listFiles'
@@ -141,6 +141,31 @@ test('what the last version of a modpack had for its server goes, unless the own
   const isProgram = (name: string) => /^(libraries|server|\.exported)/.test(name)
   expect(listFiles(folder).filter((name) => !isProgram(name))).toEqual(['config/left-out.txt', 'kubejs/new.js', 'kubejs/tuned.js', 'scripts/a.zs'])
   expect(listFiles(folder)).not.toContain('server.jar')
+})
+
+test.runIf(canLinkFolders)('games keep the mods and the world to which a server has links', async () => {
+  const { service, options } = await start()
+  const folder = createTestFolder()
+  const game = options.gameDirectory
+  writeFiles(game, { 'mods/b.jar': '', 'saves/One/level.dat': 'level' })
+  writeFiles(folder, { 'server.properties': '' })
+  symlinkSync(join(game, 'mods'), join(folder, 'mods'), 'junction')
+  symlinkSync(join(game, 'saves/One'), join(folder, 'world'), 'junction')
+  const exportFiles = (path: string, ...names: string[]) =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  await exportFiles(folder, 'mods/a.jar', 'mods/b.jar', 'world/level.dat')
+  await exportFiles(folder, 'mods/a.jar')
+  expect(listFiles(join(game, 'mods'))).toEqual(['a.jar', 'b.jar'])
+
+  writeFiles(game, { 'server/world/level.dat': 'another' })
+  await expect(exportFiles(folder, 'world/level.dat')).rejects.toMatchObject({ name: 'ServerWorldPlayedError' })
+  expect(readFileSync(join(game, 'saves/One/level.dat'), 'utf8')).toBe('level')
+
+  // The server that the launcher runs has the very files of the games.
+  writeFiles(game, { 'server/server.properties': '' })
+  linkSync(join(game, 'server/mods/a.jar'), join(folder, 'a of another game.jar'))
+  await exportFiles(join(game, 'server'), 'mods/a.jar')
+  expect(readFileSync(join(folder, 'a of another game.jar'), 'utf8')).toBe('old')
 })
 
 test('a server that was there before keeps its settings, and what has gone here meanwhile is left out', async () => {

@@ -2,6 +2,7 @@ import { copyFile, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { getLinkTarget, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
@@ -21,12 +22,14 @@ export class FSInstanceExporter extends InstanceExporter {
   }
 
   protected override copyFile(from: string, to: string) {
-    this.#write(to, async (path) => {
+    const copy = async (path: string) => {
       await copyFile(from, path)
       const { atime, mtime } = await stat(from)
       // By its time, the next export knows the file again. Not every disk lets it be set.
       await utimes(path, atime, mtime).catch(() => {})
-    })
+    }
+    // The file that is there may be one that games have, too.
+    this.#write(to, (path) => replaceBy(path, copy))
   }
 
   protected override emitFile(path: string, content: string) {
@@ -45,6 +48,10 @@ export class FSInstanceExporter extends InstanceExporter {
   protected override async look(path: string) {
     const stats = await stat(join(this.outputFolder, path)).catch(handleOnlyNotFound)
     return stats && getFileState(stats)
+  }
+
+  protected override async isBorrowed(folder: string) {
+    return !!(await getLinkTarget(join(this.outputFolder, folder)))
   }
 
   protected override read(path: string) {

@@ -46,7 +46,8 @@ const PROGRAM = 'server.jar'
 
 const isMod = (path: string) => path.startsWith('mods/')
 
-const isSetting = (path: string) => SETTINGS_FOLDERS.includes(path.split('/')[0]!)
+const getTopFolder = (path: string) => path.split('/')[0]!
+const isSetting = (path: string) => SETTINGS_FOLDERS.includes(getTopFolder(path))
 
 /** By it, the next export knows whether a world was played, so it must not be there before the rest. */
 const isLevel = (path: string) => path.endsWith('/level.dat')
@@ -75,6 +76,11 @@ export abstract class InstanceExporter {
   protected abstract read(path: string): Promise<Buffer | undefined>
   protected abstract remove(path: string): Promise<void>
 
+  /** Whether a folder of the server is a link to what may belong to somebody else. */
+  protected async isBorrowed(_folder: string): Promise<boolean> {
+    return false
+  }
+
   async exportInstance(request: LaunchRequest, files: InstanceFile[]): Promise<void> {
     const [versions, launcher] = await Promise.all([this.app.registry.getOrCreate(VersionService), this.app.registry.getOrCreate(LaunchService)])
     const version = await versions.resolveServerVersion(request.version)
@@ -89,7 +95,7 @@ export abstract class InstanceExporter {
     const current: ExportRecord = Object.fromEntries(states.filter(([, state]) => state))
     const paths = chosen.filter((path) => current[path])
     if (version.jar) current[PROGRAM] = getFileState(await stat(this.#folder.getLibraryByPath(version.jar)))
-    const earlier = parseRecord(await this.read(EXPORT_RECORD))
+    const earlier = await this.#readRecord()
     const worlds = await findUnplayedWorlds(earlier, current, (path) => this.#lookInto(path))
 
     const needed = (await limit.map(paths, async (path) => ((await this.#hasOwn(path, earlier[path], current[path])) ? [] : [path]))).flat()
@@ -120,6 +126,15 @@ export abstract class InstanceExporter {
     const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
+  }
+
+  /** What an earlier export has put there, and nothing behind a link: players lead a server to the worlds and mods of their games. */
+  async #readRecord(): Promise<ExportRecord> {
+    const entries = Object.entries(parseRecord(await this.read(EXPORT_RECORD)))
+    const folders = [...new Set(entries.map(([path]) => getTopFolder(path)))]
+    const areBorrowed = await Promise.all(folders.map((folder) => this.isBorrowed(folder)))
+    const own = folders.filter((_, index) => !areBorrowed[index])
+    return Object.fromEntries(entries.filter(([path]) => own.includes(getTopFolder(path))))
   }
 
   async #copyProgram(id: string, { libraries, minecraftVersion, jar, arguments: { jvm } }: ResolvedServerVersion) {
