@@ -9,6 +9,9 @@ import { requireKnownHost } from './knownHosts.ts'
 
 type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 'username' | 'credentials'>
 
+/** The levels of the errors that say that nobody answers. */
+const NO_ANSWER = ['client-socket', 'client-timeout']
+
 interface Connection {
   client: Promise<Client>
   users: number
@@ -71,7 +74,11 @@ export class SSHManager {
       client.on('keyboard-interactive', (_name, _instructions, _language, questions, answer) =>
         answer(questions.map(({ echo }) => (echo ? '' : (password ?? '')))),
       )
-      client.on('error', (error) => reject(refusal ?? error))
+      client.on('error', (error) => {
+        // Pages say it in the user's language.
+        if (NO_ANSWER.includes(error.level ?? '')) Object.assign(error, { unreachable: `ssh://${host}` })
+        reject(refusal ?? error)
+      })
       const end = () => {
         onEnd()
         reject(refusal ?? new Error(`${host} has closed the connection.`))
