@@ -21,3 +21,17 @@ test('the last words of a game are not lost while its first ones take long to de
   await once(watcher, 'minecraft-exit')
   expect(output).toBe('Jörg\nCrashed\n')
 })
+
+test('a game that writes without end is not read without a break, and still whole', async () => {
+  const game = spawn(process.execPath, ['-e', `process.stdout.write('x'.repeat(3_000_000))`])
+  const watcher = createMinecraftProcessWatcher(game)
+  let length = 0
+  let start = 0
+  watcher.on('minecraft-stdout', (text) => {
+    start ||= performance.now()
+    length += text.length
+  })
+  await once(watcher, 'minecraft-exit')
+  expect(length).toBe(3_000_000)
+  expect(performance.now() - start).toBeGreaterThan(500)
+})

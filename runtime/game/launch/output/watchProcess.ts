@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import type { Readable } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isSystemError } from '../../../files/presence.ts'
 import { OutputReader } from './OutputReader.ts'
 
@@ -31,6 +32,11 @@ type ReadText = (stream: Readable) => AsyncIterable<string>
 
 const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
 
+/** As much as arrives at once only when a game writes faster than it is read. */
+const LONG_OUTPUT = 16_384
+/** In characters for each millisecond. A mod that fails in a loop writes more: then the game is to wait, and not every window. */
+const MAX_SPEED = 3000
+
 /** For how long the output of a process that has ended must be silent to be given up. */
 const QUIET_TIME = 1000
 
@@ -49,6 +55,7 @@ export function createMinecraftProcessWatcher(
       for await (const text of readText(stream)) {
         hasHeard = true
         report(text)
+        if (text.length >= LONG_OUTPUT) await sleep(text.length / MAX_SPEED)
       }
     } catch (error) {
       if (!isSystemError(error, 'ERR_STREAM_PREMATURE_CLOSE')) emitter.emit('error', error as Error)
