@@ -23,7 +23,7 @@ test('the last words of a game are not lost while its first ones take long to de
 })
 
 test('a game that writes without end is not read without a break, and still whole', async () => {
-  const game = spawn(process.execPath, ['-e', `process.stdout.write('x'.repeat(3_000_000))`])
+  const game = spawn(process.execPath, ['-e', `process.stdout.write('x'.repeat(6_000_000))`])
   const watcher = createMinecraftProcessWatcher(game)
   let length = 0
   let start = 0
@@ -32,6 +32,6 @@ test('a game that writes without end is not read without a break, and still whol
     length += text.length
   })
   await once(watcher, 'minecraft-exit')
-  expect(length).toBe(3_000_000)
-  expect(performance.now() - start).toBeGreaterThan(500)
+  expect(length).toBe(6_000_000)
+  expect(performance.now() - start).toBeGreaterThan(400)
 })

@@ -32,10 +32,10 @@ type ReadText = (stream: Readable) => AsyncIterable<string>
 
 const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
 
-/** As much as arrives at once only when a game writes faster than it is read. */
-const LONG_OUTPUT = 16_384
 /** In characters for each millisecond. A mod that fails in a loop writes more: then the game is to wait, and not every window. */
 const MAX_SPEED = 3000
+/** What a game may write at once. To read it any later than its errors would mix up their order. */
+const MAX_BURST = 4 * 1024 * 1024
 
 /** For how long the output of a process that has ended must be silent to be given up. */
 const QUIET_TIME = 1000
@@ -51,11 +51,16 @@ export function createMinecraftProcessWatcher(
 
   async function follow(stream: Readable | null, report: (text: string) => void) {
     if (!stream) return
+    let ahead = 0
+    let lastRead = performance.now()
     try {
       for await (const text of readText(stream)) {
         hasHeard = true
         report(text)
-        if (text.length >= LONG_OUTPUT) await sleep(text.length / MAX_SPEED)
+        const now = performance.now()
+        ahead = Math.max(ahead - (now - lastRead) * MAX_SPEED, 0) + text.length
+        lastRead = now
+        if (ahead > MAX_BURST) await sleep((ahead - MAX_BURST) / MAX_SPEED)
       }
     } catch (error) {
       if (!isSystemError(error, 'ERR_STREAM_PREMATURE_CLOSE')) emitter.emit('error', error as Error)
