@@ -86,11 +86,18 @@ export class LocalStorageCache extends SWRVCache<any> {
   }
 }
 
+/** How much has been stored since there was last seen to be room. */
+let unseen = Infinity
+
 /** Fails when the storage is full, or nearly: pages must always be able to keep what the user chooses. */
 export function storeIfRoom(name: string, text: string) {
   localStorage.setItem(name, text)
+  unseen += name.length + text.length
+  // To look takes a hundred times longer than to store what is known of a mod, and there may be a thousand mods.
+  if (unseen < ROOM_LENGTH / 2) return
   localStorage.setItem(ROOM, ' '.repeat(ROOM_LENGTH))
   localStorage.removeItem(ROOM)
+  unseen = 0
 }
 
 function parseEntry(text: string | null): Entry | undefined {
