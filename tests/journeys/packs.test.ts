@@ -67,6 +67,7 @@ journey('the game gets its resource packs in the order that the player gives the
   for (const [key, place] of [['ArrowUp', 1], ['ArrowUp', 0], ['ArrowDown', 1], ['ArrowDown', 2]] as const) {
     await page.keyboard.press(key)
     await expect.poll(async () => (await listRows(page)).indexOf('Dark.zip')).toBe(place)
+    await expect.poll(readOrder).toBe(JSON.stringify((await listRows(page)).reverse().map((name) => `file/${name}`)))
     await expect.poll(() => page.evaluate(() => document.activeElement!.getAttribute('aria-label'))).toBe('Dark.zip')
   }
   await page.keyboard.up('Alt')

@@ -370,8 +370,11 @@ test('a game that was whole is so again when the player gives up what was to be 
   }
   await service.installInstanceFiles(update([old]))
 
+  // Windows lists a deleted file until whoever reads it is done.
+  const expectOnly = (content: string) => vi.waitFor(() => expect([read(), getLeftovers()]).toEqual([{ 'mods/a.jar': content }, []]))
   const expectOld = async () => {
-    expect([read(), getLeftovers(), await service.hasOpenInstall(path)]).toEqual([{ 'mods/a.jar': 'old' }, [], false])
+    await expectOnly('old')
+    expect(await service.hasOpenInstall(path)).toBe(false)
   }
   const cancelled = await begin([next, slow])
   await cancelled.task.cancel()
@@ -391,8 +394,7 @@ test('a game that was whole is so again when the player gives up what was to be 
     if (!isEarly) await paused.task.pause()
     await other
     expect(await paused.ended).toBe('CancelledError')
-    // Windows lists a deleted file until whoever reads it is done.
-    await vi.waitFor(() => expect([read(), getLeftovers()]).toEqual([{ 'mods/a.jar': isEarly ? 'new' : 'old' }, []]))
+    await expectOnly(isEarly ? 'new' : 'old')
   }
   await service.installInstanceFiles(update([next]))
 

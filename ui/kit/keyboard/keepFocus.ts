@@ -28,8 +28,11 @@ export function keepFocus() {
 
   function restore(lost: HTMLElement, patience: number) {
     if (document.activeElement !== document.body) return
+    // A row may only have moved in its list.
+    if (isOpen(lost.closest('.v-overlay'))) lost.focus()
+    if (document.activeElement === lost) return
     if (patience && lost.matches(':disabled') && lost.checkVisibility()) timer = setTimeout(restore, DELAY, lost, patience - 1)
-    else findNearest(places.filter(({ layer }) => !layer || layer.matches('.v-overlay--active')).reverse())?.focus()
+    else findNearest(places.filter(({ layer }) => isOpen(layer)).reverse())?.focus()
   }
 
   document.addEventListener('keydown', () => (usesKeys = true), { capture: true })
@@ -40,6 +43,8 @@ export function keepFocus() {
     if (!relatedTarget && usesKeys) timer = setTimeout(restore, DELAY, target, PATIENCE)
   })
 }
+
+const isOpen = (layer: Element | null) => !layer || layer.matches('.v-overlay--active')
 
 function enter(places: Place[], element: Element): Place[] {
   const layer = element.closest('.v-overlay')
