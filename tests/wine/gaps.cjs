@@ -31,6 +31,19 @@ children.ChildProcess.prototype.spawn = function (options) {
   return spawn.call(this, { ...options, file: process.execPath, args: ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`] })
 }
 
+// Now and then, Wine cannot start any program for a moment, and says "spawn UNKNOWN". Its next answer is right.
+const { spawn: start } = children
+children.spawn = (...all) => {
+  for (let triesLeft = 10; ; triesLeft--) {
+    try {
+      return start(...all)
+    } catch (error) {
+      if (error.code !== 'UNKNOWN' || triesLeft === 0) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
+    }
+  }
+}
+
 // Wine's PowerShell does nothing. Without the list of drives, the first start has no folder for a user with an umlaut.
 // No program gives this answer, as the launcher waits for it less long than a start takes on a busy machine.
 const { execFile } = children
