@@ -25,22 +25,23 @@ net.Server.prototype.listen = function (address, ...rest) {
 const { spawn } = children.ChildProcess.prototype
 children.ChildProcess.prototype.spawn = function (options) {
   const { file, args } = options
-  if (file !== 'taskkill') return spawn.call(this, options)
+  if (file !== 'taskkill') return startPatiently(this, options)
   // Windows asks a game to end by closing its window, which a stand-in does not have. It takes its children along by itself.
   // And what Wine's taskkill ends by force has the exit code 0, where Windows and Node give 1.
-  return spawn.call(this, { ...options, file: process.execPath, args: ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`] })
+  const end = ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`]
+  return startPatiently(this, { ...options, file: process.execPath, args: end })
 }
 
-// Now and then, Wine cannot start any program for a moment, and says "spawn UNKNOWN". Its next answer is right.
-const { spawn: start } = children
-children.spawn = (...all) => {
-  for (let triesLeft = 10; ; triesLeft--) {
-    try {
-      return start(...all)
-    } catch (error) {
-      if (error.code !== 'UNKNOWN' || triesLeft === 0) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
-    }
+/** Now and then, Wine can start no program for a moment, and says "spawn UNKNOWN". A child that has failed so needs a new handle. */
+function startPatiently(child, options, triesLeft = 20) {
+  const handle = child._handle
+  try {
+    return spawn.call(child, { ...options })
+  } catch (error) {
+    if (error.code !== 'UNKNOWN' || triesLeft === 0) throw error
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200)
+    child._handle = Object.assign(new handle.constructor(), handle)
+    return startPatiently(child, options, triesLeft - 1)
   }
 }
 
