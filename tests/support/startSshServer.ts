@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { generateKeyPairSync } from 'node:crypto'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import ssh from 'ssh2'
@@ -11,11 +12,12 @@ import { SFTP_SERVER } from './conditions.ts'
  * @param method the one way in which the machine takes it
  */
 export async function startSshServer(port = 0, method: 'password' | 'keyboard-interactive' = 'password') {
-  const key = ssh.utils.generateKeyPairSync('ed25519')
+  // Of the keys that the library makes itself, it cannot read one in 300.
+  const key = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey.export({ type: 'sec1', format: 'pem' })
   const clients: ssh.Connection[] = []
   /** How many bytes the users have sent. */
   const traffic = { received: 0 }
-  const server = new ssh.Server({ hostKeys: [key.private] }, (client) => {
+  const server = new ssh.Server({ hostKeys: [key] }, (client) => {
     clients.push(client)
     client.on('error', () => {})
     client.on('authentication', (context) => {
