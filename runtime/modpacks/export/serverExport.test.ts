@@ -35,7 +35,9 @@ async function start() {
   const service = await app.registry.getOrCreate(InstanceIOService)
   const options: LaunchRequest = { version: '1.20.1', gameDirectory: path, maxMemory: 1024, nogui: true }
   const files = ['world/level.dat', 'big', 'mods/a.jar'].map((name) => ({ path: name, hashes: {} }))
-  return { service, options, files, root, tasks, getPath, server }
+  const exportTo = (folder: string, names: string[]) =>
+    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  return { service, options, files, root, tasks, getPath, server, exportTo }
 }
 
 const SERVER_FILES = [
@@ -66,13 +68,12 @@ test.runIf(hasShell)('an exported server starts from anywhere, with exactly its 
 })
 
 test('a server that goes on elsewhere gets what is new here, and keeps its world', async () => {
-  const { service, options, files } = await start()
+  const { options, files, exportTo } = await start()
   const desktop = createTestFolder()
   writeFiles(desktop, { 'mods/mine.txt': '' })
   const game = options.gameDirectory
   const folder = join(desktop, `${basename(game)}-server`)
-  const exportFiles = (names: string[]) =>
-    service.exportInstanceAsServer({ output: { type: 'folder', path: desktop }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  const exportFiles = (names: string[]) => exportTo(desktop, names)
   await exportFiles(files.map(({ path }) => path))
 
   writeFiles(folder, { 'world/level.dat': 'played there', 'mods/theirs.jar': 'theirs' })
@@ -95,11 +96,10 @@ test('a server that goes on elsewhere gets what is new here, and keeps its world
 })
 
 test('nothing of an export that broke off, another world or a mod that is left out stays, but what the server wrote itself', async () => {
-  const { service, options, getPath } = await start()
+  const { options, getPath, exportTo } = await start()
   const folder = createTestFolder()
   const game = options.gameDirectory
-  const exportFiles = (...names: string[]) =>
-    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  const exportFiles = (...names: string[]) => exportTo(folder, names)
 
   writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]', 'server/config/a': 'a' })
   const library = getPath('libraries/org/a/a.jar')
@@ -123,11 +123,10 @@ test('nothing of an export that broke off, another world or a mod that is left o
 })
 
 test('what the last version of a modpack had for its server goes, unless the owner of the server has changed it', async () => {
-  const { service, options, server } = await start()
+  const { options, server, exportTo } = await start()
   const folder = createTestFolder()
   const game = options.gameDirectory
-  const exportFiles = (...names: string[]) =>
-    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  const exportFiles = (...names: string[]) => exportTo(folder, names)
   writeFiles(game, { 'kubejs/old.js': 'old', 'kubejs/tuned.js': 'old', 'config/left-out.txt': '', 'scripts/a.zs': 'a' })
   server.jar = 'org/a/a.jar'
   await exportFiles('kubejs/old.js', 'kubejs/tuned.js', 'config/left-out.txt', 'scripts/a.zs')
@@ -144,15 +143,14 @@ test('what the last version of a modpack had for its server goes, unless the own
 })
 
 test.runIf(canLinkFolders)('games keep the mods and the world to which a server has links', async () => {
-  const { service, options } = await start()
+  const { options, exportTo } = await start()
   const folder = createTestFolder()
   const game = options.gameDirectory
   writeFiles(game, { 'mods/b.jar': '', 'saves/One/level.dat': 'level' })
   writeFiles(folder, { 'server.properties': '' })
   symlinkSync(join(game, 'mods'), join(folder, 'mods'), 'junction')
   symlinkSync(join(game, 'saves/One'), join(folder, 'world'), 'junction')
-  const exportFiles = (path: string, ...names: string[]) =>
-    service.exportInstanceAsServer({ output: { type: 'folder', path }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  const exportFiles = (path: string, ...names: string[]) => exportTo(path, names)
   await exportFiles(folder, 'mods/a.jar', 'mods/b.jar', 'world/level.dat')
   await exportFiles(folder, 'mods/a.jar')
   expect(listFiles(join(game, 'mods'))).toEqual(['a.jar', 'b.jar'])
@@ -169,12 +167,11 @@ test.runIf(canLinkFolders)('games keep the mods and the world to which a server 
 })
 
 test('a server that was there before keeps its settings, and what has gone here meanwhile is left out', async () => {
-  const { service, options } = await start()
+  const { options, exportTo } = await start()
   const folder = createTestFolder()
   writeFiles(folder, { 'server.properties': 'server-port=31337\nlevel-name=old\n', 'whitelist.json': '["friend"]', 'ops.json': '[]\n' })
   writeFiles(options.gameDirectory, { 'server/server.properties': '', 'server/whitelist.json': '[]', 'server/ops.json': '["me"]' })
-  const exportFiles = (...names: string[]) =>
-    service.exportInstanceAsServer({ output: { type: 'folder', path: folder }, options, files: names.map((name) => ({ path: name, hashes: {} })) })
+  const exportFiles = (...names: string[]) => exportTo(folder, names)
   for (const _ of [1, 2]) await exportFiles('server.properties', 'whitelist.json', 'ops.json', 'usercache.json', 'world/level.dat')
   const read = (name: string) => readFileSync(join(folder, name), 'utf8')
   expect(['server.properties', 'whitelist.json', 'ops.json'].map(read)).toEqual(['server-port=31337\nlevel-name=world\n', '["friend"]', '["me"]'])

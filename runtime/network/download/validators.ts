@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { getMimeType } from '../../files/getMimeType.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { open } from '../../files/zip.ts'
 import { digestFile } from './RunningDigest.ts'
@@ -76,12 +77,9 @@ export class ZipValidator implements DownloadValidator {
   }
 }
 
-const PNG_SIGNATURE = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
-
 export class PngValidator implements DownloadValidator {
   async validate(destination: string): Promise<void> {
-    const content = await readFile(destination)
-    if (!content.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) throw new ValidationError('InvalidPictureError', `${destination} is no picture`)
+    if ((await getMimeType(destination)) !== 'image/png') throw new ValidationError('InvalidPictureError', `${destination} is no picture`)
   }
 }
 
