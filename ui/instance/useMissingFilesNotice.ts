@@ -26,7 +26,8 @@ export function useMissingFilesNotice() {
       level: 'warning',
       title: `${name.value} • ${t('errors.InstalledWithout')}`,
       // It may follow a try that has failed a moment ago.
-      topic: 'installInstance',
+      topic: `installInstance ${instance}`,
+      isLasting: true,
       isOutdated: () => status.value?.instance === instance && unresolvedFiles.value.length === 0,
       body: [...names, ...(files.length > MANY ? ['…'] : [])].join('\n'),
       operations: [{ text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],

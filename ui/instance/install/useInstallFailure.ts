@@ -27,6 +27,7 @@ export function useInstallFailure() {
     }
     // A task that failed is told with its name. While that is shown, this adds nothing and is dropped.
     const id = composeVersionId(runtime)
-    setTimeout(() => notify({ level: 'error', title: t('installVersion.name', { id }), body: describe(error) }), NEWS_OF_TASKS)
+    const title = t('installVersion.name', { id })
+    setTimeout(() => notify({ level: 'error', title, body: describe(error), isLasting: false }), NEWS_OF_TASKS)
   }
 }

@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { LaunchException, NetworkException, UserException } from '#shared/exceptions/Exception'
 import { CurseforgeApiError } from '#shared/market/CurseforgeV1Client'
 import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
 import { AnswerError } from '#shared/network/readJson'
 import { describeError } from './describeError.ts'
 import { handleRejection, type ExceptionHandlers } from './useExceptionHandlers.ts'
+import { useNotificationQueue, type Notification } from './useNotifier.ts'
+import { useShownNotification } from './useShownNotification.ts'
 
 const network = (exception: object) => ({ name: 'NetworkException', message: 'fetch failed', exception })
 const http = (statusCode: number) => network({ type: 'httpException', code: 'HTTP_STATUS', statusCode, url: 'http://a.org/b', body: 'busy' })
@@ -57,4 +60,35 @@ test('an unhandled failure goes to the handlers of its kind, and only what none 
   expect(handleRejection(handlers, { name: 'LaunchException', exception: {}, claimed: true })).toBe(true)
   expect(handlers.errorHandlers[2]).not.toHaveBeenCalled()
   expect(handleRejection({ ...handlers, errorHandlers: [] }, undefined)).toBe(false)
+})
+
+test('failures wait until what is on show has gone, each but once, and no longer than they hold', async () => {
+  const queue = useNotificationQueue()
+  const { isShown, notification } = useShownNotification(queue, String)
+  const tell = async (...notifications: Notification[]) => {
+    for (const each of notifications) {
+      queue.push(each)
+      await nextTick()
+    }
+  }
+  let isOutdated = false
+  await tell(
+    { title: 'Saved' },
+    { title: 'Copied' },
+    { level: 'error', title: 'Offline', isLasting: false },
+    { level: 'error', title: 'Sky', topic: 'install', error: 1 },
+    { level: 'error', title: 'Caves', error: 2, isOutdated: () => isOutdated },
+    { level: 'error', title: 'Export', error: 3 },
+    { level: 'error', title: 'Export', error: 3 },
+    { level: 'warning', title: 'Sky', topic: 'install', body: 'Without a.jar', isLasting: true },
+  )
+  isOutdated = true
+
+  const seen = []
+  while (isShown.value) {
+    seen.push(notification.value.title + (notification.value.body ?? ''))
+    isShown.value = false
+    await nextTick()
+  }
+  expect(seen).toEqual(['Saved', 'Export', 'SkyWithout a.jar'])
 })

@@ -9,6 +9,12 @@ export function useNetworkExceptionHandler(notify: (notification: Notification) 
   const describe = useLocaleError()
   const { show: askForHelp } = useDialog('feedback')
   useExceptionHandler(NetworkException, (exception) =>
-    notify({ level: 'error', title: describe({ name: NetworkException.exceptionName, exception }), more: () => askForHelp() }),
+    notify({
+      level: 'error',
+      title: describe({ name: NetworkException.exceptionName, exception }),
+      more: () => askForHelp(),
+      // Without a network, many fail at once.
+      isLasting: false,
+    }),
   )
 }

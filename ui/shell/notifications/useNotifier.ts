@@ -16,7 +16,7 @@ export interface Notification {
   topic?: string
   /** Whether it no longer holds. It then goes away. */
   isOutdated?: () => boolean
-  /** Whether it is told only once. It then waits until the one before it has gone. */
+  /** Whether it waits until the one before it has gone, as it is told only once. Failures do unless they say otherwise. */
   isLasting?: boolean
 }
 
@@ -27,7 +27,7 @@ interface NotificationOperation {
   handler: () => void
 }
 
-/** What is to be told, the newest last. Only the newest is shown: most notifications that waited are out of date. */
+/** What is to be told, the newest last. Most that find another one on show are dropped: they would be out of date. */
 type NotificationQueue = Notification[]
 export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('NotifierQueue')
 

@@ -25,7 +25,8 @@ export function useFailedTaskNotifier() {
       const { path, param, message } = task
       const game = instances.value.find((instance) => instance.path === param.instance)?.name
       const title = [game, getName(path, param)].filter(Boolean).join(' • ')
-      notify({ level: 'error', title, body: describe(message), more: show, topic: path, isOutdated: () => isTriedAgain(task) })
+      const topic = `${path} ${param.instance}`
+      notify({ level: 'error', title, body: describe(message), more: show, topic, isOutdated: () => isTriedAgain(task) })
     }
   })
 

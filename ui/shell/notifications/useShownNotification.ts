@@ -1,0 +1,48 @@
+import { ref, shallowRef, watch } from 'vue'
+import type { Notification } from './useNotifier.ts'
+
+/** A failure that nobody has seen looks like success. */
+const canWait = ({ isLasting, level }: Notification) => isLasting ?? level === 'error'
+
+/** Chooses from what is to be told the one thing that is on show. It goes when `isShown` becomes false. */
+export function useShownNotification(queue: Notification[], describe: (error: unknown) => string) {
+  const isShown = ref(false)
+  const notification = shallowRef<Notification>({ title: '' })
+  /** Each gets a bar of its own, whose time to be read begins anew. */
+  const count = ref(0)
+  let waiting: Notification[] = []
+
+  const getBody = ({ body, error }: Notification) => body ?? describe(error)
+  const isSame = (one: Notification, other: Notification) =>
+    (one.topic && one.topic === other.topic) || (one.title === other.title && getBody(one) === getBody(other))
+
+  function show(next: Notification) {
+    notification.value = next
+    isShown.value = true
+    count.value++
+  }
+
+  watch(
+    () => queue.length,
+    () => {
+      const newest = queue.at(-1)
+      if (!newest) return
+      waiting = [...waiting, ...queue.splice(0)].filter((each) => canWait(each) && !isSame(each, newest))
+      if (!isShown.value || isSame(newest, notification.value)) show(newest)
+      else if (canWait(newest)) waiting.push(newest)
+    },
+    { immediate: true },
+  )
+  watch(
+    () => notification.value.isOutdated?.(),
+    (isOutdated) => isOutdated && (isShown.value = false),
+  )
+  watch(isShown, (shown) => {
+    if (shown) return
+    waiting = waiting.filter((each) => !each.isOutdated?.())
+    const next = waiting.shift()
+    if (next) show(next)
+  })
+
+  return { isShown, notification, count, getBody }
+}
