@@ -46,7 +46,7 @@ const DISABLED_FEATURES = [
 ]
 
 /** How long a browser that still holds the profile may take to end, as after a relaunch. */
-const PROFILE_TIMEOUT = 10_000
+const PROFILE_TIMEOUT = 30_000
 const CLOSE_TIMEOUT = 3000
 
 /** A running browser. It ends when this process ends, however that happens. */
