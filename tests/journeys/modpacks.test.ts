@@ -146,6 +146,8 @@ journey('a modpack that lacks a mod for now keeps the others, and no shortcut st
     world.requests.length = 0
     // Now it has gone for good.
     world.calm().disturb(/\/7\.jar/, { status: 404 })
+    // Until that is known, the button installs the version alone.
+    await second.see('Incomplete instance installation')
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
     await second.see('mods/7.jar')
     await expect.poll(() => existsSync(join(path, 'sky.txt')) && readdirSync(join(path, 'mods')).length).toBe(29)
