@@ -1,15 +1,16 @@
-/** Keys with which the browser would open windows of its own or print the page; the letters together with Ctrl or Cmd. */
+/** Keys with which the browser would open windows and questions of its own or print the page; the letters together with Ctrl or Cmd. */
 const BROWSER_LETTERS = ['n', 't', 'h', 'j', 'u', 'o', 'p', 's']
-const BROWSER_KEYS = ['F1', 'F12']
-/** With Shift as well, these open its tools for developers. */
-const TOOL_LETTERS = ['i', 'c']
+const BROWSER_KEYS = ['F1', 'F7', 'F12']
+/** With Shift as well, these open its tools for developers, and what it remembers. */
+const TOOL_LETTERS = ['i', 'c', 'delete']
 
 /** Keeps from the user what a browser offers for web pages. The page's own menus and keys come first. */
 export function hideBrowser() {
   window.addEventListener('keydown', (event) => {
     const letters = event.shiftKey ? [...BROWSER_LETTERS, ...TOOL_LETTERS] : BROWSER_LETTERS
     const isBrowserLetter = (event.ctrlKey || event.metaKey) && letters.includes(event.key.toLowerCase())
-    if (isBrowserLetter || BROWSER_KEYS.includes(event.key)) event.preventDefault()
+    const isTaskManager = event.shiftKey && event.key === 'Escape'
+    if (isBrowserLetter || isTaskManager || BROWSER_KEYS.includes(event.key)) event.preventDefault()
   })
   window.addEventListener('contextmenu', (event) => {
     const [target] = event.composedPath()
