@@ -36,8 +36,9 @@ interface Sources<File extends ProjectFile> {
 export function useProjectSearch<File extends ProjectFile>(model: SearchModel, { found, all, market, sortKey }: Sources<File>) {
   const { keyword, currentView } = model
   const fitting = computed(() => {
-    const text = keyword.value.trim().toLowerCase()
-    return found?.value ?? all.value.filter(({ title }) => title.toLowerCase().includes(text))
+    const text = keyword.value.trim().toLowerCase().normalize()
+    // In names from a Mac, an accent is a letter of its own.
+    return found?.value ?? all.value.filter(({ title }) => title.toLowerCase().normalize().includes(text))
   })
 
   const items = computed(() => {

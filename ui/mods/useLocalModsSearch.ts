@@ -45,8 +45,8 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   /** What the rows say, by the paths of the mods: their files may call themselves differently. */
   const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
   const instances = computed(() => {
-    const text = keyword.value.trim().toLowerCase()
-    const fits = ({ name, fileName, path }: ModFile) => [name, fileName, titles.value.get(path) ?? ''].some((each) => each.toLowerCase().includes(text))
+    const text = keyword.value.trim().toLowerCase().normalize()
+    const fits = ({ name, fileName, path }: ModFile) => [name, fileName, titles.value.get(path) ?? ''].some((each) => each.toLowerCase().normalize().includes(text))
     const found = instancesAll.value.filter(({ installed }) => installed.some(fits))
     return runtime.value.optifine ? [...found, ...builtin.value] : found
   })
