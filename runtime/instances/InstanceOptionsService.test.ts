@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { createInstanceApp } from '#tests/support/createInstanceApp'
+import type { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions } from './gameOptions.ts'
 import { InstanceOptionsService } from './InstanceOptionsService.ts'
@@ -134,6 +135,29 @@ test('options and servers that instances share stay shared when they are edited'
   expect(await Promise.all([service.isGameOptionsLinked(path), servers.isLinked(path)])).toEqual([false, false])
   await service.editGameSetting({ instancePath: path, fov: 0 })
   expect([read('options.txt'), readFileSync(getPath('options.txt'), 'utf8')]).toEqual(['fov:0\ngamma:1\n', 'fov:1\ngamma:1\n'])
+})
+
+test('a game that has replaced its list of servers shares it again at its end, if the player still wants that', async () => {
+  const cases: [atStart: 'link' | 'unlink', meanwhile: 'link' | 'unlink' | undefined, isShared: boolean][] = [
+    ['link', undefined, true],
+    ['link', 'unlink', false],
+    ['unlink', 'link', true],
+    ['unlink', undefined, false],
+  ]
+  for (const [atStart, meanwhile, isShared] of cases) {
+    const { app, path, getPath } = await createInstance({ 'servers.dat': 'mine' })
+    const createService = () => new InstanceServerInfoService(app, getPath, {} as ServiceStateManager)
+    const service = createService()
+    await service.link(path)
+    await service[atStart](path)
+    await service.beginGame(path)
+    if (meanwhile) await service[meanwhile](path)
+    rmSync(join(path, 'servers.dat'))
+    writeFileSync(join(path, 'servers.dat'), 'mine and more')
+    // The game has outlived the launcher that started it.
+    await createService().endGame(path)
+    expect([await service.isLinked(path), readFileSync(getPath('servers.dat'), 'utf8')]).toEqual([isShared, isShared ? 'mine and more' : 'mine'])
+  }
 })
 
 test('pages follow the options, whoever writes them, until the instance is deleted', async () => {

@@ -10,12 +10,26 @@ import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
-import { hardLinkFiles, isHardLinked, unHardLinkFiles } from '../files/links.ts'
+import { hardLinkFiles, isHardLinked, restoreHardLink, unHardLinkFiles } from '../files/links.ts'
+import { replaceFile } from '../files/replaceFile.ts'
+import { tryReadJson } from '../files/tryReadJson.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 
-export const SERVERS = 'servers.dat'
+const SERVERS = 'servers.dat'
 
 @ExposeServiceKey(InstanceServerInfoServiceKey)
 export class InstanceServerInfoService extends AbstractService implements InstanceServerInfoServiceMethods {
+  /** The instances that share the list while they are played. Games outlive the launcher, so it is a file. */
+  readonly #sharingFile = this.getAppDataPath('shared-servers.json')
+
+  // These two are for the main process. They are properties, so that pages cannot call them.
+  /** The game puts a new file in the place of its list whenever the player changes it, and shares nothing from then on. */
+  readonly beginGame = async (instancePath: string) => this.#remember(instancePath, await this.isLinked(instancePath))
+  /** Lets the instance share what the game has left, unless the player has changed their mind meanwhile. */
+  readonly endGame = async (instancePath: string) => {
+    if (await this.#isRemembered(instancePath)) await restoreHardLink(this.getPath(SERVERS), join(instancePath, SERVERS))
+  }
+
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
@@ -26,16 +40,20 @@ export class InstanceServerInfoService extends AbstractService implements Instan
 
   async isLinked(instancePath: string) {
     requireString(instancePath)
-    return isHardLinked(this.getPath(SERVERS), join(instancePath, SERVERS))
+    if (await isHardLinked(this.getPath(SERVERS), join(instancePath, SERVERS))) return true
+    const launchService = await this.app.registry.getIfPresent(LaunchService)
+    return !!(await launchService?.isParked(instancePath)) && this.#isRemembered(instancePath)
   }
 
   async link(instancePath: string) {
     requireString(instancePath)
     await hardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
+    await this.#remember(instancePath, true)
   }
 
   async unlink(instancePath: string) {
     requireString(instancePath)
+    await this.#remember(instancePath, false)
     await unHardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
   }
 
@@ -43,5 +61,22 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   async watch(instancePath: string) {
     requireString(instancePath)
     return this.states.registerOrGet<ServerInfoState>(getServerInfoKey(instancePath), async () => [new ServerInfoState()])
+  }
+
+  async #isRemembered(instancePath: string) {
+    return (await this.#readSharing()).includes(instancePath)
+  }
+
+  async #remember(instancePath: string, isShared: boolean) {
+    await this.mutex.of('shared-servers').runExclusive(async () => {
+      const sharing = await this.#readSharing()
+      if (sharing.includes(instancePath) === isShared) return
+      const others = sharing.filter((path) => path !== instancePath)
+      await replaceFile(this.#sharingFile, JSON.stringify(isShared ? [...others, instancePath] : others))
+    })
+  }
+
+  async #readSharing(): Promise<string[]> {
+    return (await tryReadJson(this.#sharingFile)) ?? []
   }
 }

@@ -1,22 +1,18 @@
-import { join } from 'node:path'
 import type { LauncherApp } from '../core/LauncherApp.ts'
-import { kGameDataPath } from '../core/registry/keys.ts'
-import { isHardLinked, restoreHardLink } from '../files/links.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
-import { SERVERS } from './InstanceServerInfoService.ts'
+import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
 
-/** Keeps the list of servers shared: the game puts a new file in its place whenever the player changes it. */
+/** Keeps the list of servers shared while games run, also those that end without a launcher. */
 export async function pluginSharedServers(app: LauncherApp) {
+  const { error } = app.getLogger('SharedServers')
   const launchService = await app.registry.get(LaunchService)
-  const getPath = await app.registry.get(kGameDataPath)
+  const getServers = () => app.registry.getOrCreate(InstanceServerInfoService)
+  const endGame = async ({ gameDirectory }: { gameDirectory: string }) => (await getServers()).endGame(gameDirectory).catch(error)
+
   launchService.registerMiddleware({
     name: 'shared-servers',
-    async onBeforeLaunch({ gameDirectory }, _payload, context) {
-      const file = join(gameDirectory, SERVERS)
-      if (await isHardLinked(getPath(SERVERS), file)) context.sharedServers = file
-    },
-    async onAfterLaunch(_exit, _payload, { sharedServers }) {
-      if (typeof sharedServers === 'string') await restoreHardLink(getPath(SERVERS), sharedServers)
-    },
+    onBeforeLaunch: async ({ gameDirectory }) => (await getServers()).beginGame(gameDirectory),
   })
+  launchService.on('minecraft-exit', endGame)
+  for (const game of await launchService.getMissedGames()) await endGame(game)
 }
