@@ -93,6 +93,21 @@ test('memory is only given when the user set it', async () => {
   expect(await memory({ assignMemory: false, maxMemory: 4096 }, { globalAssignMemory: true })).toEqual([undefined, undefined])
 })
 
+test('amounts and arguments never contradict each other, and those of an instance stand over those of all games', async () => {
+  const manual = { globalAssignMemory: true, globalMinMemory: 1024, globalMaxMemory: 2048 } as const
+  const cases: [instance: Partial<Instance>, options: Partial<LaunchOptions>, min?: number, max?: number, words?: string[]][] = [
+    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096 }, { globalVmOptions: ['-Xms1G', '-Xmx1G', '-a'] }, 4096, 4096, ['-a']],
+    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-XX:MaxHeapSize=1g'] }, {}, 4096, 4096, []],
+    [{ assignMemory: true, minMemory: 4096, vmOptions: ['-Xmx3G'] }, {}, undefined, undefined, ['-Xmx3G']],
+    [{ vmOptions: ['-Xmx3G'] }, manual, undefined, undefined, ['-Xmx3G']],
+    [{}, { ...manual, globalVmOptions: ['-Xmx1G'] }, 1024, 2048, []],
+  ]
+  for (const [instance, options, ...expected] of cases) {
+    const { minMemory, maxMemory, vmOptions } = await generate(instance, options)
+    expect([minMemory, maxMemory, vmOptions]).toEqual(expected)
+  }
+})
+
 test('only players of other authentication servers, and those whom no server knows, get the agent', async () => {
   const agent = async (...args: Parameters<typeof generate>) => (await generate(...args)).yggdrasilAgent
   const server = 'https://auth.example/api'

@@ -37,7 +37,6 @@ export async function generateLaunchOptionsWithGlobal(
   if (!version) throw new LaunchException({ type: 'launchNoVersionInstalled' })
   const java = overrides?.java || options.javaPath
   if (!java) throw new LaunchException({ type: 'launchNoProperJava', javaPath: '' })
-  const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
 
   return {
     operationId,
@@ -47,9 +46,8 @@ export async function generateLaunchOptionsWithGlobal(
     hideLauncher: instance.hideLauncher ?? options.globalHideLauncher,
     env: { ...options.globalEnv, ...instance.env },
     showLog: instance.showLog ?? options.globalShowLog,
-    ...getMemory(instance, vmOptions, options),
+    ...getMemory(instance, options),
     skipAssetsCheck: instance.fastLaunch ?? options.globalFastLaunch,
-    vmOptions,
     mcOptions: instance.mcOptions ?? options.globalMcOptions.filter(Boolean),
     yggdrasilAgent: await getAgent(instance, user, options),
     disableElyByAuthlib: instance.disableElybyAuthlib ?? options.globalDisableElyByAuthlib,
@@ -64,19 +62,32 @@ export async function generateLaunchOptionsWithGlobal(
   }
 }
 
-type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory'>
+/** Arguments that say how much memory Java gets, at most or at all. */
+const MAXIMUM = /^-(Xmx|XX:MaxHeapSize=)/
+const AMOUNT = /^-(Xm[sx]|XX:(Initial|Max)HeapSize=)/
 
-function getMemory(instance: Instance, vmOptions: string[], options: LaunchOptions): Memory {
+type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory' | 'vmOptions'>
+
+/**
+ * Java refuses to start with less memory at most than at least. So what the player has set as an amount and what stands among
+ * the arguments must not both count.
+ */
+function getMemory(instance: Instance, options: LaunchOptions): Memory {
+  const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
+  const hasMaximum = vmOptions.some((word) => MAXIMUM.test(word))
   const assignMemory = instance.assignMemory ?? options.globalAssignMemory
-  if (assignMemory === 'auto') {
-    // Java refuses to start with less memory at most than at least, and the player has said how much at most.
-    const hasMaximum = vmOptions.some((word) => /^-(Xmx|XX:MaxHeapSize=)/.test(word))
-    return { minMemory: hasMaximum ? undefined : getMemoryForMods(options.modCount) }
-  }
-  if (!assignMemory) return {}
+  if (assignMemory === 'auto') return { minMemory: hasMaximum ? undefined : getMemoryForMods(options.modCount), vmOptions }
+  if (!assignMemory) return { vmOptions }
+
   const min = instance.minMemory ?? options.globalMinMemory
   const max = instance.maxMemory ?? options.globalMaxMemory
-  return { minMemory: min > 0 ? min : undefined, maxMemory: max > 0 ? max : undefined }
+  // The arguments of an instance are nearer to its game than an amount that holds for all.
+  if (hasMaximum && (max <= 0 || (instance.vmOptions && instance.maxMemory === undefined))) return { vmOptions }
+  return {
+    minMemory: min > 0 ? min : undefined,
+    maxMemory: max > 0 ? max : undefined,
+    vmOptions: max > 0 ? vmOptions.filter((word) => !AMOUNT.test(word)) : vmOptions,
+  }
 }
 
 /** 1 GB, and another one for every 25 mods; more than half of them count as half a gigabyte. */
