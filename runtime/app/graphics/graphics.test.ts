@@ -30,6 +30,8 @@ test('a game on Linux asks for the NVIDIA card, if there is one', async () => {
   const both = { A: 'b', __NV_PRIME_RENDER_OFFLOAD: '1', __GLX_VENDOR_LIBRARY_NAME: 'nvidia' }
   const cards = [0x8086, 0x10de]
   expect(await (await start('linux', cards, pluginNvdiaGPULinux))('client')).toEqual(both)
+  const own = { __NV_PRIME_RENDER_OFFLOAD: '0', __GLX_VENDOR_LIBRARY_NAME: 'mesa' }
+  expect(await (await start('linux', cards, pluginNvdiaGPULinux))('client', { extraExecOption: { env: own } })).toEqual(own)
   expect(await (await start('linux', cards, pluginNvdiaGPULinux))('server')).toEqual({ A: 'b' })
   expect(await (await start('linux', cards, pluginNvdiaGPULinux, false))('client')).toEqual({ A: 'b' })
   expect(await (await start('linux', [0x8086], pluginNvdiaGPULinux))('client')).toEqual({ A: 'b' })

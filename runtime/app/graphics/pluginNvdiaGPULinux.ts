@@ -12,8 +12,8 @@ export async function pluginNvdiaGPULinux(app: LauncherApp) {
       if (app.platform.os !== 'linux' || side === 'server') return
       const { enableDedicatedGPUOptimization } = await app.registry.get(kSettings)
       if (!enableDedicatedGPUOptimization || !(await listGraphicsVendors(app.host)).includes(NVIDIA)) return
-      const env = { ...(options.extraExecOption?.env ?? process.env) }
-      Object.assign(env, { __NV_PRIME_RENDER_OFFLOAD: '1', __GLX_VENDOR_LIBRARY_NAME: 'nvidia' })
+      // The player may have set the same for the game, and knows better.
+      const env = { __NV_PRIME_RENDER_OFFLOAD: '1', __GLX_VENDOR_LIBRARY_NAME: 'nvidia', ...(options.extraExecOption?.env ?? process.env) }
       options.extraExecOption = { ...options.extraExecOption, env }
     },
   })
