@@ -19,6 +19,7 @@ import { resolveInside } from '../files/resolveInside.ts'
 import { getFile } from '../resources/files.ts'
 import type { ResourceManager } from '../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../resources/ResourceWorker.ts'
+import { getOwnMemory } from './export/getOwnMemory.ts'
 import { findUnchangedFiles } from './findUnchangedFiles.ts'
 import { getContentHash } from './getContentHash.ts'
 
@@ -89,6 +90,7 @@ export async function exportModpack(context: ExportContext, options: ExportModpa
 function describeInstance({ instance, version }: ExportContext, options: ExportModpackOptions): Instance {
   return {
     ...instance,
+    ...getOwnMemory(instance),
     name: options.name || instance.name,
     author: options.author || instance.author,
     modpackVersion: options.version || instance.modpackVersion,

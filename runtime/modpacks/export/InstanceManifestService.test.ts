@@ -16,7 +16,7 @@ import { InstanceManifestService } from './InstanceManifestService.ts'
 test('a manifest lists what belongs to the instance, with where it can be downloaded', async () => {
   const mod = await createFabricMod('a')
   const sha1 = createHash('sha1').update(mod).digest('hex')
-  const { app, getPath, path } = await createInstanceApp({
+  const { app, getPath, path, instances } = await createInstanceApp({
     'mods/a.jar': mod,
     'mods/notes.txt': '',
     'resourcepacks/packed.zip': 'pack',
@@ -38,8 +38,10 @@ test('a manifest lists what belongs to the instance, with where it can be downlo
   await resources.updateMetadata([{ hash: sha1, metadata: {} }])
   const service = await app.registry.getOrCreate(InstanceManifestService)
 
-  const { files, name } = await service.getInstanceManifest({ path, hashes: ['sha1', 'md5'] })
-  expect(name).toBe('Pack')
+  // Amounts of earlier times.
+  await instances.editInstance({ instancePath: path, assignMemory: 'auto', minMemory: 8192, maxMemory: 8192 })
+  const { files, name, minMemory, maxMemory } = await service.getInstanceManifest({ path, hashes: ['sha1', 'md5'] })
+  expect([name, minMemory, maxMemory]).toEqual(['Pack', undefined, undefined])
   expect(files.map((file) => file.path).sort()).toEqual([
     'config/assets/a.toml',
     'mods/a.jar',

@@ -27,6 +27,7 @@ import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { decorateInstanceFiles } from './decorateInstanceFiles.ts'
 import { discover } from './discoverFiles.ts'
+import { getOwnMemory } from './getOwnMemory.ts'
 import { EXPORT_RECORD } from './server/earlierExport.ts'
 
 /** More would keep the windows waiting, and be there no sooner. */
@@ -63,7 +64,8 @@ export class InstanceManifestService extends AbstractService implements Instance
   @Singleton(JSON.stringify)
   async getInstanceManifest(options: InstanceManifestOptions): Promise<InstanceManifest> {
     requireObject(options)
-    const { name, description, mcOptions, vmOptions, runtime, maxMemory, minMemory } = await this.#find(options.path)
+    const instance = await this.#find(options.path)
+    const { name, description, mcOptions, vmOptions, runtime } = instance
     const { resources, worker, curseforge, modrinth, logger } = this
     const getPath = (file: InstanceFile) => join(options.path, file.path)
 
@@ -81,7 +83,7 @@ export class InstanceManifestService extends AbstractService implements Instance
       resources.updateMetadata(unaddressed.map(toUpdate)).catch((error) => logger.warn('Fail to update the resources', error))
       return files
     }).startAndWait()
-    return { files, name, description, mcOptions, vmOptions, runtime, maxMemory, minMemory }
+    return { files, name, description, mcOptions, vmOptions, runtime, ...getOwnMemory(instance) }
   }
 
   @Singleton(JSON.stringify)
