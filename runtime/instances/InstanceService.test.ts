@@ -245,14 +245,16 @@ test('folders that the player renames, deletes or brings back in the file manage
   expect(getNames(await start()).sort()).toEqual([copy, ['First', managed('Other')], ['Second', managed('Second')]])
 })
 
-test('an instance stays as long as its game or server runs', async () => {
+test('an instance stays as long as its game or server runs, or is about to', async () => {
   const service = await start()
   const path = await service.createInstance({ name: 'Castle' })
-  const isParked = vi.fn(async () => true)
-  testApp.app.registry.register(LaunchService, { isParked } as unknown as LaunchService)
-  await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceInUseError' })
-  expect([existsSync(path), getNames(service)]).toEqual([true, [['Castle', path]]])
-  isParked.mockResolvedValue(false)
+  const launchService = { isStarting: () => true, isParked: async () => true }
+  testApp.app.registry.register(LaunchService, launchService as unknown as LaunchService)
+  for (const end of [{ isStarting: () => false }, { isParked: async () => false }]) {
+    await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceInUseError' })
+    expect([existsSync(path), getNames(service)]).toEqual([true, [['Castle', path]]])
+    Object.assign(launchService, end)
+  }
   await service.deleteInstance(path)
   expect(existsSync(path)).toBe(false)
 })

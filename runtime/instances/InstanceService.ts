@@ -257,7 +257,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   }
 
   async #isParked(path: string): Promise<boolean> {
-    return !!(await (await this.app.registry.getIfPresent(LaunchService))?.isParked(path))
+    const launchService = await this.app.registry.getIfPresent(LaunchService)
+    return !!launchService && (launchService.isStarting(path) || (await launchService.isParked(path)))
   }
 
   #find(path: string): Instance | undefined {

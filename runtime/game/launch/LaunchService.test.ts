@@ -176,8 +176,10 @@ test('a cancelled launch ends the command that it waits for, and starts no game'
   const launch = service.launch(request([], { preExecuteCommand: `echo begun> begun && ${wait} && echo late> late` }))
   const failure = expect(launch).rejects.toThrow()
   await expect.poll(() => exists(join(root, 'instance/begun'))).toBe(true)
+  expect(service.isStarting(join(root, 'instance'))).toBe(true)
   await service.cancel('operation')
   await failure
+  expect(service.isStarting(join(root, 'instance'))).toBe(false)
   expect(await exists(join(root, 'instance/late'))).toBe(false)
   expect(events).toEqual(['parse-version', 'pre-execute-command failed'])
 })

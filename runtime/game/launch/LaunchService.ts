@@ -69,13 +69,15 @@ interface Launch {
 @ExposeServiceKey(LaunchServiceKey)
 export class LaunchService extends AbstractService implements LaunchServiceMethods {
   readonly #middlewares: LaunchMiddleware[] = []
-  /** What ends the launches whose games do not run yet, by their operation ids. */
-  readonly #launches = new Map<string, AbortController>()
+  /** The launches whose games do not run yet, with what ends them, by their operation ids. */
+  readonly #launches = new Map<string, { gameDirectory: string; cancelling: AbortController }>()
   /** The running games. They outlive the launcher, and the next one finds them by a file. */
   readonly #games = new Map<number, GameProcessRecord>()
   readonly #gamesFile = this.getAppDataPath('running-games.json')
 
   // These are for the main process. They are properties, so that pages cannot call them.
+  /** Whether a game is about to run in the folder: to look for its files and to run the player's own command can take minutes. */
+  readonly isStarting = (instancePath: string) => [...this.#launches.values()].some(({ gameDirectory }) => gameDirectory === instancePath)
   /** Adds a hook that runs before and after every launch. */
   readonly registerMiddleware = (middleware: LaunchMiddleware) => void this.#middlewares.push(middleware)
   readonly generateServerOptions = createServerLaunchOption
@@ -111,7 +113,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     const { preExecuteCommand, gameDirectory, user } = request
     const cancelling = new AbortController()
     const { signal } = cancelling
-    this.#launches.set(operationId, cancelling)
+    this.#launches.set(operationId, { gameDirectory, cancelling })
     try {
       await this.initialize()
       const target = await this.#time('parse-version', operationId, () => this.#resolveVersion(request))
@@ -146,7 +148,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   async cancel(operationId: string) {
-    this.#launches.get(operationId)?.abort()
+    this.#launches.get(operationId)?.cancelling.abort()
   }
 
   /** Ends a game. A server is asked to save its world first. Whoever asks twice does not want to wait any longer. */
