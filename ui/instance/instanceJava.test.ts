@@ -48,14 +48,18 @@ test.each([
   expect(resolveJava).toHaveBeenCalledTimes(options.java ? 1 : 0)
 })
 
-test('warns no more about a Java that the user accepted, but about the next one', async () => {
-  const { issue, bypass, instance } = await setUp({ java: '/java8', known: [createJava(8), createJava(11)] })
-  bypass()
-  expect(issue.value).toBeUndefined()
-  instance.value = { ...instance.value, java: '/java11' }
-  await nextTick()
-  await settle()
-  expect(issue.value).toBe('incompatible')
+test('warns no more about a Java that the user accepted, but about the next one, and for the next version of the game', async () => {
+  const { issue, bypass, instance, version } = await setUp({ java: '/java8', known: [createJava(8), createJava(11)] })
+  const change = async (work: () => void) => {
+    bypass()
+    expect(issue.value).toBeUndefined()
+    work()
+    await nextTick()
+    await settle()
+    expect(issue.value).toBe('incompatible')
+  }
+  await change(() => (instance.value = { ...instance.value, java: '/java11' }))
+  await change(() => (version.value = { instance: '/one', id: '1.21', javaVersion: { component: 'delta', majorVersion: 21 } } as InstanceResolvedVersion))
 })
 
 test('changes to a Java that fits, and installs it when there is none', async () => {

@@ -1,5 +1,5 @@
 import { useLocalStorage } from '@vueuse/core'
-import { computed, type InjectionKey, type Ref } from 'vue'
+import { computed, watch, type InjectionKey, type Ref } from 'vue'
 import type { InstanceJavaStatus } from './useInstanceJava.ts'
 
 type InstanceJavaDiagnose = ReturnType<typeof useInstanceJavaDiagnose>
@@ -9,6 +9,23 @@ export const kInstanceJavaDiagnose: InjectionKey<InstanceJavaDiagnose> = Symbol(
 export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefined>) {
   /** What the user accepted in spite of a warning: the path of the executable, by the path of the instance. */
   const accepted = useLocalStorage<Record<string, string>>('instanceJavaBypass', {}, { writeDefaults: false })
+  /** Which Java each instance needs, as far as this window knows. */
+  const needed = new Map<string, number>()
+  watch(
+    status,
+    (now) => {
+      // Without its version, what a game needs is a guess.
+      if (!now || now.noVersion) return
+      const { instance, javaVersion } = now
+      // Who accepted a Java for one version of the game knows nothing of the next one.
+      if ((needed.get(instance) ?? javaVersion.majorVersion) !== javaVersion.majorVersion) {
+        const { [instance]: _, ...others } = accepted.value
+        accepted.value = others
+      }
+      needed.set(instance, javaVersion.majorVersion)
+    },
+    { immediate: true },
+  )
 
   const issue = computed(() => {
     // An automatic choice either fits or is installed.
