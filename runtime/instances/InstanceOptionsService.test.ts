@@ -37,6 +37,11 @@ test('a new instance starts in the language of the system, unless a mod brings o
   expect(readFileSync(join(path, 'options.txt'), 'utf8')).toBe('lang:pt_BR\n')
   expect(await service.getGameOptions(path)).toEqual({ lang: 'pt_BR' })
 
+  const sharing = await createInstance()
+  await sharing.service.linkGameOptions(sharing.path)
+  await sharing.service.getGameOptions(sharing.path)
+  expect(readFileSync(sharing.getPath('options.txt'), 'utf8')).toBe('lang:pt_BR\n')
+
   const modded = await createInstance({ 'config/yosbr/options.txt': 'key_key.jump:key.keyboard.j\n' })
   expect(await modded.service.getGameOptions(modded.path)).toEqual({ 'key_key.jump': 'key.keyboard.j' })
   expect(existsSync(join(modded.path, 'options.txt'))).toBe(false)

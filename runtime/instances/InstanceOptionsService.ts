@@ -52,9 +52,12 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   /** Asked right before the game starts. A game without any options would start in English, so it gets the language then. */
   async getGameOptions(instancePath: string): Promise<GameOptions> {
     requireString(instancePath)
-    const text = await readOptions(instancePath).catch(() => '')
-    if (text !== undefined) return this.#parse(text)
-    await writeFile(join(instancePath, OPTIONS), `lang:${this.#getLanguage()}\n`, { flag: 'wx' }).catch(handleOnlyExists)
+    // What cannot be read is left alone.
+    const text = await readOptions(instancePath).catch(() => ' ')
+    if (text) return this.#parse(text)
+    // Options that games are to share are an empty file until the first of them starts. Another one may be writing its own there.
+    const flag = text === undefined ? 'wx' : 'a'
+    await writeFile(join(instancePath, OPTIONS), `lang:${this.#getLanguage()}\n`, { flag }).catch(handleOnlyExists)
     return {}
   }
 
@@ -65,7 +68,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     // What a modpack brings comes first: it would find options in its place, or replace these.
     if (!(await exists(path))) await this.mutex.of(LockKey.instance(instancePath)).waitForUnlock()
     const current = await readOptions(instancePath)
-    const { text, changes } = setGameOptions(current ?? '', current === undefined ? { lang: this.#getLanguage(), ...options } : options)
+    const { text, changes } = setGameOptions(current ?? '', !current ? { lang: this.#getLanguage(), ...options } : options)
     if (Object.keys(changes).length === 0) return
     this.log(`Edit gamesetting: ${JSON.stringify(changes, undefined, 2)} to ${path}`)
     await replaceContent(path, text)
