@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, linkSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -148,10 +148,12 @@ test('instances from outside come and go without their folders', async () => {
   expect(getNames(await start())).toEqual([])
 })
 
-test('a copy has the files of the original, but not its links, and shares only what is large', async () => {
+test('a copy has the files of the original, but not its links, and shares only what is large or what all games share', async () => {
   const service = await start()
   const source = await service.createInstance({ name: 'Pack', vmOptions: ['-a'] })
   write(join(source, 'options.txt'), 'fov:1')
+  write(join(source, 'servers.dat'), 'shared')
+  linkSync(join(source, 'servers.dat'), join(root, 'games/servers.dat'))
   write(join(source, 'modsettings/a.txt'))
   write(join(source, 'saves/world/instance.json'))
   write(join(source, 'saves/world/session.lock'))
@@ -167,7 +169,7 @@ test('a copy has the files of the original, but not its links, and shares only w
   const getFiles = (folder: string) => readdirSync(folder, { recursive: true }).map(String).sort()
   expect(getFiles(copy)).toEqual(getFiles(source).filter((name) => !/^link|session\.lock$/.test(name)))
   const isShared = (file: string) => statSync(join(source, file)).ino === statSync(join(copy, file)).ino
-  expect(['options.txt', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, false])
+  expect(['options.txt', 'servers.dat', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, true, false])
   expect(await service.duplicateInstance('constructor')).toBe('')
 })
 

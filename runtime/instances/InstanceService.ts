@@ -21,6 +21,7 @@ import { Singleton } from '../core/services/Singleton.ts'
 import { StatefulService } from '../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { isSamePath } from '../files/isSamePath.ts'
+import { hardLinkFiles, isHardLinked } from '../files/links.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
 import { exists } from '../files/presence.ts'
@@ -89,7 +90,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
     @Inject(VersionMetadataService) private readonly versions: VersionMetadataService,
-    @Inject(kGameDataPath) getPath: PathResolver,
+    @Inject(kGameDataPath) private readonly getPath: PathResolver,
     @Inject(ImageStorage) private readonly images: ImageStorage,
   ) {
     super(
@@ -132,7 +133,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     let instance!: Instance
     const copy = await this.#folders.createWhole(
       source.name || basename(path),
-      async (folder) => void (failures = await copyInstanceFiles(path, folder)),
+      async (folder) => {
+        failures = await copyInstanceFiles(path, folder)
+        await this.#shareFiles(path, folder)
+      },
       async (folder, copy) => {
         await copyServerWorld(path, folder, copy)
         instance = await this.#write({ ...structuredClone(source), path: copy, name: this.#nameDuplicate(source, copy) }, folder)
@@ -289,6 +293,14 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const original = all.find((each) => each.name === name && each.creationDate === creationDate && hasOwnFolder(each))
     // After a new name for its folder, the game may still be known by the old one.
     if (original && (await exists(original.path))) copy.name = basename(copy.path)
+  }
+
+  /** What the original has in common with all games, the copy has too. */
+  async #shareFiles(path: string, copy: string) {
+    for (const name of ['options.txt', 'servers.dat']) {
+      const shared = this.getPath(name)
+      if (await isHardLinked(shared, join(path, name))) await hardLinkFiles(shared, join(copy, name)).catch(this.error)
+    }
   }
 
   /** The copy has the number of its folder, and all signs of the name that folders cannot have. A game with a new name may have left its folder without a number. */
