@@ -17,7 +17,7 @@ export interface SafeIO<Data> {
   write(path: string, data: Data): Promise<void>
   /** The file's content, repaired. Fails when there is no file. What cannot be read is kept beside it. */
   read(path: string): Promise<Data>
-  /** Nothing when the file cannot be read or its content cannot be repaired. */
+  /** Nothing when the file cannot be read or its content cannot be repaired. What is damaged as a whole is kept beside it. */
   readIfExists(path: string): Promise<Data | undefined>
 }
 
@@ -73,7 +73,11 @@ export function createSafeIO<Data>(schema: Schema, logger?: SerializerLogger): S
     read: (path) => readStored(path, serializer, logger),
     readIfExists: async (path) => {
       try {
-        return serializer.deserialize(await readFile(path), true)
+        const bytes = await readFile(path)
+        if (!serializer.isDamaged(bytes)) return serializer.deserialize(bytes, true)
+        // Repaired, it would hold the defaults, and nobody could tell them from what was chosen.
+        logger?.error(await setAside(path))
+        return undefined
       } catch {
         return undefined
       }

@@ -75,6 +75,18 @@ test('two launchers with the same games keep what each of them has changed', asy
   expect((await start()).state.all[instancePath]).toMatchObject({ author: 'b', icon: 'c', playtime: 16, maxMemory: undefined })
 })
 
+test('an instance keeps its settings when another program leaves its file damaged', async () => {
+  const service = await start()
+  const options = { name: 'Pack', author: 'a', runtime: { minecraft: '1.20.1' } }
+  const instancePath = await service.createInstance(options)
+  for (const [index, content] of ['', '{"name":"Pack",,}'].entries()) {
+    write(join(instancePath, 'instance.json'), content)
+    await service.editInstance({ instancePath, lastAccessDate: index + 1 })
+    expect(read(join(instancePath, 'instance.json'))).toMatchObject({ ...options, lastAccessDate: index + 1 })
+  }
+  expect(readdirSync(instancePath).filter((name) => name.includes('damaged'))).toHaveLength(2)
+})
+
 test('every new instance gets a folder of its own, which any name can give', async () => {
   const service = await start()
   const create = (name: string) => service.createInstance({ name })
