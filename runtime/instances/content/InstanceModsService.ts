@@ -11,6 +11,7 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { getLinkTarget } from '../../files/links.ts'
+import { requireFolder } from '../../files/makeFolder.ts'
 import { EEXIST_ERROR, exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
@@ -77,6 +78,9 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async installToServerInstance({ files, path }: InstanceFilesOptions) {
     requireString(path)
     this.log(`Install ${files.length} mods to server instance at ${path}`)
+    const own = join(path, this.domain)
+    // It may lead to another disk, which is away. Without its mods, the server would take their blocks out of the world for good.
+    if (await getLinkTarget(own)) await requireFolder(own)
     const server = join(path, 'server')
     const folder = join(server, this.domain)
     // Players lead it to the game's own mods, out of which none may be deleted.
