@@ -247,6 +247,7 @@ test('deleting an instance stops what works in its folder, and nothing brings th
 test('folders that the player renames, deletes or brings back in the file manager are followed', async () => {
   const service = await start()
   for (const name of ['First', 'Second']) await service.createInstance({ name })
+  mkdirSync(managed('Slow copy'))
   renameSync(managed('First'), managed('Other'))
   renameSync(managed('Second'), join(root, 'trash'))
   await vi.waitFor(() => expect(getNames(service)).toEqual([['First', managed('Other')]]), 5000)
@@ -256,7 +257,10 @@ test('folders that the player renames, deletes or brings back in the file manage
   cpSync(managed('Second'), managed('Copy of Second'), { recursive: true })
   const copy = ['Copy of Second', managed('Copy of Second')]
   await vi.waitFor(() => expect(getNames(service)).toContainEqual(copy), 5000)
-  expect(getNames(await start()).sort()).toEqual([copy, ['First', managed('Other')], ['Second', managed('Second')]])
+  cpSync(managed('Second/instance.json'), managed('Slow copy/instance.json'))
+  const slow = ['Slow copy', managed('Slow copy')]
+  await vi.waitFor(() => expect(getNames(service)).toContainEqual(slow), 10_000)
+  expect(getNames(await start()).sort()).toEqual([copy, ['First', managed('Other')], ['Second', managed('Second')], slow])
 })
 
 test('an instance stays as long as its game or server runs, or is about to', async () => {

@@ -14,7 +14,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { getImageType } from '../core/media/getImageType.ts'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { Inject } from '../core/registry/Inject.ts'
-import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
+import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../core/registry/keys.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../core/services/requireArgument.ts'
 import { Singleton } from '../core/services/Singleton.ts'
@@ -38,6 +38,9 @@ import { InstanceFolders, removeFolder } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
 import { copyServerWorld, leadServerHome } from './saves/serverWorld.ts'
 
+/** How soon a folder without an instance is looked at again, in milliseconds. Each further look waits twice as long. */
+const FIRST_DELAY = 1000
+
 /** `instances.json`. */
 interface InstanceList {
   /** Nothing reads this any more, but files that have it keep it. */
@@ -53,6 +56,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   readonly #listFile: SafeFile<InstanceList>
   #list: InstanceList = { selectedInstance: '', instances: [] }
   readonly #removeHandlers = new Map<string, WeakRef<() => unknown>[]>()
+  #endWatch = () => {}
 
   // These two are for the main process. They are properties, so that pages cannot call them.
   /** Takes the instance of a folder into the list. Answers whether there is one. */
@@ -235,24 +239,43 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       const instance = this.#find(path)
       if (instance) this.#records.write(instance).then(() => this.log(`Saved instance ${path}`), this.error)
     })
+    this.#watch()
+    this.app.registryDisposer(() => this.#endWatch())
+    // The watcher ends when their disk goes away, and what has changed there until it is back is told by nobody.
+    void this.app.registry.get(kSettings).then((settings) =>
+      settings.subscribe('invalidGameDataPathSet', (problem) => {
+        if (!problem) this.#lookAgain().catch(this.error)
+      }),
+    )
+  }
+
+  #watch() {
+    this.#endWatch()
     try {
-      this.app.registryDisposer(this.#folders.watch((path) => this.#follow(path).catch(this.error), this.error))
+      this.#endWatch = this.#folders.watch((path) => this.#follow(path).catch(this.error), this.error)
     } catch (error) {
       // Systems limit how much is watched. What changes is seen at the next start.
       this.warn('Fail to watch the instances', error)
     }
   }
 
+  async #lookAgain() {
+    this.#watch()
+    const known = this.state.instances.map(({ path }) => path).filter((path) => this.#folders.isUnderManaged(path))
+    for (const path of new Set([...known, ...(await this.#folders.list())])) await this.#follow(path)
+  }
+
   /** Players rename, delete and bring back the folders of games in their file manager, too. */
-  async #follow(path: string) {
+  async #follow(path: string, delay = FIRST_DELAY) {
     // The launcher's own deletion may still fail, and put the folder back.
     await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(async () => {
       const isThere = await this.#folders.has(path)
       const instance = this.#findAt(path)
       if (isThere && !instance) {
-        // One that is still being copied would be taken for damaged.
+        // One that is still being copied would be taken for damaged. That can take minutes.
         const isWhole = !!(await tryReadJson(join(path, 'instance.json')))
         if (isWhole) await this.loadInstance(path)
+        else setTimeout(() => this.#follow(path, 2 * delay).catch(this.error), delay).unref()
       } else if (!isThere && instance && !(await this.#isParked(path))) {
         await this.#stopWork(path)
         await this.states.runUnwatched(path, async () => this.state.instanceRemove(path))
