@@ -1,4 +1,5 @@
-import { copyFile, readdir, stat } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { chmod, copyFile, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
@@ -19,5 +20,11 @@ export async function copyPassively(src: string, dest: string, filter: (path: st
     return
   }
   // Half a copy would count as the file for good.
-  if (stats.isFile() && !(await isTaken(dest))) await replaceBy(dest, (beside) => copyFile(src, beside))
+  if (stats.isFile() && !(await isTaken(dest))) await replaceBy(dest, (beside) => copyWritable(src, beside, stats.mode))
+}
+
+/** What comes from a disc or a backup may only be read there. No game could save into a copy that is the same. */
+async function copyWritable(src: string, dest: string, mode: number) {
+  await copyFile(src, dest)
+  if (!(mode & constants.S_IWUSR)) await chmod(dest, mode | constants.S_IWUSR)
 }

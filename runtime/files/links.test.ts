@@ -1,4 +1,5 @@
-import { mkdir, readdir, readFile, readlink, symlink, writeFile } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { chmod, mkdir, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { canLink, canLinkFolders, hasOtherDisk } from '#tests/support/conditions'
@@ -91,12 +92,15 @@ test('a tree is copied around what is already there', async () => {
   await mkdir(join(from, 'sub', 'skipped'), { recursive: true })
   await mkdir(join(to, 'sub'), { recursive: true })
   for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
+  // As on a disc.
+  await chmod(join(from, 'sub/new'), 0o444)
   for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
   // Two that lead back would never end.
   if (canLink) for (const name of ['one', 'two']) await symlink('..', join(from, 'sub', name))
   await copyPassively(from, to, (path) => !path.endsWith('skipped'))
   expect(await Promise.all(['old', 'sub/old', 'sub/new'].map((name) => read(join(to, name))))).toEqual(['old', 'old', 'new'])
   expect(await readdir(join(to, 'sub'))).toEqual(['new', 'old'])
+  expect((await stat(join(to, 'sub/new'))).mode & constants.S_IWUSR).toBeTruthy()
   await copyPassively(join(from, 'nowhere'), to)
 })
 
