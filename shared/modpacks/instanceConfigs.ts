@@ -28,7 +28,7 @@ export function getInstanceConfigFromModrinthModpack(manifest: ModrinthModpackMa
   }
 }
 
-export function getInstanceConfigFromCurseforgeModpack(manifest: CurseforgeModpackManifest): ModpackInstanceConfig {
+export function getInstanceConfigFromCurseforgeModpack(manifest: Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> & Partial<CurseforgeModpackManifest>): ModpackInstanceConfig {
   const { version: minecraft, modLoaders = [] } = manifest.minecraft
   const loader = (name: string) =>
     modLoaders.find(({ id }) => id.startsWith(name))?.id.slice(name.length + 1) ?? ''

@@ -8,7 +8,11 @@ import { parseJson } from '../../files/parseJson.ts'
 /** `minecraftinstance.json` */
 interface CurseforgeInstance {
   name: string
-  manifest: CurseforgeModpackManifest
+  /** Only what was made from a modpack has one. */
+  manifest?: CurseforgeModpackManifest | null
+  gameVersion?: string
+  /** Named like "forge-47.1.0" or "fabric-0.15.11-1.20.1". */
+  baseModLoader?: { name?: string; minecraftVersion?: string } | null
   customAuthor?: string
   lastPlayed?: string
   isMemoryOverride?: boolean
@@ -19,7 +23,7 @@ interface CurseforgeInstance {
 
 export async function parseCurseforgeInstance(path: string): Promise<OtherInstance> {
   const instance: CurseforgeInstance = parseJson(await readFile(join(path, 'minecraftinstance.json'), 'utf8'))
-  const config = getInstanceConfigFromCurseforgeModpack(instance.manifest)
+  const config = getInstanceConfigFromCurseforgeModpack(getManifest(instance))
   const { projectID: modId, fileID: fileId, allocatedMemory } = instance
   return {
     path,
@@ -27,10 +31,20 @@ export async function parseCurseforgeInstance(path: string): Promise<OtherInstan
       ...config,
       name: instance.name,
       author: instance.customAuthor || config.author,
-      lastPlayedDate: (instance.lastPlayed && Date.parse(instance.lastPlayed)) || undefined,
+      // A game that was never played was last played in the year 1.
+      lastPlayedDate: Math.max(0, Date.parse(instance.lastPlayed ?? '')) || undefined,
       assignMemory: instance.isMemoryOverride ? true : 'auto',
       minMemory: allocatedMemory ? Number(allocatedMemory) : undefined,
       upstream: modId && fileId ? { type: 'curseforge-modpack', modId, fileId } : undefined,
     },
   }
+}
+
+/** Players also make games there that belong to no modpack. */
+function getManifest({ manifest, name, gameVersion, baseModLoader }: CurseforgeInstance): Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> {
+  if (manifest) return manifest
+  const version = gameVersion || baseModLoader?.minecraftVersion
+  if (!version) throw new TypeError(`${name} does not say which version of the game it has`)
+  const id = baseModLoader?.name?.replace(`-${version}`, '')
+  return { name, minecraft: { version, modLoaders: id ? [{ id, primary: true }] : [] } }
 }

@@ -81,7 +81,9 @@ test('the apps of the two markets know where their games came from', async () =>
     'modrinth/profiles/one/config/a.txt': '',
     'modrinth/profiles/5/profile.json': json({ metadata: { name: 5, game_version: '1.20.4' } }),
     'curseforge/Instances/one/minecraftinstance.json': json({ name: 'Village', manifest, projectID: 1, fileID: 2, allocatedMemory: 4096 }),
+    'curseforge/Instances/own/minecraftinstance.json': json({ name: 'Own', manifest: null, gameVersion: '1.20.1', baseModLoader: { name: 'fabric-0.15.11-1.20.1' }, lastPlayed: '0001-01-01T00:00:00' }),
     'curseforge/Instances/broken/minecraftinstance.json': '{',
+    'curseforge/Instances/unknown/minecraftinstance.json': json({ name: 'Unknown' }),
   })
   const { service, importAll } = await start()
   await importAll(join(root, 'modrinth'), 'modrinth')
@@ -89,6 +91,7 @@ test('the apps of the two markets know where their games came from', async () =>
     { name: '5', runtime: { minecraft: '1.20.4' }, files: ['profile.json'] },
     { name: 'Castle', runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
     { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
+    { name: 'Own', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, lastPlayedDate: 0 },
   ])
   await expect(service.parseLauncherData(root, 'modrinth')).rejects.toMatchObject({ name: 'BadInstance', path: root })
 })
