@@ -1,5 +1,5 @@
 import { readdir } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { FailedImport, OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
 import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
@@ -48,7 +48,9 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
     const { signal } = (this.#stop = new AbortController())
     const { assets, libraries, versions, jre } = this.data.folder
     for (const [name, folder] of Object.entries({ assets, libraries, versions, jre })) {
-      if (folder) await this.#copy(folder, this.getPath(name), signal)
+      // The folder of a version may hold a whole game with its worlds, which comes on its own.
+      const isOfVersion = (path: string) => [path, dirname(path)].includes(folder!) || /\.(jar|json)$/i.test(path)
+      if (folder) await this.#copy(folder, this.getPath(name), signal, name === 'versions' ? isOfVersion : undefined)
     }
     // One after the other: together they would only fight for the disk.
     for (const instance of this.data.instances) {
@@ -96,11 +98,11 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
     }
   }
 
-  #copy(from: string, to: string, signal: AbortSignal) {
+  #copy(from: string, to: string, signal: AbortSignal, isWanted = (_path: string) => true) {
     return copyPassively(from, to, (path) => {
       signal.throwIfAborted()
       // Windows lets nobody read it while the other launcher's game runs.
-      return basename(path) !== SESSION_LOCK
+      return basename(path) !== SESSION_LOCK && isWanted(path)
     })
   }
 

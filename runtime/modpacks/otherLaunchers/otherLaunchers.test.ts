@@ -126,8 +126,9 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     'versions/modded/mods/a.jar': '',
     'versions/modded/modded-natives-657211009018800/liblwjgl.so': '',
   })
-  const { importAll } = await start()
+  const { importAll, getPath } = await start()
   const games = await importAll(root, 'vanilla')
+  expect(listFiles(getPath('versions')).filter((name) => !/^([^/]+)\/\1\.(jar|json)$/.test(name))).toEqual([])
   expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({
     Minecraft: [],
     Mine: ['journeymap/data/map.png', 'options.txt', 'saves/Here/level.dat', 'scripts/recipes.zs'],
