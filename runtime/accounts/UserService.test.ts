@@ -202,6 +202,14 @@ test('another player of the account plays once the server agrees, which may take
   world.disturb(/refresh/, json({ accessToken: 'for Alex', selectedProfile: alex }), 1)
   await service.selectUserGameProfile(user, alex.id)
   expect([users[user.id]!.selectedProfile, ...secrets.values()]).toEqual([alex.id, 'for Alex'])
+
+  world.disturb(/refresh/, { ...json({ accessToken: 'for Steve', selectedProfile: steve }), delay: 300 }, 1)
+  world.requests.length = 0
+  const late = service.selectUserGameProfile(user, steve!.id)
+  await expect.poll(() => world.requests).toHaveLength(1)
+  await service.removeUser(user)
+  await late
+  expect([users, secrets.size]).toEqual([{}, 0])
 })
 
 test('a player changes skin and cape, by a picture of this machine or of the internet', async () => {

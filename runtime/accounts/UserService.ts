@@ -213,7 +213,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       if (!(error instanceof SignInEndedError)) throw error
       throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again to play as ${player.name}`)
     }
-    this.state.userProfile({ ...user, selectedProfile: gameProfileId })
+    // Whoever has removed the account meanwhile does not want it back.
+    if (this.state.users[id] === user) this.state.userProfile({ ...user, selectedProfile: gameProfileId })
   }
 
   async getSupportedAuthorityMetadata() {

@@ -118,10 +118,11 @@ export class YggdrasilAccountSystem implements AccountSystem {
   }
 
   async choosePlayer(user: Readonly<UserProfile>, { id, name }: GameProfile): Promise<void> {
-    const request = { accessToken: await this.#getToken(user), clientToken: this.clientToken, requestUser: true, selectedProfile: { id, name } }
+    const token = await this.#getToken(user)
+    const request = { accessToken: token, clientToken: this.clientToken, requestUser: true, selectedProfile: { id, name } }
     try {
       const { accessToken, selectedProfile } = await this.getClient(user.authority).refresh(request)
-      await this.tokens.put(user, accessToken)
+      await this.tokens.replace(user, token, accessToken)
       if (selectedProfile?.id === id) return
     } catch (error) {
       if (!(error instanceof YggdrasilError && error.isRefusal)) throw error
