@@ -20,7 +20,7 @@ export function useLaunchError(title: Ref<string>, description: Ref<string>, une
     title.value = t(`launchBlocked.${reason}.title`)
     description.value = mask(t(`launchBlocked.${reason}.description`, args, { escapeParameter: true }))
     unexpected.value = isUnexpected
-    extraText.value = details
+    extraText.value = mask(details)
     // The runtime that was to be used may be gone.
     if ('javaPath' in args) void refresh(false)
   }
