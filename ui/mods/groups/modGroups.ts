@@ -125,9 +125,10 @@ export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string
   return Object.fromEntries([...collected].map(([name, ids]) => [name, [...ids]]))
 }
 
-/** Puts the mods into the groups that the rules name. Those without a rule leave theirs. */
+/** Puts the mods into the groups that the rules name. Those without a rule leave theirs, unless nobody has saved any rule yet. */
 export function applyRules(groups: ModGroups, rules: GroupRules, items: ProjectEntry<ModFile>[]): ModGroups {
   const groupOfIds = new Map(Object.entries(rules).flatMap(([name, ids]) => ids.map((id) => [id, name] as const)))
+  if (!groupOfIds.size) return groups
   const getRule = (item: ProjectEntry<ModFile>) => groupOfIds.get(getFile(item)?.modId ?? '')
   const free = new Set(items.filter((item) => getRule(item) === undefined).map(getEntryName))
   const added = items.flatMap<ModGroups>((item) => {
