@@ -18,7 +18,9 @@ export function useInstanceServerInstall() {
   /** Answers with the id of the server's version. What is there already is only checked. */
   async function install(): Promise<string> {
     const wanted = { ...runtime.value }
-    const id = serverVersionId.value ?? (await installServer(wanted))
+    // The player may have deleted the game's own version, and kept the one with the mod loader.
+    const hasGame = await resolveLocalVersion(wanted.minecraft).then(() => true, () => false)
+    const id = (hasGame && serverVersionId.value) || (await installServer(wanted))
     await installMinecraftJar(wanted.minecraft, 'server')
     await installDependencies(id, 'server')
     return id

@@ -158,7 +158,10 @@ test('who installs step by step hears when one is cancelled', async () => {
   await expect(install).rejects.toThrow(CancelledError)
 })
 
-test('a server is installed without the files of the player', async () => {
+test('a server is installed without the files of the player, and whoever wants it hears when its program cannot be had', async () => {
+  world.disturb(/server\.jar/, { status: 404 }, 2)
+  await expect(service.installMinecraft(entryOf('1.20.1'), 'server')).rejects.toThrow('404')
+  await expect(service.installMinecraftJar('1.20.1', 'server')).rejects.toThrow('404')
   await service.installMinecraft(entryOf('1.20.1'), 'server')
   await service.installDependencies('1.20.1', 'server')
   const quilt = { minecraftVersion: '1.20.1', version: LOADER_VERSIONS.quilt, side: 'server' } as const

@@ -80,7 +80,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     // Its libraries and assets come next.
     this.downloadOptions.threads?.prepare()
     const install = installVersionTask(entry, this.getPath(), { ...this.#getOptions(), side })
-    await this.#try(`An error ocurred during download version ${id}`, () => this.#submit(install, 'installVersion', id))
+    await this.#try(`An error ocurred during download version ${id}`, () => this.#submit(install, 'installVersion', id), side)
     await this.#refresh(id, side)
   }
 
@@ -99,8 +99,10 @@ export class InstallService extends AbstractService implements InstallServiceMet
   @Lock(getChainKeys)
   async installMinecraftJar(version: string, side: LaunchSide = 'client') {
     const resolved = await this.versions.resolveLocalVersion(version)
-    await this.#try(`An error ocurred during download server version ${version}`, () =>
-      this.#submit(new InstallJarTask(resolved, { ...this.#getOptions(), side }), 'installVersion.jar', version),
+    await this.#try(
+      `An error ocurred during download server version ${version}`,
+      () => this.#submit(new InstallJarTask(resolved, { ...this.#getOptions(), side }), 'installVersion.jar', version),
+      side,
     )
   }
 
@@ -328,12 +330,15 @@ export class InstallService extends AbstractService implements InstallServiceMet
     return this.submit(install.setName(name, { id: version, version }))
   }
 
-  /** For work whose failure shows at its task alone. Only who cancels it must be heard: they do not want the next step. */
-  async #try(message: string, work: () => Promise<unknown>) {
+  /**
+   * For work whose failure shows at its task alone. Only who cancels it must be heard: they do not want the next step. Nor does
+   * anybody look again whether a server is whole before it starts or is given away.
+   */
+  async #try(message: string, work: () => Promise<unknown>, side: LaunchSide = 'client') {
     try {
       await work()
     } catch (error) {
-      if (error instanceof CancelledError) throw error
+      if (error instanceof CancelledError || side === 'server') throw error
       this.warn(message, error)
     }
   }
