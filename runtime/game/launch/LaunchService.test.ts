@@ -223,7 +223,7 @@ test('the hooks of the launcher run in their order, and a game starts although t
       'java-validation failed',
       'check-assets failed',
       'check-natives',
-      'deleted-world',
+      'dead-links',
       'expose-server',
       'link-assets',
       'resources-link failed',

@@ -8,8 +8,8 @@ import { VersionService } from '../versions/VersionService.ts'
 import { LaunchService } from './LaunchService.ts'
 import { createAssetsCheck } from './middlewares/assetsCheck.ts'
 import { createAssetsLink } from './middlewares/assetsLink.ts'
+import { deadLinks } from './middlewares/deadLinks.ts'
 import { createJavaValidation } from './middlewares/javaValidation.ts'
-import { deletedWorld } from './middlewares/deletedWorld.ts'
 import { linkFolder } from './middlewares/linkFolder.ts'
 import { createNativesCheck } from './middlewares/nativesCheck.ts'
 import { createServerExposure, exposeRunningServers } from './middlewares/serverExposure.ts'
@@ -27,7 +27,7 @@ export async function pluginLaunchPrecheck(app: LauncherApp) {
   launchService.registerMiddleware(createJavaValidation(findService))
   launchService.registerMiddleware(createAssetsCheck(getPath, findService))
   launchService.registerMiddleware(createNativesCheck(getPath))
-  launchService.registerMiddleware(deletedWorld)
+  launchService.registerMiddleware(deadLinks)
   launchService.registerMiddleware(createServerExposure(getPeers, getServerProperties))
   launchService.registerMiddleware(createAssetsLink(getPath, logger))
   exposeRunningServers(launchService, await registry.get(VersionService), () => findService(PeerServiceKey), getServerProperties).catch((error) =>

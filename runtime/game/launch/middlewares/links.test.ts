@@ -9,7 +9,7 @@ import { listEntries } from '#tests/support/listFiles'
 import type { FindService } from '../../../core/services/findService.ts'
 import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsLink } from './assetsLink.ts'
-import { deletedWorld } from './deletedWorld.ts'
+import { deadLinks } from './deadLinks.ts'
 import { linkFolder } from './linkFolder.ts'
 import { isMadeFor } from './packCompatibility.ts'
 import { createResourcesLink } from './resourcesLink.ts'
@@ -55,17 +55,17 @@ test.runIf(canLink)('a link takes the place of whatever is there, and real folde
   expect(logger.error).toHaveBeenCalledWith(expect.objectContaining({ name: 'LaunchLinkError', stage: 'link' }))
 })
 
-test.runIf(canLink)('a server can make a world in place of one that was deleted', async () => {
-  const world = getInstancePath('server/world')
-  const launch = () => deletedWorld.onBeforeLaunch!(getRequest(), { side: 'server' } as LaunchPayload, {})
-  await mkdir(getPath('World'), { recursive: true })
+test.runIf(canLink).each(['world', 'defaultconfigs'])('a server can make its "%s" in place of one that was deleted', async (name) => {
+  const folder = getInstancePath('server', name)
+  const launch = () => deadLinks.onBeforeLaunch!(getRequest(), { side: 'server' } as LaunchPayload, {})
+  await mkdir(getPath(name), { recursive: true })
   await mkdir(getInstancePath('server'), { recursive: true })
-  await symlink(getPath('World'), world)
+  await symlink(getPath(name), folder)
   await launch()
-  expect(await realpath(world)).toBe(getPath('World'))
-  await rm(getPath('World'), { recursive: true })
+  expect(await realpath(folder)).toBe(getPath(name))
+  await rm(getPath(name), { recursive: true })
   await launch()
-  await mkdir(world)
+  await mkdir(folder)
 })
 
 test.runIf(canLinkFolders)('a server and a very old game find the shared folders of their loader', async () => {

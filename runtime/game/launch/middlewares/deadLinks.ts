@@ -1,0 +1,17 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
+import { missing } from '../../../files/presence.ts'
+import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
+
+/** A server cannot make a world or a folder for its mods where the link to one that was deleted still lies. */
+export const deadLinks: LaunchMiddleware = {
+  name: 'dead-links',
+  async onBeforeLaunch({ gameDirectory }, { side }) {
+    if (side !== 'server') return
+    for (const name of ['world', ...SETTINGS_FOLDERS]) {
+      const path = join(gameDirectory, 'server', name)
+      if (await missing(path)) await rm(path, { force: true })
+    }
+  },
+}
