@@ -3,17 +3,19 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceService } from './InstanceService.ts'
 
-/** Remembers when each instance was last played, and for how long in all. */
+/** Remembers when each instance was last played, and for how long in all. A server runs on while nobody plays. */
 export async function pluginUserPlaytime(app: LauncherApp) {
   const { error } = app.getLogger('UserPlaytime')
   const launchService = await app.registry.get(LaunchService)
 
-  launchService.on('minecraft-start', async ({ gameDirectory }: GameStart) => {
+  launchService.on('minecraft-start', async ({ gameDirectory, side }: GameStart) => {
+    if (side === 'server') return
     const instances = await app.registry.getOrCreate(InstanceService)
     await instances.editInstance({ instancePath: gameDirectory, lastPlayedDate: Date.now() }).catch(error)
   })
 
-  async function addPlaytime({ gameDirectory, duration }: Pick<GameExit, 'gameDirectory' | 'duration'>) {
+  async function addPlaytime({ gameDirectory, side, duration }: Pick<GameExit, 'gameDirectory' | 'side' | 'duration'>) {
+    if (side === 'server') return
     const instances = await app.registry.getOrCreate(InstanceService)
     const instance = (await instances.getSharedInstancesState()).all[gameDirectory]
     if (!instance) return

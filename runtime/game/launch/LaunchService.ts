@@ -87,12 +87,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.emit('shortcut-failed')
   }
   #shortcutFailure?: ShortcutFailure
-  /** The games that have ended while no launcher ran, and how long each was played. */
+  /** The games that have ended while no launcher ran, and how long each has run. */
   readonly getMissedGames = async () => {
     await this.initialize()
     return this.#missedGames
   }
-  #missedGames: Pick<GameExit, 'gameDirectory' | 'duration'>[] = []
+  #missedGames: Pick<GameExit, 'gameDirectory' | 'side' | 'duration'>[] = []
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -324,7 +324,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   /** What they write goes nowhere any more, but they can be ended, and nobody takes their files away. */
   async #findRunningGames() {
     const known = await readRunningGames(this.#gamesFile)
-    this.#missedGames = known.flatMap(({ gameDirectory, startTime, endTime }) => (endTime ? [{ gameDirectory, duration: endTime - startTime }] : []))
+    this.#missedGames = known.flatMap(({ gameDirectory, side, startTime, endTime }) =>
+      endTime ? [{ gameDirectory, side, duration: endTime - startTime }] : [])
     for (const { pid, side, startTime, endTime, ...options } of known) {
       if (endTime) continue
       this.#games.set(pid, { pid, side, startTime, options, ready: true, isEnding: false })
