@@ -47,6 +47,8 @@ export function useInstanceFiles(
 
   return {
     instanceInstallStatus: state,
+    /** Whether the first files of the game are still to come. An update leaves it whole until its own are there. */
+    isUnfinished: computed(() => !!state.value?.pendingFileCount && !state.value.canGiveUp),
     /** The files that no source could supply. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
     isValidating: computed(() => isValidating.value && (!state.value || isSlow.value)),
