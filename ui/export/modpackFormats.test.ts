@@ -21,8 +21,8 @@ test.each([
 })
 
 test('worlds and what is switched off stay at home', () => {
-  const paths = ['mods/a.jar', 'mods/b.jar.disabled', 'saves/World/level.dat', 'options.txt', 'config/a/b.txt']
-  expect(paths.filter((path) => isUsuallyExported({ path, hashes: {} }))).toEqual(['mods/a.jar', 'options.txt', 'config/a/b.txt'])
+  const paths = ['mods/a.jar', 'mods/b.jar.disabled', 'saves/World/level.dat', 'options.txt', 'config/a/b.txt', 'kubejs/blocks.js']
+  expect(paths.filter((path) => isUsuallyExported({ path, hashes: {} }))).toEqual(['mods/a.jar', 'options.txt', 'config/a/b.txt', 'kubejs/blocks.js'])
 })
 
 test.each([['1.2.3', '1.2.4'], ['', '0.0.1'], ['abc', '0.0.1'], ['1.2.3-beta.1', '1.2.3'], ['1.2.3+1.20.1', '1.2.4']])('after %j comes %s', (version, next) => {

@@ -1,5 +1,6 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
+import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 
 /** In which formats a modpack is written. Without any, it is a plain archive. */
 interface ModpackFormats {
@@ -16,9 +17,10 @@ export function isReferenced({ downloads = [], curseforge }: InstanceFile, forma
   return formats.emitModrinth && downloads.some((address) => isAllowInModrinthModpack(address, formats.emitModrinthStrict))
 }
 
+const EXPORTED = [...SETTINGS_FOLDERS, 'mods', 'resourcepacks', 'shaderpacks', 'options.txt', 'optionsof.txt', 'servers.dat']
+
 /** What belongs to the game itself, and not to the one who has played it. */
-export const isUsuallyExported = ({ path }: InstanceFile) =>
-  /^(resourcepacks|mods|config|scripts|shaderpacks|options\.txt|optionsof\.txt|servers\.dat)/.test(path) && !path.endsWith('.disabled')
+export const isUsuallyExported = ({ path }: InstanceFile) => !path.endsWith('.disabled') && EXPORTED.some((name) => path.startsWith(name))
 
 /** The version after this one, such as "1.2.4" after "1.2.3". */
 export function getNextVersion(version: string): string {
