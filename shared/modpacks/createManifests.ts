@@ -1,4 +1,4 @@
-import type { InstanceData } from '../instances/Instance.ts'
+import type { InstanceData, RuntimeVersions } from '../instances/Instance.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
 /** What manifests say of an instance. */
@@ -27,16 +27,18 @@ export function getModrinthModpackFromInstance(instance: ModpackInstance): Modri
   }
 }
 
+/** The loaders that an instance has, as CurseForge and MCBBS call them, with their versions. */
+const listLoaders = ({ forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions) =>
+  Object.entries({ forge, fabric: fabricLoader, neoforge: neoForged, quilt: quiltLoader }).filter(([, version]) => version)
+
 /** The manifest of a CurseForge modpack, still without files. */
 export function getCurseforgeModpackFromInstance(instance: ModpackInstance): CurseforgeModpackManifest {
-  const { minecraft, forge, fabricLoader, neoForged, quiltLoader } = instance.runtime
-  const loaders = Object.entries({ forge, fabric: fabricLoader, neoforge: neoForged, quilt: quiltLoader })
   return {
     manifestType: 'minecraftModpack',
     manifestVersion: 1,
     minecraft: {
-      version: minecraft,
-      modLoaders: loaders.filter(([, version]) => version).map(([name, version]) => ({ id: `${name}-${version}`, primary: true })),
+      version: instance.runtime.minecraft,
+      modLoaders: listLoaders(instance.runtime).map(([name, version]) => ({ id: `${name}-${version}`, primary: true })),
     },
     name: instance.name,
     version: instance.modpackVersion,
@@ -46,9 +48,8 @@ export function getCurseforgeModpackFromInstance(instance: ModpackInstance): Cur
   }
 }
 
-/** The manifest of an MCBBS modpack, still without files. It knows neither NeoForge nor Quilt. */
+/** The manifest of an MCBBS modpack, still without files. */
 export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsModpackManifest {
-  const { minecraft, forge, fabricLoader } = instance.runtime
   const { minMemory = -1 } = instance
   return {
     manifestType: 'minecraftModpack',
@@ -64,10 +65,6 @@ export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsMod
       launchArgument: instance.mcOptions,
       javaArgument: instance.vmOptions,
     },
-    addons: [
-      { id: 'game', version: minecraft },
-      ...(forge ? [{ id: 'forge', version: forge }] : []),
-      ...(fabricLoader ? [{ id: 'fabric', version: fabricLoader }] : []),
-    ],
+    addons: [['game', instance.runtime.minecraft], ...listLoaders(instance.runtime)].map(([id, version]) => ({ id: id!, version: version! })),
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { getCurseforgeModpackFromInstance, getMcbbsModpackFromInstance, getModrinthModpackFromInstance } from './createManifests.ts'
 import {
   getInstanceConfigFromCurseforgeModpack,
   getInstanceConfigFromMcbbsModpack,
@@ -48,4 +49,14 @@ test('each modpack format names the game and its loaders in its own way', () => 
     runtime: { minecraft: '1.19.2', forge: '43.2.0' },
   })
   expect(() => getInstanceConfigFromMmcModpack({ ...multimc, json: { formatVersion: 1, components: [] } })).toThrow('Pack')
+})
+
+test.each(['forge', 'fabricLoader', 'neoForged', 'quiltLoader'])('a game with %s has it again after the way through any format', (loader) => {
+  const instance = { name: 'Pack', modpackVersion: '1', runtime: { minecraft: '1.20.1', [loader]: '2.0' } } as never
+  const copies = [
+    getInstanceConfigFromModrinthModpack(getModrinthModpackFromInstance(instance)),
+    getInstanceConfigFromCurseforgeModpack(getCurseforgeModpackFromInstance(instance)),
+    getInstanceConfigFromMcbbsModpack(getMcbbsModpackFromInstance(instance)),
+  ]
+  for (const { runtime } of copies) expect(Object.entries(runtime).filter(([, version]) => version)).toEqual([['minecraft', '1.20.1'], [loader, '2.0']])
 })

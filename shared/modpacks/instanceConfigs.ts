@@ -59,6 +59,8 @@ export function getInstanceConfigFromMcbbsModpack(manifest: McbbsModpackManifest
       minecraft: addon('game'),
       forge: addon('forge'),
       fabricLoader: addon('fabric'),
+      neoForged: addon('neoforge'),
+      quiltLoader: addon('quilt'),
       liteloader: '',
       yarn: '',
     },
