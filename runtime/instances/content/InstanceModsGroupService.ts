@@ -23,7 +23,8 @@ import { setAside } from '../../files/setAside.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { mergeGroupRules, type GroupRules } from './mergeGroupRules.ts'
 
-const GROUPS = 'mod-groups.json'
+/** Where an instance has its groups. */
+export const GROUPS = 'mod-groups.json'
 
 @ExposeServiceKey(InstanceModsGroupServiceKey)
 export class InstanceModsGroupService extends AbstractService implements InstanceModsGroupServiceMethods {

@@ -252,7 +252,12 @@ test('a mod that the player has switched stays so with the next versions of its 
 
 test('what a modpack brings takes the place of what the player has added of it, unless that is to stay', async () => {
   const make = async (id: string, version: string) => offer(`mods/${id}-${version}.jar`, await createFabricMod(id, version))
-  const { path, service, resources, read } = await start({ 'options.txt': 'resourcePacks:["vanilla","file/grass-1.zip"]\nfov:0.5\n', 'optionsshaders.txt': 'shaderPack=shine-1.zip\n' })
+  const group = (...files: string[]) => JSON.stringify({ Animals: { color: 'red', files } }, undefined, 2)
+  const { path, service, resources, read } = await start({
+    'options.txt': 'resourcePacks:["vanilla","file/grass-1.zip"]\nfov:0.5\n',
+    'optionsshaders.txt': 'shaderPack=shine-1.zip\n',
+    'mod-groups.json': group('bees-1.jar', 'own.jar', 'cows-1.jar'),
+  })
   const packs = (number: number) => ['resourcepacks/grass', 'shaderpacks/shine'].map((name) => offer(`${name}-${number}.zip`, `${name} ${number}`))
   await service.installInstanceFiles({ kind: 'new-game', path, files: [await make('bees', '1'), ...packs(1)], upstream: pack('1') })
   const own = { 'cows-1.jar': await createFabricMod('cows', '1'), 'dogs-1.jar': await createFabricMod('dogs', '1'), 'eels-1.jar.disabled': await createFabricMod('eels', '1'), 'own.jar': await createFabricMod('own') }
@@ -268,7 +273,11 @@ test('what a modpack brings takes the place of what the player has added of it, 
   expect((await service.previewInstanceFiles(update)).filter(({ operation }) => operation === 'backup-remove')).toMatchObject([{ file: { path: 'mods/cows-1.jar' } }])
   await service.installInstanceFiles({ ...update, untouched: ['mods/dogs-1.jar', 'mods/dogs-2.jar'] })
   expect(readdirSync(join(path, 'mods')).toSorted()).toEqual(['bees-2.jar', 'cows-2.jar', 'dogs-1.jar', 'eels-1.jar.disabled', 'eels-2.jar', 'own.jar'])
-  expect(read()).toMatchObject({ 'options.txt': 'resourcePacks:["vanilla","file/grass-2.zip"]\nfov:0.5\n', 'optionsshaders.txt': 'shaderPack=shine-2.zip\n' })
+  expect(read()).toMatchObject({
+    'options.txt': 'resourcePacks:["vanilla","file/grass-2.zip"]\nfov:0.5\n',
+    'optionsshaders.txt': 'shaderPack=shine-2.zip\n',
+    'mod-groups.json': group('bees-2.jar', 'own.jar', 'cows-2.jar'),
+  })
   const [backup] = readdirSync(join(path, '.backups'))
   expect(readdirSync(join(path, '.backups', backup!, 'mods'))).toEqual(['cows-1.jar'])
 })
