@@ -138,6 +138,9 @@ export class InstanceFileOperationHandler {
       return true
     }
     if (!gone || downloads.some(isHttpUrl)) return false
+    // Players delete modpacks that they have dropped, also while some of the mods are still on their way.
+    const unpacked = await stat(this.workspace.getStagedPath(file.path)).catch(() => undefined)
+    if (unpacked && unpacked.size === file.size) return true
     // The user may put it back.
     throw new AnyError('UnzipFileNotFoundError', `The archive ${gone} is gone`, {}, { path: gone })
   }

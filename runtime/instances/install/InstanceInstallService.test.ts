@@ -616,6 +616,15 @@ test('what another instance has is neither downloaded nor stored again, and an a
   writeFileSync(archive, await createArchive({ c: 'c' }))
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()
   expect(readFileSync(join(path, 'config/c'), 'utf8')).toBe('c')
+
+  // Once its files are unpacked, nobody needs it.
+  world.disturb(/late\.jar/, { status: 503 })
+  const unpacked = { ...zipped, path: 'config/d', size: 1 }
+  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [unpacked, offer('mods/late.jar', 'late')], upstream: pack('1') })).rejects.toThrow()
+  rmSync(archive)
+  world.calm()
+  expect(await service.resumeInstanceInstall(path)).toBeUndefined()
+  expect(readFileSync(join(path, 'config/d'), 'utf8')).toBe('c')
 })
 
 test('an instance that was moved, or has the record of somebody else, deletes nothing outside', async () => {
