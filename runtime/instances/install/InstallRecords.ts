@@ -2,6 +2,7 @@ import { readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
 import { requireFolder } from '../../files/makeFolder.ts'
@@ -10,12 +11,13 @@ import { rename } from '../../files/rename.js'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
+import { isContentFile } from '../content/isContentFile.ts'
 import { findBackupFolder } from '../findBackupFolder.ts'
 import { getWorkspacePrefix, listWorkspaces, removeFolder } from '../InstanceFolders.ts'
 import { isSameProject, withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
-import { findSwitched } from './keepSwitches.ts'
+import { findSwitched, getGiven } from './keepSwitches.ts'
 
 /** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
 const PROFILE_NAMES: Record<InstallKind, string> = {
@@ -142,7 +144,12 @@ export class InstallRecords {
     const isUnchanged = ({ path }: InstanceFile) => unchanged.has(path)
     if (hasUpstream(profile)) {
       // There, the game still has what came from the version before. A file that never came would look deleted by the player.
-      const left = unchanged.size > 0 ? (await findSwitched(this.instancePath, (await this.readLock())?.files ?? [])).filter(isUnchanged) : []
+      const earlier = unchanged.size > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
+      // Whoever has deleted a mod and did not want its new version either is asked again by the next one.
+      const declined = untouched.filter(isContentFile).map((path) => identifyMod({ path, hashes: {} }))
+      const listed = new Set(files.map(({ path }) => path))
+      const isDeclined = (identity: ReturnType<typeof identifyMod>) => declined.some((each) => isSameMod(each, identity))
+      const left = earlier.filter((file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))))
       const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }

@@ -16,6 +16,7 @@ import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 import { findSwitched } from './keepSwitches.ts'
+import { leaveDeleted } from './leaveDeleted.ts'
 import { findOwnMods, replaceOwnMods } from './ownMods.ts'
 
 interface FoundUpdates {
@@ -33,8 +34,11 @@ export class UpdateFinder {
   ) {}
 
   async find(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
-    const { updates } = await this.compare(path, plan.files, await this.findInstalled(path, plan))
-    return plan.kind === 'update' ? [...updates, ...(await findOwnMods(path, plan.files, updates, this.resources))] : updates
+    const installed = await this.findInstalled(path, plan)
+    const { updates } = await this.compare(path, plan.files, installed)
+    if (plan.kind !== 'update') return updates
+    const own = await findOwnMods(path, plan.files, updates, this.resources)
+    return [...(await leaveDeleted(path, installed, updates, own)), ...own]
   }
 
   /**

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+import type { InstalledFile } from '#shared/instances/InstanceFile'
+import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
+import { exists } from '../../files/presence.ts'
+import { isContentFile } from '../content/isContentFile.ts'
+import { getGiven } from './keepSwitches.ts'
+
+const identify = (files: InstalledFile[]) => files.filter(({ path }) => isContentFile(path)).map((file) => identifyMod(getGiven(file)))
+
+/**
+ * Leaves it to the player whether a mod or a pack of the modpack that they have deleted comes back with its next version.
+ * @param installed what the last version put there
+ * @param own what the player has of the mods that come
+ */
+export async function leaveDeleted(instancePath: string, installed: InstalledFile[], updates: InstanceFileUpdate[], own: InstanceFileUpdate[]) {
+  const isThere = await Promise.all(installed.map(({ path }) => exists(join(instancePath, path))))
+  const deleted = identify(installed.filter((_, index) => !isThere[index]))
+  const present = identify([...installed.filter((_, index) => isThere[index]), ...own.map(({ file }) => file)])
+  return updates.map((update) => {
+    const [identity] = update.operation === 'add' && deleted.length > 0 ? identify([update.file]) : []
+    const isAmong = (files: typeof deleted) => !!identity && files.some((file) => isSameMod(file, identity))
+    return isAmong(deleted) && !isAmong(present) ? { ...update, isPlayersChoice: true } : update
+  })
+}
