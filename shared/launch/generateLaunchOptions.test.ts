@@ -101,6 +101,7 @@ test('amounts and arguments never contradict each other, and those of an instanc
     [{ assignMemory: true, minMemory: 4096, vmOptions: ['-Xmx3G'] }, {}, undefined, undefined, ['-Xmx3G']],
     [{ vmOptions: ['-Xmx3G'] }, manual, undefined, undefined, ['-Xmx3G']],
     [{}, { ...manual, globalVmOptions: ['-Xmx1G'] }, 1024, 2048, []],
+    [{ minMemory: 4096 }, manual, 4096, undefined, []],
   ]
   for (const [instance, options, ...expected] of cases) {
     const { minMemory, maxMemory, vmOptions } = await generate(instance, options)

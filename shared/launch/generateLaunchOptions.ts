@@ -80,7 +80,8 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   if (!assignMemory) return { vmOptions }
 
   const min = instance.minMemory ?? options.globalMinMemory
-  const max = instance.maxMemory ?? options.globalMaxMemory
+  // Where a game has more at least than all have at most, it is to have that.
+  const max = instance.maxMemory ?? (instance.minMemory && instance.minMemory > options.globalMaxMemory ? 0 : options.globalMaxMemory)
   // The arguments of an instance are nearer to its game than an amount that holds for all.
   if (hasMaximum && (max <= 0 || (instance.vmOptions && instance.maxMemory === undefined))) return { vmOptions }
   return {
