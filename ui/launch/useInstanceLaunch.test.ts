@@ -53,6 +53,7 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
     AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
   }, { windowController: { queryAudioPermission: async () => true } })
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/games/one', fastLaunch })
+  const instances = shallowRef<Instance[]>([])
   const model = effectScope().run(() =>
     useInstanceLaunch(
       instance,
@@ -61,9 +62,10 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
       ref(user),
       { state: shallowRef(Object.assign(new Settings(), { globalAssignMemory: 'auto' })) } as never,
       ref(mods),
+      instances,
     ),
   )!
-  return { ...services, model, instance, launched, steps }
+  return { ...services, model, instance, instances, launched, steps }
 }
 
 test('launches step by step, and knows the game until it ends', async () => {
@@ -162,6 +164,16 @@ test.each([
   expect(model.launchingStatus.value).toBe(at)
   model.abort()
   expect([model.launching.value, model.launchingStatus.value]).toEqual([false, ''])
+  await launch
+  expect(launched).toEqual([])
+})
+
+test('starts no game that was deleted meanwhile', async () => {
+  const { model, launched, instances } = setUp({ fastLaunch: true })
+  const launch = model.launch()
+  await settle()
+  instances.value = [{ ...createTemplate(), path: '/games/two' }]
+  gates.authlib.resolve()
   await launch
   expect(launched).toEqual([])
 })

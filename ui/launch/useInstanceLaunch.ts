@@ -35,6 +35,7 @@ export function useInstanceLaunch(
   userProfile: Ref<UserProfile>,
   settings: SettingsState,
   mods: Ref<readonly { modId: string }[]>,
+  instances: Ref<readonly Instance[]>,
 ) {
   const launchService = useService(LaunchServiceKey)
   const { launch: startGame, kill: endGame } = launchService
@@ -126,7 +127,9 @@ export function useInstanceLaunch(
       if (needsMicrophone) await tryStep('checking-permission', () => window.windowController.queryAudioPermission())
     }
 
-    if (launch.isCancelled) return
+    // All of this takes a while, in which the player may have deleted the game. While the list is loaded anew, it is empty.
+    const isDeleted = instances.value.length > 0 && !instances.value.some((each) => each.path === path)
+    if (launch.isCancelled || isDeleted) return
     launch.step = 'spawning-process'
     const pid = await startGame(request)
     if (launch.isCancelled) await endGame(pid)
