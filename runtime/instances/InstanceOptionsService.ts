@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { parseShaderOptions, type ShaderOptions } from '#shared/instances/shaderOptions'
-import type { EditShaderOptions, InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
+import type { EditShaderOptions, InstanceOptionsServiceMethods, ReplacePacks } from '#shared/services/InstanceOptionsService'
 import { InstanceOptionsServiceKey } from '#shared/services/keys'
 import { getInstanceGameOptionKey } from '#shared/services/stateKeys'
 import { GameOptionsState, getShownOptions, type GameOptions } from '#shared/state/GameOptionsState'
@@ -24,6 +24,7 @@ import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions, setGameOptions } from './gameOptions.ts'
 import { setOptionLines } from './optionLines.ts'
 import { parseProperties, setProperties } from './properties.ts'
+import { renameChosenPacks } from './renameChosenPacks.ts'
 import { watchFiles } from './watchFiles.ts'
 
 const OPTIONS = 'options.txt'
@@ -104,6 +105,16 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     await editProperties(instancePath, OCULUS_OPTIONS, { shaderPack: shaderPack || undefined })
   }
 
+  @Lock(getOptionsLock)
+  async replacePacks({ instancePath, folder, files, successor }: ReplacePacks) {
+    requireString(instancePath)
+    const names = new Map(files.map((file) => [basename(file), basename(successor)]))
+    await renameChosenPacks(instancePath, { [folder]: names })
+    const state = this.#getState(instancePath)
+    state?.gameOptionsSet(await this.#readShownOptions(instancePath))
+    state?.shaderPackSet((await this.getShaderOptions(instancePath)).shaderPack)
+  }
+
   async getServerProperties(instancePath: string) {
     return parseProperties(await readIfPresent(instancePath, SERVER_PROPERTIES).catch(() => ''))
   }
@@ -146,11 +157,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     requireString(instancePath)
     return this.states.registerOrGet<GameOptionsState>(getInstanceGameOptionKey(instancePath), async ({ doAsyncOperation }) => {
       const state = new GameOptionsState()
-      // Pages look at a game while its files still arrive. So nothing is written here.
-      const readOptionsAgain = async () => {
-        const text = await readOptions(instancePath).catch(() => '')
-        state.gameOptionsSet(getShownOptions(this.#parse(text ?? '')))
-      }
+      const readOptionsAgain = async () => state.gameOptionsSet(await this.#readShownOptions(instancePath))
       const readers: Record<string, () => Promise<void>> = {
         ...Object.fromEntries([OPTIONS, ...DEFAULT_OPTIONS].map((file) => [file, readOptionsAgain])),
         [SHADER_OPTIONS]: async () => state.shaderPackSet((await this.getShaderOptions(instancePath)).shaderPack),
@@ -172,6 +179,11 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   async showShaderOptionsInFolder(instancePath: string) {
     await this.#show(instancePath, SHADER_OPTIONS)
+  }
+
+  /** Pages look at a game while its files still arrive. So nothing is written here. */
+  async #readShownOptions(instancePath: string) {
+    return getShownOptions(this.#parse((await readOptions(instancePath).catch(() => '')) ?? ''))
   }
 
   /** Pages see an edit at once, before its file is read again. */

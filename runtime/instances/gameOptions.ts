@@ -31,7 +31,7 @@ export function setGameOptions(text: string, options: GameOptions): { text: stri
 }
 
 /** Puts packs into the places of others, by the names of their files. */
-export function renamePacks(text: string, names: Map<string, string>): string {
+export function renamePacks(text: string, names: ReadonlyMap<string, string>): string {
   const current = parseGameOptions(text)
   const rename = (pack: string) => {
     const [, folder = '', name = ''] = /^(file\/)?(.*)$/s.exec(pack) ?? []

@@ -8,6 +8,15 @@ export interface EditShaderOptions {
   shaderPack: string
 }
 
+export interface ReplacePacks {
+  instancePath: string
+  folder: 'resourcepacks' | 'shaderpacks'
+  /** The paths of packs. */
+  files: string[]
+  /** The path of the one that takes their place. */
+  successor: string
+}
+
 /** Reads and writes the settings files that the game, its shader mods and its server keep in an instance. */
 export interface InstanceOptionsServiceMethods {
   getGameOptions(instancePath: string): Promise<GameOptions>
@@ -20,6 +29,9 @@ export interface InstanceOptionsServiceMethods {
   editIrisShaderOptions(options: EditShaderOptions): Promise<void>
   getOculusShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>>
   editOculusShaderOptions(options: EditShaderOptions): Promise<void>
+
+  /** Has the game use a pack where it used others. */
+  replacePacks(options: ReplacePacks): Promise<void>
 
   getServerProperties(instancePath: string): Promise<Record<string, string>>
   setServerProperties(instancePath: string, properties: Record<string, unknown>): Promise<void>

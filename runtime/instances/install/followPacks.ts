@@ -2,36 +2,21 @@ import { join } from 'node:path'
 import type { ModGroup } from '#shared/instances/ModGroup'
 import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
-import { readSmallText } from '../../files/readSmallText.ts'
-import { replaceContent } from '../../files/replaceContent.ts'
 import { GROUPS } from '../content/InstanceModsGroupService.ts'
-import { renamePacks } from '../gameOptions.ts'
-import { parseProperties, setProperties } from '../properties.ts'
+import { editPresent, renameChosenPacks } from '../renameChosenPacks.ts'
 import { getGiven } from './keepSwitches.ts'
-
-const SHADER_OPTIONS = ['optionsshaders.txt', 'config/iris.properties', 'config/oculus.properties']
 
 /**
  * Has the game go on with the packs that an update has brought under other names: its options are the player's, and stay. So do
  * the groups of its mods.
  */
 export async function followPacks(instancePath: string, updates: InstanceFileUpdate[]): Promise<void> {
-  const edit = async (name: string, change: (text: string) => string) => {
-    const text = await readSmallText(join(instancePath, name))
-    const changed = text === undefined ? undefined : change(text)
-    if (changed !== undefined && changed !== text) await replaceContent(join(instancePath, name), changed)
-  }
-  const packs = findRenamed(updates, 'resourcepacks/')
-  if (packs.size > 0) await edit('options.txt', (text) => renamePacks(text, packs))
-  const shaders = findRenamed(updates, 'shaderpacks/')
-  for (const name of shaders.size > 0 ? SHADER_OPTIONS : []) {
-    await edit(name, (text) => {
-      const shaderPack = shaders.get(parseProperties(text).shaderPack ?? '')
-      return shaderPack ? setProperties(text, { shaderPack }) : text
-    })
-  }
+  await renameChosenPacks(instancePath, {
+    resourcepacks: findRenamed(updates, 'resourcepacks/'),
+    shaderpacks: findRenamed(updates, 'shaderpacks/'),
+  })
   const mods = findRenamed(updates, 'mods/')
-  if (mods.size > 0) await edit(GROUPS, (text) => renameMods(text, mods))
+  if (mods.size > 0) await editPresent(join(instancePath, GROUPS), (text) => renameMods(text, mods))
 }
 
 /** The groups, with mods under other names. There, a mod has the same name on and off. */

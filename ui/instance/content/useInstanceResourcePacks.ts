@@ -82,11 +82,5 @@ export function useInstanceResourcePacks(
     /** Puts packs above all others. */
     enable: (packs: PackReference[]) => write([...packs, ...getOthers(packs)]),
     disable: (packs: PackReference[]) => write(getOthers(packs)),
-    /** Gives the place of packs to another one. */
-    async replace(packs: PackReference[], successor: PackReference) {
-      const ids = new Set(packs.map(({ id }) => id))
-      const place = enabled.value.findIndex(({ id }) => ids.has(id))
-      if (place !== -1) await write(enabled.value.flatMap((pack, index) => (index === place ? [successor] : ids.has(pack.id) ? [] : [pack])))
-    },
   }
 }

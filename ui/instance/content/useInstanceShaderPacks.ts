@@ -124,6 +124,8 @@ export function useInstanceShaderPacks(
     shaderPack: computed(() => selected.answer.value ?? ''),
     /** Makes the game use a pack, or none. */
     select,
+    /** Looks again which one that is. */
+    refresh: selected.refresh,
     /** False until it is known what there is. */
     ready: computed(() => !!state.value),
     refreshing: isValidating,

@@ -23,7 +23,7 @@ interface Options<File extends ProjectFile> {
   /** Has the markets asked which of those they know. */
   identify?(): Promise<unknown>
   /** Lets a new version have what the user has chosen for the old one, before the old one is removed. */
-  onReplaced?(files: File[], successor: string): unknown
+  onReplaced?(files: File[], successor: string, instancePath: string): unknown
   /** Set for what needs a mod loader to run: it is asked when the instance has none. */
   installRuntime?: InstallModRuntime
   /** Set for what the game passes over while it is switched off. */
@@ -48,8 +48,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     identify,
     installFromMarket: service.installFromMarket,
     async uninstall(files, instancePath, successor) {
-      // The page knows the choices for the selected instance only.
-      if (instancePath === path.value) await onReplaced?.(files, successor)
+      await onReplaced?.(files, successor, instancePath)
       if (kind === 'mod') await removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor])
       else await service.uninstall({ path: instancePath, files: getPaths(files) })
     },

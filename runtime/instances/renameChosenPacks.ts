@@ -1,0 +1,30 @@
+import { join } from 'node:path'
+import { readSmallText } from '../files/readSmallText.ts'
+import { replaceContent } from '../files/replaceContent.ts'
+import { renamePacks } from './gameOptions.ts'
+import { parseProperties, setProperties } from './properties.ts'
+
+const SHADER_OPTIONS = ['optionsshaders.txt', 'config/iris.properties', 'config/oculus.properties']
+
+type NewNames = ReadonlyMap<string, string>
+
+/** Has the game's settings name the packs of its folders by the new names of their files. */
+export async function renameChosenPacks(
+  instancePath: string,
+  { resourcepacks: packs = new Map(), shaderpacks: shaders = new Map() }: { resourcepacks?: NewNames; shaderpacks?: NewNames },
+): Promise<void> {
+  if (packs.size > 0) await editPresent(join(instancePath, 'options.txt'), (text) => renamePacks(text, packs))
+  for (const name of shaders.size > 0 ? SHADER_OPTIONS : []) {
+    await editPresent(join(instancePath, name), (text) => {
+      const shaderPack = shaders.get(parseProperties(text).shaderPack ?? '')
+      return shaderPack ? setProperties(text, { shaderPack }) : text
+    })
+  }
+}
+
+/** Changes a text, if there is one. */
+export async function editPresent(path: string, change: (text: string) => string) {
+  const text = await readSmallText(path)
+  const changed = text === undefined ? undefined : change(text)
+  if (changed !== undefined && changed !== text) await replaceContent(path, changed)
+}
