@@ -32,9 +32,12 @@ export function getStandIns({ minecraft, loaders }: GameFit): string[] {
   return loaders[0] === 'neoforge' && minecraft === '1.20.1' ? ['forge'] : []
 }
 
+/** All loaders whose files a game runs. */
+export const getRunningLoaders = (fit: GameFit) => [...fit.loaders, ...getStandIns(fit)]
+
 /** Whether a game runs a file, by what the file was published for. */
 export function suitsGame(fit: GameFit, file: Suitability): boolean {
-  const hasLoader = !fit.loaders.length || !!shareLoaders([...fit.loaders, ...getStandIns(fit)], file)
+  const hasLoader = !fit.loaders.length || !!shareLoaders(getRunningLoaders(fit), file)
   return hasLoader && file.gameVersions.includes(fit.minecraft)
 }
 
@@ -69,7 +72,7 @@ function splitVersion(minecraft: string): [line: string, patch: number] {
 
 /** The game as it would be with the loaders that a file names beside those of the game; nothing when there are none. */
 export function getOtherLoaders(fit: GameFit, { loaders }: Suitability): GameFit | undefined {
-  const own = [...fit.loaders, ...getStandIns(fit)]
+  const own = getRunningLoaders(fit)
   const others = loaders.filter((name) => !own.includes(name))
   return others.length ? { ...fit, loaders: others } : undefined
 }

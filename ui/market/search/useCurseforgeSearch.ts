@@ -4,6 +4,7 @@ import type { SearchModel } from '../../content/useSearchModel.ts'
 import { getAskedMarkets } from '../categories/getAskedMarkets.ts'
 import { curseforgeClient } from '../clients.ts'
 import { getLoaderTypes } from '../loaders.ts'
+import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createCurseforgeEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
@@ -19,7 +20,7 @@ export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchMod
   const order = computed(() => ORDERS[sort.value ?? 0])
 
   const search = usePagedSearch(async (index, signal) => {
-    const types = getLoaderTypes(modLoader.value)
+    const types = getLoaderTypes(modLoader.value && getSearchedLoaders(model))
     const options = {
       classId,
       sortField: order.value,

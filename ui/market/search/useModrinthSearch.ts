@@ -3,6 +3,7 @@ import type { ModrinthProjectType } from '#shared/market/modrinth'
 import type { SearchModel } from '../../content/useSearchModel.ts'
 import { getAskedMarkets } from '../categories/getAskedMarkets.ts'
 import { createModrinthSearch } from '../createModrinthSearch.ts'
+import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createModrinthEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
@@ -12,7 +13,7 @@ const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 /** @param fixedLoaders take the place of the loader that is looked for */
 export function useModrinthSearch(projectType: ModrinthProjectType, model: SearchModel, fixedLoaders?: string[]) {
   const { keyword, gameVersion, modrinthCategories: categories, curseforgeCategory, sort, isModrinthActive, currentView } = model
-  const loaders = computed(() => fixedLoaders ?? model.modLoaders.value)
+  const loaders = computed(() => fixedLoaders ?? getSearchedLoaders(model))
   const isEnabled = computed(() => currentView.value === 'remote' && isModrinthActive.value && getAskedMarkets(categories.value, curseforgeCategory.value).modrinth)
   const order = computed(() => ORDERS[sort.value ?? 0])
 

@@ -9,6 +9,7 @@ import { useService } from '../../shell/services/useService.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 import { curseforgeClient, modrinthClient } from '../clients.ts'
 import { getLoaderTypes } from '../loaders.ts'
+import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createNamedEntry } from './marketEntries.ts'
 
 /** Finds projects by their names in the user's language, which the markets do not know. */
@@ -43,10 +44,11 @@ export function useNamedProjects(model: SearchModel, hasCurseforge: Ref<boolean>
   }
   const entries = computed(() =>
     (answer.value ?? []).filter(isInCategory).map(({ row, project, mod }) => {
-      const types = getLoaderTypes(modLoader.value)
+      const loaders = getSearchedLoaders(model)
+      const types = getLoaderTypes(loaders)
       const files = mod?.latestFilesIndexes.filter((file) => !gameVersion.value || file.gameVersion === gameVersion.value)
       const isUnsupported =
-        (project && modLoader.value && !project.loaders.includes(modLoader.value)) ||
+        (project && modLoader.value && !project.loaders.some((name) => loaders.includes(name))) ||
         (project && gameVersion.value && !project.game_versions.includes(gameVersion.value)) ||
         (files && !files.some((file) => !modLoader.value || types.includes(file.modLoader!)))
       return { ...createNamedEntry(row, project, mod), unsupported: !!isUnsupported }
