@@ -23,7 +23,7 @@ export function useFavoriteSearch(
   const isFollowed = computed(() => !selectedCollection.value || selectedCollection.value === 'followed')
   const entries = computed(() => {
     const projects = (isFollowed.value ? follows.value : collection.value?.projects.length ? data.value : undefined) ?? []
-    const text = keyword.value.toLowerCase()
+    const text = keyword.value.trim().toLowerCase()
     return projects
       .filter(({ project_type: type, title }) => type === projectType && title.toLowerCase().includes(text))
       .map(createModrinthProjectEntry)
