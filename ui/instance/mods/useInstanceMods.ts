@@ -19,6 +19,7 @@ export type InstanceMods = ReturnType<typeof useInstanceMods>
 export const kInstanceMods: InjectionKey<InstanceMods> = Symbol('instance-mods')
 
 const noMods: ModFile[] = []
+const MOD_NAME = /\.(jar|zip|litemod)(\.disabled)?$/i
 
 /** The mods of the selected instance, and whether they get along. */
 export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>, java: Ref<JavaRecord | undefined>) {
@@ -38,8 +39,8 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   const readMod = computed(() => createModFileReader(JSON.parse(runtimeText.value)))
   const allMods = computed(() => {
     const files = state.value?.files ?? []
-    // Mods keep their settings in folders too, here and there.
-    const mods = files.map(readMod.value).filter((mod, index) => mod.modLoaders.length > 0 || !files[index].isDirectory)
+    // Mods keep their settings in folders too, here and there. What players have put aside as "mod.jar.old" no game loads.
+    const mods = files.map(readMod.value).filter((mod, index) => (files[index].isDirectory ? mod.modLoaders.length > 0 : MOD_NAME.test(mod.fileName)))
     // The files come as they were read, and a mod that is switched off or on would move to the end.
     return mods.sort((one, other) => compareNames(one.name, other.name))
   })
