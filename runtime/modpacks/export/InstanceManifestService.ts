@@ -35,13 +35,16 @@ const FILES_AT_ONCE = 200
 
 const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
 
+/** What the launcher itself notes there. It names folders of this machine. */
+const isRecord = (path: string) => /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json)$/.test(path)
+
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
 
 /** What lies in an instance without belonging to it, or could only run on this system. */
 const isForeign = (path: string, stats: Stats) =>
   isSystemFile(path) ||
   isGameFile(path) ||
-  path === 'instance.json' ||
+  isRecord(path) ||
   (path === 'server' && stats.isDirectory()) ||
   path.startsWith('.backups') ||
   // Earlier versions of the launcher kept an icon and a record beside each pack.
