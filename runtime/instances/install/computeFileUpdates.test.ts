@@ -1,4 +1,4 @@
-import { readFileSync, utimesSync } from 'node:fs'
+import { linkSync, readFileSync, utimesSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -66,6 +66,10 @@ test('what the player has set up in the game stays, whatever the new version has
   }
   const untouched = await computeFileUpdates(root, before!, [], async () => 'old')
   expect(untouched.map((update) => [update.operation, update.isPlayersChoice])).toEqual(names.map(() => ['remove', undefined]))
+  // The player has it in common with other games.
+  linkSync(join(root, 'servers.dat'), join(root, 'shared.dat'))
+  const [, shared] = await computeFileUpdates(root, before!, [], async () => 'old')
+  expect(shared).toMatchObject({ operation: 'backup-remove', isPlayersChoice: true })
 })
 
 test('what the player has taken in place of a file of the modpack goes with it, and stays as long as the modpack has the same', async () => {

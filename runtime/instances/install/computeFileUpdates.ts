@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
@@ -59,7 +59,7 @@ export async function computeFileUpdates(
 
       const hasContentOf = compareWith(current, getDigest)
       if (newFile && ((await hasContentOf(newFile)) ?? newFile.size === current.size)) return [{ file: newFile, operation: 'keep' }]
-      const isPlayers = !oldFile || !(await hasContentOf(oldFile))
+      const isPlayers = !oldFile || !(await hasContentOf(oldFile)) || (SETTINGS.includes(path) && (await isShared(current.path)))
       const isPlayersChoice = (isPlayers || !!oldFile?.original) && (isLeft || SETTINGS.includes(path))
       const operation = newFile ? 'add' : 'remove'
       return [{ file: newFile ?? oldFile!, operation: isPlayers ? `backup-${operation}` : operation, ...(isPlayersChoice && { isPlayersChoice }) }]
@@ -69,6 +69,9 @@ export async function computeFileUpdates(
   const deletedWorlds = new Set(oldFiles.flatMap(({ path }) => getWorld(path) ?? []).filter((world) => !presentWorlds.has(world)))
   return keepWorldsWhole(found, deletedWorlds)
 }
+
+/** Whether other games have the very same file. A new one in its place would end that. */
+const isShared = async (path: string) => (await stat(path)).nlink > 1
 
 /**
  * Whether the disk takes another spelling for a file that is there. Only its folders tell: some disks give a file another
