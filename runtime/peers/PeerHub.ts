@@ -50,7 +50,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
 
   /**
-   * @param sessionId the token by which servers know this launcher; friends know it by a digest of it
+   * @param sessionId stands for this launcher; friends know it by a digest of it
    * @param sharedFolder keeps what is shared, and holds nothing else
    * @param readGame can take a second with a long list, in which no game should have to wait
    */

@@ -1,5 +1,6 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
@@ -174,8 +175,9 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
 
   async #getStartRecord() {
     const { registry, appDataPath } = this.app
-    const [getGamePath, sessionId] = await Promise.all([registry.get(kGameDataPath), registry.get(kClientToken)])
-    return { appDataPath, resourcePath: getGamePath(), sessionId }
+    const [getGamePath, token, folder] = await Promise.all([registry.get(kGameDataPath), registry.get(kClientToken), stat(appDataPath)])
+    // Players copy their launcher for another machine, with the token in it. Friends would take the two for one.
+    return { appDataPath, resourcePath: getGamePath(), sessionId: `${token} ${folder.ino}` }
   }
 
   async #getNetwork() {

@@ -27,7 +27,7 @@ interface MultiplayerStart {
   appDataPath: string
   /** The game data folder. */
   resourcePath: string
-  /** The token by which servers know this launcher. */
+  /** Stands for this launcher, and for no copy of it. */
   sessionId: string
 }
 
