@@ -28,6 +28,8 @@ const HASHES_AT_ONCE = 500
 export class InstanceFileOperationHandler {
   /** The files that no source can supply. */
   readonly unresolvable = new Set<InstanceFile>()
+  /** Whether a friend is asked before the servers that have the same files. */
+  asksFriendsFirst = false
   readonly #links: LinkJob[] = []
   readonly #unzips: UnzipJob[] = []
   readonly #downloads: DownloadJob[] = []
@@ -163,7 +165,7 @@ export class InstanceFileOperationHandler {
     const peers = peerUrl && this.registry.has(kPeerFacade) ? await this.registry.get(kPeerFacade) : undefined
     // The connection to a friend outlives a break of minutes, and so does the download.
     const patientUrl = peers?.getHttpDownloadUrl(peerUrl!)
-    if (patientUrl) url.push(patientUrl)
+    if (patientUrl) url.splice(this.asksFriendsFirst ? 0 : url.length, 0, patientUrl)
     if (url.length === 0) return false
     const { destination } = this.#createJob(file, 0)
     const options = { ...(await this.registry.get(kDownloadOptions)), url, patientUrl, destination, expectedTotal: size, ...getContentCheck(file.path, hashes) }

@@ -557,6 +557,16 @@ function meetFriends({ app, path, service }: Pick<Awaited<ReturnType<typeof star
   return { share, take: (...files: InstanceFile[]) => service.installInstanceFiles({ kind: 'friend', path, files }) }
 }
 
+test('a friend is asked first where the markets cannot be reached', async () => {
+  const game = await start()
+  const { share, take } = meetFriends(game)
+  game.versions.mockRejectedValue(new Error('There is no network'))
+  const file = share('alice', 'mods/a.jar', 'a')
+  const { url } = world.offer('http://market.test/a.jar', 'a')
+  await take({ ...file, downloads: [url, ...file.downloads!] })
+  expect(world.requests.map((request) => request.url.host)).toEqual(['files.test'])
+})
+
 test("a friend's mods take the places of other versions, whoever gave those, and are on or off as the player had them", async () => {
   const [off, other] = await Promise.all([createFabricMod('off', '1'), createFabricMod('other', '1')])
   const own = { 'a-3.jar': await createFabricMod('a', '3'), 'off-1.jar.disabled': off, 'other-1.jar.disabled': other, 'own.jar': await createFabricMod('own') }

@@ -45,6 +45,9 @@ import { nameApart } from './nameApart.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 
+/** How long the markets may keep silent about files that a friend gives: both may sit in a room without a way out. In milliseconds. */
+const FRIEND_PATIENCE = 5000
+
 @ExposeServiceKey(InstanceInstallServiceKey)
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
   /** The installations that are under way, by the paths of their instances. */
@@ -238,7 +241,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         logger.log(`Instance install delta: ${updates.length} files`)
         if (refused.length > 0) logger.warn('These files have no place in the instance:', refused.map((file) => file.path).join(', '))
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
-        const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth)).catch(() => false)
+        const patience = getFriendOf(files) ? FRIEND_PATIENCE : undefined
+        const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth, patience)).catch(() => {
+          handler.asksFriendsFirst = true
+          return false
+        })
         if (isFound) await records.writeProfile(profile)
         // What a new mod replaces stays until it is there.
         const needsAll = profile.kind === 'market'

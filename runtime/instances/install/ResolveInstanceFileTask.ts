@@ -17,18 +17,25 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
   #stop = new AbortController()
   readonly #files: InstanceFile[]
 
-  constructor(files: InstanceFile[], private readonly curseforge: CurseforgeV1Client, private readonly modrinth: ModrinthV2Client) {
+  /** @param patience how long the markets may keep silent, in milliseconds; by default as long as any server */
+  constructor(
+    files: InstanceFile[],
+    private readonly curseforge: CurseforgeV1Client,
+    private readonly modrinth: ModrinthV2Client,
+    private readonly patience?: number,
+  ) {
     super()
     this.setName('resolve')
     this.#files = files.filter(({ path }) => isContentFile(path))
   }
 
   protected override async process(): Promise<boolean> {
-    const { signal } = (this.#stop = new AbortController())
+    const { signal: stop } = (this.#stop = new AbortController())
+    const signal = this.patience ? AbortSignal.any([stop, AbortSignal.timeout(this.patience)]) : stop
     const lookUps = [this.#askCurseforge(signal), this.#askModrinth(signal), this.#askModrinthByHash(signal)]
     // One market that does not answer must not keep back what the other says.
     const results = await Promise.allSettled(lookUps)
-    signal.throwIfAborted()
+    stop.throwIfAborted()
     if (results.some((result) => result.status === 'fulfilled' && result.value)) return true
     const failure = results.find((result) => result.status === 'rejected')
     if (failure) throw failure.reason
