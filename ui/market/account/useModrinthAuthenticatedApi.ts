@@ -125,6 +125,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
 
     /** Signs the user in, and begins to load their lists. */
     async interact() {
+      userError.value = undefined
       await signIn()
       for (const { items, isValidating, load } of [follows, collections]) {
         if (!items.value && !isValidating.value) load().catch((error) => (userError.value = error))

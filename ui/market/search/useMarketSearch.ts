@@ -52,17 +52,19 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
   const results = computed(() => [...(modrinth?.entries.value ?? []), ...curseforge.entries.value, ...(named?.entries.value ?? [])])
   const question = [model.keyword, model.gameVersion, model.modLoader, model.modrinthCategories, model.curseforgeCategory, model.sort]
   const isSearching = computed(() => !!modrinth?.loading.value || curseforge.loading.value)
+  const showsFavorites = computed(() => model.currentView.value === 'favorite')
 
   return {
     results: useSteadyList(results, isSearching, question),
     favorites: favorites?.entries,
     loading: computed(() => isSearching.value || !!favorites?.loading.value),
-    error: computed(() => modrinth?.error.value ?? curseforge.error.value),
+    error: computed(() => (showsFavorites.value ? account.userError.value : (modrinth?.error.value ?? curseforge.error.value))),
     loadMore() {
       modrinth?.loadMore()
       curseforge.loadMore()
     },
     retry() {
+      if (showsFavorites.value) return void account.interact().catch(() => {})
       modrinth?.onSearch()
       curseforge.onSearch()
     },
