@@ -26,6 +26,7 @@ export function pluginOptifineList(app: LauncherApp) {
     if (mirrored?.ok) return answer(200, await mirrored.text())
     const entries = await readSite()
     if (entries) answer(200, JSON.stringify(entries))
-    else answer(mirrored?.status ?? 400, mirrored ? await mirrored.text() : JSON.stringify({ error: 'Timeout' }))
+    else if (mirrored) answer(mirrored.status, await mirrored.text())
+    // Otherwise the request goes on to the mirror, and the page learns what is in the way.
   })
 }
