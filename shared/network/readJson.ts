@@ -10,6 +10,13 @@ export class AnswerError extends Error {
   }
 }
 
+/** The text that an answer holds, unless it is a whole page, such as the one on which a network wants a sign-in. */
+export async function readText(response: Response, url: string): Promise<string> {
+  const text = await response.text()
+  if (response.ok && !/^\s*<(!doctype|html)\b/i.test(text)) return text
+  throw new AnswerError(`Failed to load ${url}`, url, response.status)
+}
+
 /**
  * The record that an answer holds.
  * @param url what was asked: the answer may come from another address

@@ -1,3 +1,5 @@
+import { readText } from '#shared/network/readJson'
+
 /** Tells the makers of the launcher what its users think. */
 export class FeedbackClient {
   /** @param baseUrl where they have their service for it */
@@ -9,6 +11,6 @@ export class FeedbackClient {
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(body),
     })
-    if (!response.ok) throw new Error(`The feedback was not taken: ${response.status} ${response.statusText}`)
+    await readText(response, this.baseUrl)
   }
 }

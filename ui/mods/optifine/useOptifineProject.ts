@@ -1,6 +1,6 @@
 import { computed, provide, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
-import { AnswerError } from '#shared/network/readJson'
+import { AnswerError, readText } from '#shared/network/readJson'
 import { OPTIFINE } from '#shared/network/services'
 import type { OptifineVersion } from '#shared/services/InstallService'
 import { InstallServiceKey, InstanceServiceKey } from '#shared/services/keys'
@@ -15,12 +15,6 @@ import { useService } from '../../shell/services/useService.ts'
 
 const getName = ({ type, patch }: OptifineVersion) => `${type}_${patch}`
 const getId = (build: OptifineVersion) => `${build.mcversion}_${getName(build)}`
-
-async function fetchText(path: string, signal?: AbortSignal): Promise<string> {
-  const response = await fetch(OPTIFINE + path, { signal })
-  if (!response.ok) throw new AnswerError(`Failed to load ${OPTIFINE}${path}`, OPTIFINE, response.status)
-  return response.text()
-}
 
 interface OptifineOptions {
   /** The entry of the list, with the files that the instance has. */
@@ -46,7 +40,9 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
   const home = useCachedFetch({
     key: '/optifine-home',
     async fetcher(signal) {
-      const page = new DOMParser().parseFromString(await fetchText('/home', signal), 'text/html')
+      const response = await fetch(`${OPTIFINE}/home`, { signal })
+      if (!response.ok) throw new AnswerError(`Failed to load ${OPTIFINE}/home`, OPTIFINE, response.status)
+      const page = new DOMParser().parseFromString(await response.text(), 'text/html')
       return page.querySelector('.content')?.innerHTML ?? ''
     },
   })
@@ -64,7 +60,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
   const changelog = useCachedFetch({
     key: () => selectedBuild.value && `/optifine-changelog/${getId(selectedBuild.value)}`,
     async fetcher(signal) {
-      const text = await fetchText(`/changelog?f=OptiFine_${getId(selectedBuild.value!)}.jar`, signal)
+      const text = await readText(await fetch(`${OPTIFINE}/changelog?f=OptiFine_${getId(selectedBuild.value!)}.jar`, { signal }), OPTIFINE)
       // Below the first empty line stand the changes of all earlier builds.
       return render(text.split('\r\n\r\n')[0]!)
     },

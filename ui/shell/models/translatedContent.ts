@@ -1,6 +1,7 @@
 import { useKeyModifier, useLocalStorage } from '@vueuse/core'
 import { computed, inject, toValue, type InjectionKey, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { readText } from '#shared/network/readJson'
 import { injection } from './injection.ts'
 import { kEnvironment } from './useEnvironment.ts'
 
@@ -31,8 +32,7 @@ export function useTranslatedContent(languages: MaybeRefOrGetter<string[]> = [])
       headers: { 'Accept-Language': locale.value },
       cache: 'force-cache',
     })
-    if (!response.ok) throw new Error(`Fail to get translation for ${type} ${id}`)
-    return response.text()
+    return readText(response, service.value)
   }
   return { service, getContent }
 }
