@@ -14,7 +14,7 @@ import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { isHardLinked, isLinkTo, linkOrCopyFile, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
-import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
+import { makeFolder, readdirEnsured, requireFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
@@ -93,7 +93,8 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     // A link that the player made leads elsewhere, and stays.
     if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await rm(folder)
     await requireFolder(instancePath)
-    await makeFolder(folder)
+    // What fails from here on fails until the next start.
+    await readdirEnsured(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
       const lock = this.mutex.of(LockKey.instance(instancePath))
       // What an installation writes is read after its end.
