@@ -24,7 +24,7 @@ import { isSamePath } from '../files/isSamePath.ts'
 import { hardLinkFiles, isHardLinked } from '../files/links.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
-import { exists } from '../files/presence.ts'
+import { EPERM_ERROR, exists, isSystemError } from '../files/presence.ts'
 import { createSafeFile, type SafeFile } from '../files/safeFile.ts'
 import { tryReadJson } from '../files/tryReadJson.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
@@ -306,6 +306,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       return instance
     } catch (error) {
       this.warn(`Cannot load instance json ${path}`, error)
+      if (!isSystemError(error, 'EACCES', EPERM_ERROR)) return
+      void this.app.registry.get(kSettings).then((settings) => settings.unreadableGameAdd(path))
     }
   }
 

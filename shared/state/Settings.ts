@@ -46,6 +46,7 @@ export class Settings extends StoredSettings {
     'databaseReadySet',
     'invalidGameDataPathSet',
     'damagedFileAdd',
+    'unreadableGameAdd',
     'missingKeyringSet',
     'globalInstanceSetting',
   ] as const
@@ -64,6 +65,8 @@ export class Settings extends StoredSettings {
   invalidGameDataPath: DirectoryProblem | undefined = undefined
   /** Where the content of each stored file is kept that could not be read since the start. */
   damagedFiles: string[] = []
+  /** The folders of games that this user may not read, as after a copy by another one. */
+  unreadableGames: string[] = []
   /** Whether the system's keyring, which guards the sign-ins, was missing or locked. */
   missingKeyring = false
 
@@ -118,6 +121,10 @@ export class Settings extends StoredSettings {
 
   damagedFileAdd(copy: string) {
     this.damagedFiles = [...this.damagedFiles, copy]
+  }
+
+  unreadableGameAdd(folder: string) {
+    this.unreadableGames = [...this.unreadableGames, folder]
   }
 
   missingKeyringSet(missingKeyring: boolean) {

@@ -4,18 +4,23 @@ import { injection } from '../models/injection.ts'
 import { kSettings } from '../models/useSettingsState.ts'
 import type { Notification } from './useNotifier.ts'
 
-/** Tells the user of stored files that could not be read. One failing disk can damage many, and they are told together. */
+/**
+ * Tells the user of stored files that were damaged, and of games that may not be read. One failing disk or one careless copy
+ * can concern many, and they are told together.
+ */
 export function useDamagedFileNotifier(notify: (notification: Notification) => void) {
   const { t } = useI18n()
   const { state } = injection(kSettings)
-  let told = 0
-  watchDebounced(
-    () => state.value?.damagedFiles ?? [],
-    (files) => {
-      const copies = files.slice(told)
-      told = files.length
-      if (copies.length) notify({ level: 'warning', isLasting: true, title: t('damagedFiles', copies.length), body: copies.join('\n') })
-    },
-    { debounce: 1000, immediate: true },
-  )
+  for (const kind of ['damagedFiles', 'unreadableGames'] as const) {
+    let told = 0
+    watchDebounced(
+      () => state.value?.[kind] ?? [],
+      (paths) => {
+        const news = paths.slice(told)
+        told = paths.length
+        if (news.length) notify({ level: 'warning', isLasting: true, title: t(kind, news.length), body: news.join('\n') })
+      },
+      { debounce: 1000, immediate: true },
+    )
+  }
 }
