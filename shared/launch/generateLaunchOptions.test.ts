@@ -102,6 +102,7 @@ test('amounts and arguments never contradict each other, and those of an instanc
     [{ vmOptions: ['-Xmx3G'] }, manual, undefined, undefined, ['-Xmx3G']],
     [{}, { ...manual, globalVmOptions: ['-Xmx1G'] }, 1024, 2048, []],
     [{ minMemory: 4096 }, manual, 4096, undefined, []],
+    [{ maxMemory: 4 }, manual, 1024, 4096, []],
   ]
   for (const [instance, options, ...expected] of cases) {
     const { minMemory, maxMemory, vmOptions } = await generate(instance, options)

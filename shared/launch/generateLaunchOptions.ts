@@ -5,6 +5,7 @@ import type { Instance } from '../instances/Instance.ts'
 import type { GlobalLaunchSettings } from '../schemas/setting.ts'
 import { isHttpUrl } from '../util/isHttpUrl.ts'
 import type { LaunchRequest, LaunchSide, YggdrasilAgent } from './LaunchRequest.ts'
+import { toMegabytes } from './toMegabytes.ts'
 
 export interface LaunchOptions extends GlobalLaunchSettings {
   /** Names the launch to `track`. */
@@ -85,8 +86,9 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   // The arguments of an instance are nearer to its game than an amount that holds for all.
   if (hasMaximum && (max <= 0 || (instance.vmOptions && instance.maxMemory === undefined))) return { vmOptions }
   return {
-    minMemory: min > 0 ? min : undefined,
-    maxMemory: max > 0 ? max : undefined,
+    // The launcher may have been closed while the player was typing.
+    minMemory: min > 0 ? toMegabytes(min) : undefined,
+    maxMemory: max > 0 ? toMegabytes(max) : undefined,
     vmOptions: max > 0 ? vmOptions.filter((word) => !AMOUNT.test(word)) : vmOptions,
   }
 }
