@@ -44,6 +44,8 @@ export interface InstanceSavesServiceMethods {
   /** Answers with the path of the new world. */
   importSave(options: ImportSaveOptions): Promise<string>
   exportSave(options: ExportSaveOptions): Promise<void>
+  /** The names of the other instances that have this world too, given by its absolute path. */
+  findSharers(options: { instancePath: string; path: string }): Promise<string[]>
   /** Deletes a world of an instance, or of the shared folder when no instance is given. */
   deleteSave(options: { saveName: string; instancePath?: string }): Promise<void>
   /** Answers with the path of the new world. Only CurseForge has worlds. */

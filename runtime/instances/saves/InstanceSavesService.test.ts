@@ -113,13 +113,17 @@ test('a copy never mixes with a world that is there', async () => {
 })
 
 test.runIf(canLink)('worlds are shared and unshared without losing any', async () => {
-  const { path, service, shared, list } = await start(worlds('saves/A', 'saves/B', 'saves/C'), worlds('saves/A', 'saves/D', 'shared-saves/D'))
+  const { path, service, shared, list, instances } = await start(worlds('saves/A', 'saves/B', 'saves/C'), worlds('saves/A', 'saves/D', 'shared-saves/D'))
   expect(list(shared)).toEqual(['A', 'D', expect.stringMatching(/^D-\d+$/)])
 
   await service.shareSave({ instancePath: path, saveName: 'A' })
   expect(list(shared)).toEqual(['A', expect.stringMatching(/^A-\d+$/), 'D', expect.stringMatching(/^D-\d+$/)])
   expect(await service.importSave({ instancePath: path, path: join(shared, 'A') })).toBe(join(path, 'saves/A'))
   expect(lstatSync(join(path, 'saves/A')).isSymbolicLink()).toBe(true)
+  const others = await Promise.all(['One', 'Two', 'Three'].map((name) => instances.createInstance({ name })))
+  await service.importSave({ instancePath: others[0]!, path: join(shared, 'A') })
+  await service.linkSharedSave(others[1]!)
+  expect(await service.findSharers({ instancePath: path, path: join(shared, 'A') })).toEqual(['One', 'Two'])
   await service.deleteSave({ instancePath: path, saveName: 'A' })
   expect([existsSync(join(shared, 'A/level.dat')), list()]).toEqual([true, ['B', 'C']])
 

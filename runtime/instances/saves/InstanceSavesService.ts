@@ -38,7 +38,7 @@ import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { packSave, refuseOtherEdition, unpackSave } from './archives.ts'
 import { deleteOldArchives } from './deleteOldArchives.ts'
-import { PlayedWorlds } from './PlayedWorlds.ts'
+import { findRealPath, PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 import { findServerWorld, getServerWorld, moveWorlds, replaceServerWorld } from './serverWorld.ts'
@@ -175,6 +175,18 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const save = isAbsolute(saveName) ? saveName : getSaves(instancePath).getPath(saveName)
     this.log(`Export save from ${instancePath}:${saveName} to ${destination}.`)
     await replaceBy(destination, (beside) => (zip ? packSave(save, beside) : copySave(save, beside)))
+  }
+
+  async findSharers({ instancePath, path }: { instancePath: string; path: string }) {
+    requireString(path)
+    const world = await findRealPath(path)
+    const { instances } = await this.instances.getSharedInstancesState()
+    const others = instances.filter((instance) => instance.path !== instancePath)
+    const found = await pLimit(PARALLEL_READS).map(others, async (instance) => {
+      const worlds = await Promise.all((await getSaves(instance.path).list()).map(findRealPath))
+      return worlds.includes(world) ? instance.name : []
+    })
+    return found.flat()
   }
 
   async deleteSave({ saveName, instancePath }: { saveName: string; instancePath?: string }) {

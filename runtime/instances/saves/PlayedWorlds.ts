@@ -40,4 +40,5 @@ async function listWorlds({ side, options: { gameDirectory } }: GameProcess): Pr
   return Promise.all(worlds.map(findRealPath))
 }
 
-const findRealPath = (path: string) => realpath(path).catch(() => path)
+/** Where a world lies that a path may only lead to. */
+export const findRealPath = (path: string) => realpath(path).catch(() => path)
