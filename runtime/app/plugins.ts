@@ -19,6 +19,7 @@ import { pluginLaunchPrecheck } from '../game/launch/pluginLaunchPrecheck.ts'
 import { pluginResourcePackLink } from '../game/launch/pluginResourcePackLink.ts'
 import { pluginDirectLaunch } from '../game/launch/shortcuts/pluginDirectLaunch.ts'
 import { pluginNativeReplacer } from '../game/natives/pluginNativeReplacer.ts'
+import { pluginInstancePictures } from '../instances/pluginInstancePictures.ts'
 import { pluginSharedServers } from '../instances/pluginSharedServers.ts'
 import { pluginUserPlaytime } from '../instances/pluginUserPlaytime.ts'
 import { pluginMarketProvider } from '../market/pluginMarketProvider.ts'
@@ -68,6 +69,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginMarketProvider,
   pluginYggdrasilApi,
   pluginMediaProtocol,
+  pluginInstancePictures,
   pluginResourcePackLink,
   pluginSharedServers,
   pluginUserPlaytime,

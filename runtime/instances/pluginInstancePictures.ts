@@ -1,0 +1,33 @@
+import { createHash } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { AnyError } from '#shared/exceptions/AnyError'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import type { LauncherApp } from '../core/LauncherApp.ts'
+import { answerWithPicture } from '../core/media/fileAnswer.ts'
+import { getImageType } from '../core/media/getImageType.ts'
+import { ImageStorage } from '../core/media/ImageStorage.ts'
+import { replaceBy } from '../files/links.ts'
+import { exists } from '../files/presence.ts'
+import { InstanceService } from './InstanceService.ts'
+
+/** Keeps the pictures that games have from a market: without a network, all modpacks would look the same. */
+export function pluginInstancePictures(app: LauncherApp) {
+  app.protocol.registerHandler('https', async ({ request, response }) => {
+    const { href } = request.url
+    const { instances } = (await app.registry.getOrCreate(InstanceService)).state
+    if (!instances.some(({ icon }) => tryParseUrl(icon)?.href === href)) return
+    const path = (await app.registry.get(ImageStorage)).getPath(createHash('sha1').update(href).digest('hex'))
+    if (!(await exists(path))) {
+      const answer = await app.fetch(href, { signal: request.signal })
+      const picture = new Uint8Array(await answer.arrayBuffer())
+      await replaceBy(path, async (beside) => {
+        await writeFile(beside, picture)
+        if (!answer.ok || !(await getImageType(beside))) throw new AnyError('NoImageError', `There is no picture at ${href}`)
+      }).catch(async (error) => {
+        // The page shows it in several places, and Windows replaces no file that is being read.
+        if (!(await exists(path))) throw error
+      })
+    }
+    await answerWithPicture(response, path, await getImageType(path))
+  })
+}
