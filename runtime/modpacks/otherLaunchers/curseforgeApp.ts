@@ -35,6 +35,8 @@ export async function parseCurseforgeInstance(path: string): Promise<OtherInstan
       lastPlayedDate: Math.max(0, Date.parse(instance.lastPlayed ?? '')) || undefined,
       assignMemory: instance.isMemoryOverride ? true : 'auto',
       minMemory: allocatedMemory ? Number(allocatedMemory) : undefined,
+      // Otherwise it would get no more than all games do.
+      maxMemory: instance.isMemoryOverride && allocatedMemory ? Number(allocatedMemory) : undefined,
       upstream: modId && fileId ? { type: 'curseforge-modpack', modId, fileId } : undefined,
     },
   }
