@@ -7,6 +7,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import type { PathResolver } from '../../core/registry/keys.ts'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
+import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
@@ -95,6 +96,8 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
         const world = join(saves, entry.name)
         if (entry.isSymbolicLink() && (await exists(join(world, 'level.dat')))) await this.#copy(world, join(target, 'saves', entry.name), signal)
       }
+      // What is not there is left out. That must not be because its disk has been pulled out.
+      await requireFolder(folder)
     }
   }
 
