@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { createInstanceApp } from '#tests/support/createInstanceApp'
 import type { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions } from './gameOptions.ts'
 import { InstanceOptionsService } from './InstanceOptionsService.ts'
@@ -152,6 +153,10 @@ test('options and servers that instances share stay shared when they are edited'
   expect(await Promise.all([service.isGameOptionsLinked(path), servers.isLinked(path)])).toEqual([false, false])
   await service.editGameSetting({ instancePath: path, fov: 0 })
   expect([read('options.txt'), readFileSync(getPath('options.txt'), 'utf8')]).toEqual(['fov:0\ngamma:1\n', 'fov:1\ngamma:1\n'])
+
+  app.registry.register(LaunchService, { isParked: async () => true } as unknown as LaunchService)
+  await expect(service.linkGameOptions(path)).rejects.toMatchObject({ name: 'InstanceInUseError' })
+  expect(await service.isGameOptionsLinked(path)).toBe(false)
 })
 
 test('a game that has replaced its list of servers shares it again at its end, if the player still wants that', async () => {

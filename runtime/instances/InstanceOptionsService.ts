@@ -20,6 +20,7 @@ import { exists, handleOnlyExists } from '../files/presence.ts'
 import { readSmallText } from '../files/readSmallText.ts'
 import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
+import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions, setGameOptions } from './gameOptions.ts'
 import { setOptionLines } from './optionLines.ts'
@@ -144,6 +145,10 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   @Lock(getOptionsLock)
   async linkGameOptions(instancePath: string) {
     requireString(instancePath)
+    // The game would write its own options, which it has read at its start, over those of all others.
+    if (await (await this.app.registry.getIfPresent(LaunchService))?.isParked(instancePath)) {
+      throw new AnyError('InstanceInUseError', `The game in ${instancePath} is running. End it first.`)
+    }
     await hardLinkFiles(this.getPath(OPTIONS), join(instancePath, OPTIONS))
   }
 
