@@ -89,12 +89,13 @@ export async function isHardLinked(root: string, file: string): Promise<boolean>
 
 /**
  * Makes a shared file and an instance's file one file. The shared content wins; only when there is none yet,
- * the instance's file becomes the shared one. Fails where the disk makes no links: a copy would share nothing.
+ * the instance's file becomes the shared one. Fails where the disk makes no links, or the shared file lies on another one: a
+ * copy would share nothing.
  */
 export async function hardLinkFiles(root: string, file: string): Promise<void> {
   await makeOneFile(root, file).catch((cause) => {
-    if (!isWithoutLinks(cause)) throw cause
-    throw new AnyError('LinksUnsupportedError', `The disk cannot have links, so ${file} is not shared`, { cause })
+    if (!isWithoutLinks(cause) && !isSystemError(cause, 'EXDEV')) throw cause
+    throw new AnyError('LinksUnsupportedError', `The disk cannot have links, so ${file} is not shared`, { cause }, { code: cause.code })
   })
 }
 
