@@ -119,11 +119,14 @@ async function makeOneFile(root: string, file: string): Promise<void> {
   }
 }
 
-/** Makes both one file again after a program has put a new one in the place of the instance's: that is the latest. */
-export async function restoreHardLink(root: string, file: string): Promise<void> {
+/**
+ * Makes both one file again after a program has put a new one in the place of the instance's: that is the latest.
+ * @param combine gives what it becomes for all
+ */
+export async function restoreHardLink(root: string, file: string, combine = async (latest: Buffer) => latest): Promise<void> {
   if (await isHardLinked(root, file)) return
   const latest = await readFile(file).catch(handleOnlyNotFound)
-  if (latest) await replaceContent(root, latest)
+  if (latest) await replaceContent(root, await combine(latest))
   await hardLinkFiles(root, file)
 }
 

@@ -177,8 +177,22 @@ test('a game that has replaced its list of servers shares it again at its end, i
     rmSync(join(path, 'servers.dat'))
     writeFileSync(join(path, 'servers.dat'), 'mine and more')
     // The game has outlived the launcher that started it.
-    await createService().endGame(path)
+    await createService().endGame(path, Date.now())
     expect([await service.isLinked(path), readFileSync(getPath('servers.dat'), 'utf8')]).toEqual([isShared, isShared ? 'mine and more' : 'mine'])
+  }
+
+  const list = readFileSync(join(import.meta.dirname, '../formats/testData/servers.dat'))
+  const noServers = Buffer.concat([list.subarray(0, 13), Buffer.alloc(6)])
+  const { app, path, getPath } = await createInstance()
+  const service = await app.registry.getOrCreate(InstanceServerInfoService)
+  await service.link(path)
+  // Another game has ended since with servers of its own, or before.
+  for (const [startTime, shared] of [[0, list], [Date.now() + 1000, noServers]] as const) {
+    writeFileSync(getPath('servers.dat'), list)
+    rmSync(join(path, 'servers.dat'))
+    writeFileSync(join(path, 'servers.dat'), noServers)
+    await service.endGame(path, startTime)
+    expect(readFileSync(getPath('servers.dat'))).toEqual(shared)
   }
 })
 

@@ -1,3 +1,4 @@
+import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstanceServerInfoServiceMethods } from '#shared/services/InstanceServerInfoService'
 import { InstanceServerInfoServiceKey } from '#shared/services/keys'
@@ -13,6 +14,7 @@ import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { hardLinkFiles, isHardLinked, restoreHardLink, unHardLinkFiles } from '../files/links.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { tryReadJson } from '../files/tryReadJson.ts'
+import { joinServerLists } from '../formats/nbt/joinServerLists.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 
 const SERVERS = 'servers.dat'
@@ -26,8 +28,11 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   /** The game puts a new file in the place of its list whenever the player changes it, and shares nothing from then on. */
   readonly beginGame = async (instancePath: string) => this.#remember(instancePath, await this.isLinked(instancePath))
   /** Lets the instance share what the game has left, unless the player has changed their mind meanwhile. */
-  readonly endGame = async (instancePath: string) => {
-    if (await this.#isRemembered(instancePath)) await restoreHardLink(this.getPath(SERVERS), join(instancePath, SERVERS))
+  readonly endGame = async (instancePath: string, startTime: number) => {
+    if (!(await this.#isRemembered(instancePath))) return
+    const restore = () => restoreHardLink(this.getPath(SERVERS), join(instancePath, SERVERS), (own) => this.#addNewer(own, startTime))
+    // Several games may end at once.
+    await this.mutex.of('shared-servers').runExclusive(restore)
   }
 
   constructor(
@@ -61,6 +66,17 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   async watch(instancePath: string) {
     requireString(instancePath)
     return this.states.registerOrGet<ServerInfoState>(getServerInfoKey(instancePath), async () => [new ServerInfoState()])
+  }
+
+  /** The game does not know what others have brought since it started. */
+  async #addNewer(own: Buffer, startTime: number): Promise<Buffer> {
+    const shared = this.getPath(SERVERS)
+    try {
+      return (await stat(shared)).mtimeMs > startTime ? joinServerLists(own, await readFile(shared)) : own
+    } catch {
+      // There is none, or one of the two cannot be read.
+      return own
+    }
   }
 
   async #isRemembered(instancePath: string) {

@@ -1,3 +1,4 @@
+import type { GameExit } from '#shared/services/LaunchService'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
@@ -7,7 +8,8 @@ export async function pluginSharedServers(app: LauncherApp) {
   const { error } = app.getLogger('SharedServers')
   const launchService = await app.registry.get(LaunchService)
   const getServers = () => app.registry.getOrCreate(InstanceServerInfoService)
-  const endGame = async ({ gameDirectory }: { gameDirectory: string }) => (await getServers()).endGame(gameDirectory).catch(error)
+  const endGame = async ({ gameDirectory, startTime }: Pick<GameExit, 'gameDirectory' | 'startTime'>) =>
+    (await getServers()).endGame(gameDirectory, startTime).catch(error)
 
   launchService.registerMiddleware({
     name: 'shared-servers',

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { deserialize } from './deserialize.ts'
+import { joinServerLists } from './joinServerLists.ts'
 import { ServerInfo, ServersData } from './ServersData.ts'
 import { TagType } from './TagType.ts'
 
@@ -21,6 +22,17 @@ test('the list of servers is read into its records, and nothing else of it', asy
   const plain = await deserialize(gzipSync(file), { compressed: 'gzip' })
   expect(plain.servers[1]).toEqual({ name: 'World', ip: 'play.example.org', acceptTextures: 1, later: { seed: 5n } })
   expect(await deserialize(file, { type: { servers: [{ name: TagType.String }] } })).toEqual({ servers: [{ name: 'Home' }, { name: 'World' }] })
+})
+
+test('two lists of servers become one, in which each is as the game wrote it', async () => {
+  const file = await readFile(join(import.meta.dirname, '../testData/servers.dat'))
+  const server = (ip: string) => [8, ...name('ip'), ...name(ip), 0]
+  const list = (...ips: string[]) => Buffer.from(root(9, ...name('servers'), ips.length ? 10 : 0, 0, 0, 0, ips.length, ...ips.flatMap(server), 0))
+  expect(joinServerLists(file, list('play.example.org'))).toEqual(file)
+  expect(joinServerLists(list(), file)).toEqual(file)
+  const { servers } = await deserialize(joinServerLists(file, list('new', 'play.example.org')))
+  expect(servers.map(({ ip }: ServerInfo) => ip)).toEqual(['127.0.0.1:25570', 'play.example.org', 'new'])
+  expect(() => joinServerLists(file, Buffer.from('text'))).toThrow()
 })
 
 test('whatever stands beside what is wanted is passed over', async () => {

@@ -257,7 +257,7 @@ test.runIf(hasShell)('a game that outlives its launcher is known to the next one
   await writeFile(file, JSON.stringify([ended, running]))
 
   await start()
-  expect(await service.getMissedGames()).toEqual([{ gameDirectory, side: 'client', duration: 1_000_000 }])
+  expect(await service.getMissedGames()).toEqual([{ gameDirectory, side: 'client', startTime: 4_000_000, duration: 1_000_000 }])
   await vi.waitFor(async () => expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject([{ pid }]))
   expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: true, options: { user } }])
   const end = once(service, 'minecraft-exit')

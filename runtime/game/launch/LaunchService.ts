@@ -92,7 +92,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     await this.initialize()
     return this.#missedGames
   }
-  #missedGames: Pick<GameExit, 'gameDirectory' | 'side' | 'duration'>[] = []
+  #missedGames: Pick<GameExit, 'gameDirectory' | 'side' | 'startTime' | 'duration'>[] = []
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -325,7 +325,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   async #findRunningGames() {
     const known = await readRunningGames(this.#gamesFile)
     this.#missedGames = known.flatMap(({ gameDirectory, side, startTime, endTime }) =>
-      endTime ? [{ gameDirectory, side, duration: endTime - startTime }] : [])
+      endTime ? [{ gameDirectory, side, startTime, duration: endTime - startTime }] : [])
     for (const { pid, side, startTime, endTime, ...options } of known) {
       if (endTime) continue
       this.#games.set(pid, { pid, side, startTime, options, ready: true, isEnding: false })
