@@ -96,11 +96,14 @@ test('memory is only given when the user set it', async () => {
 test('amounts and arguments never contradict each other, and those of an instance stand over those of all games', async () => {
   const manual = { globalAssignMemory: true, globalMinMemory: 1024, globalMaxMemory: 2048 } as const
   const cases: [instance: Partial<Instance>, options: Partial<LaunchOptions>, min?: number, max?: number, words?: string[]][] = [
-    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096 }, { globalVmOptions: ['-Xms1G', '-Xmx1G', '-a'] }, 4096, 4096, ['-a']],
+    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096 }, { globalVmOptions: ['-Xms1G', '-Xmx8G', '-a'] }, 4096, 4096, ['-a']],
+    [{ assignMemory: true, minMemory: 4096 }, { globalVmOptions: ['-Xmx1G'] }, 4096, undefined, []],
     [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-XX:MaxHeapSize=1g'] }, {}, 4096, 4096, []],
+    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-Xmx8192m'] }, {}, 4096, undefined, ['-Xmx8192m']],
     [{ assignMemory: true, minMemory: 4096, vmOptions: ['-Xmx3G'] }, {}, undefined, undefined, ['-Xmx3G']],
-    [{ vmOptions: ['-Xmx3G'] }, manual, undefined, undefined, ['-Xmx3G']],
+    [{ vmOptions: ['-Xmx3G'] }, manual, 1024, undefined, ['-Xmx3G']],
     [{}, { ...manual, globalVmOptions: ['-Xmx1G'] }, 1024, 2048, []],
+    [{}, { ...manual, globalVmOptions: ['-Xmx8G'] }, 1024, undefined, ['-Xmx8G']],
     [{ minMemory: 4096 }, manual, 4096, undefined, []],
     [{ maxMemory: 4 }, manual, 1024, 4096, []],
   ]

@@ -63,33 +63,40 @@ export async function generateLaunchOptionsWithGlobal(
   }
 }
 
-/** Arguments that say how much memory Java gets, at most or at all. */
-const MAXIMUM = /^-(Xmx|XX:MaxHeapSize=)/
+/** Arguments that say how much memory Java gets, at most or at least. */
+const MAXIMUM = /^-(?:Xmx|XX:MaxHeapSize=)(\d+)([kmgt]?)/i
 const AMOUNT = /^-(Xm[sx]|XX:(Initial|Max)HeapSize=)/
+
+/** In megabytes. */
+const UNITS: Record<string, number> = { '': 1 / 1024 ** 2, k: 1 / 1024, m: 1, g: 1024, t: 1024 ** 2 }
 
 type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory' | 'vmOptions'>
 
 /**
  * Java refuses to start with less memory at most than at least. So what the player has set as an amount and what stands among
- * the arguments must not both count.
+ * the arguments must not contradict each other.
  */
 function getMemory(instance: Instance, options: LaunchOptions): Memory {
   const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
-  const hasMaximum = vmOptions.some((word) => MAXIMUM.test(word))
+  const [, number = 0, unit = ''] = vmOptions.map((word) => MAXIMUM.exec(word)).findLast(Boolean) ?? []
+  const limit = Number(number) * UNITS[unit.toLowerCase()]!
   const assignMemory = instance.assignMemory ?? options.globalAssignMemory
-  if (assignMemory === 'auto') return { minMemory: hasMaximum ? undefined : getMemoryForMods(options.modCount), vmOptions }
+  if (assignMemory === 'auto') return { minMemory: limit ? undefined : getMemoryForMods(options.modCount), vmOptions }
   if (!assignMemory) return { vmOptions }
 
-  const min = instance.minMemory ?? options.globalMinMemory
+  const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
   // Where a game has more at least than all have at most, it is to have that.
-  const max = instance.maxMemory ?? (instance.minMemory && instance.minMemory > options.globalMaxMemory ? 0 : options.globalMaxMemory)
-  // The arguments of an instance are nearer to its game than an amount that holds for all.
-  if (hasMaximum && (max <= 0 || (instance.vmOptions && instance.maxMemory === undefined))) return { vmOptions }
+  const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && instance.minMemory > options.globalMaxMemory ? 0 : options.globalMaxMemory))
+  // What an instance has of its own stands over what holds for all. Of two that stand side by side, the one that gives more counts.
+  const areAmountsNearer = !instance.vmOptions && !!(instance.minMemory || instance.maxMemory)
+  const areArgumentsNearer = !!instance.vmOptions && !instance.maxMemory
+  if (limit && !areAmountsNearer && (areArgumentsNearer || limit >= max)) {
+    return { minMemory: min > 0 && min <= limit ? min : undefined, vmOptions }
+  }
   return {
-    // The launcher may have been closed while the player was typing.
-    minMemory: min > 0 ? toMegabytes(min) : undefined,
-    maxMemory: max > 0 ? toMegabytes(max) : undefined,
-    vmOptions: max > 0 ? vmOptions.filter((word) => !AMOUNT.test(word)) : vmOptions,
+    minMemory: min > 0 ? min : undefined,
+    maxMemory: max > 0 ? max : undefined,
+    vmOptions: max > 0 || areAmountsNearer ? vmOptions.filter((word) => !AMOUNT.test(word)) : vmOptions,
   }
 }
 
