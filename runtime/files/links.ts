@@ -141,7 +141,8 @@ function lookUp(...paths: string[]) {
 
 /** Makes the new file or folder beside the old one and moves it over, so that a failure half-way costs nothing. */
 export async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
-  const beside = join(dirname(target), `.${basename(target)}.${randomUUID()}`)
+  // Some names are as long as disks allow.
+  const beside = join(dirname(target), `.${basename(target).slice(0, 40)}.${randomUUID()}`)
   try {
     await make(beside)
     await rename(beside, target)
