@@ -276,7 +276,12 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
         const isWhole = !!(await tryReadJson(join(path, 'instance.json')))
         if (isWhole) await this.loadInstance(path)
         else setTimeout(() => this.#follow(path, 2 * delay).catch(this.error), delay).unref()
-      } else if (!isThere && instance && !(await this.#isParked(path))) {
+      } else if (!isThere && instance) {
+        // Its folder may only have another name. The game that runs can be ended by this one.
+        if (await this.#isParked(path)) {
+          const launchService = await this.app.registry.get(LaunchService)
+          return void launchService.once('minecraft-exit', () => this.#follow(path).catch(this.error))
+        }
         await this.#stopWork(path)
         await this.states.runUnwatched(path, async () => this.state.instanceRemove(path))
       }
