@@ -88,10 +88,10 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
       await new FSInstanceExporter(this.app, this.getPath(), folder).exportInstance(options, files)
       return
     }
-    const connection = await this.ssh.open(output)
     try {
+      await this.ssh.open(output)
       await this.submit(
-        new UploadSSHTask(connection, this.ssh.openSFTP, async (channel, onProgress) => {
+        new UploadSSHTask(() => this.ssh.openSFTP(output), async (channel, onProgress) => {
           const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
           exporter.onProgress = onProgress
           await exporter.exportInstance(options, files)

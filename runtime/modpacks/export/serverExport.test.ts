@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { once } from 'node:events'
 import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -212,6 +213,17 @@ test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends not
   traffic.received = 0
   await upload()
   expect(traffic.received).toBeLessThan(5000)
+
+  // While one is paused, the other machine ends the connection.
+  rmSync(join(folder, 'big'))
+  const paused = upload()
+  await vi.waitFor(() => expect(traffic.received).toBeGreaterThan(1e6), { interval: 1 })
+  const [task, client] = [tasks.at(-1)!, clients.at(-1)!]
+  await task.pause()
+  await Promise.all([once(client, 'close'), client.end()])
+  await task.resume()
+  await paused
+  expect(readFileSync(join(folder, 'big'), 'utf8')).toBe('x'.repeat(5e6))
 })
 
 test.runIf(hasSftpServer)('a machine that is not the one of last time gets no password', async () => {

@@ -13,7 +13,8 @@ type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 
 const NO_ANSWER = ['client-socket', 'client-timeout']
 
 interface Connection {
-  client: Promise<Client>
+  /** Missing once it has ended. */
+  client?: Promise<Client>
   users: number
 }
 
@@ -23,25 +24,17 @@ export class SSHManager {
 
   constructor(@Inject(LauncherAppKey) private readonly app: LauncherApp) {
     app.registryDisposer(() => {
-      for (const { client } of this.#connections.values()) client.then((open) => open.end()).catch(() => {})
+      for (const { client } of this.#connections.values()) client?.then((open) => open.end()).catch(() => {})
     })
   }
 
   /** Whoever opened a connection closes it, also after a failure. */
   open(target: SSHTarget): Promise<Client> {
     const key = getKey(target)
-    const existing = this.#connections.get(key)
-    if (existing) {
-      existing.users++
-      return existing.client
-    }
-    const forget = () => {
-      if (this.#connections.get(key) === connection) this.#connections.delete(key)
-    }
-    const connection: Connection = { client: this.#connect(target, forget), users: 1 }
+    const connection: Connection = this.#connections.get(key) ?? { users: 0 }
     this.#connections.set(key, connection)
-    connection.client.catch(forget)
-    return connection.client
+    connection.users++
+    return this.#getClient(target, connection)
   }
 
   /** Ends the connection once nobody uses it any more. */
@@ -49,18 +42,31 @@ export class SSHManager {
     const connection = this.#connections.get(getKey(target))
     if (!connection || --connection.users > 0) return
     this.#connections.delete(getKey(target))
-    connection.client.then((client) => client.end()).catch(() => {})
+    connection.client?.then((client) => client.end()).catch(() => {})
   }
 
-  /** A channel for files. Whoever opened it ends it. */
-  openSFTP(connection: Client): Promise<SFTPWrapper> {
-    return new Promise((resolve, reject) => connection.sftp((error, sftp) => (error ? reject(error) : resolve(sftp))))
+  /** A channel for files, for those who have opened the connection. They end it. */
+  async openSFTP(target: SSHTarget): Promise<SFTPWrapper> {
+    const client = await this.#getClient(target, this.#connections.get(getKey(target))!)
+    return new Promise((resolve, reject) => client.sftp((error, sftp) => (error ? reject(error) : resolve(sftp))))
+  }
+
+  /** Connects anew when the connection has ended, as most do while an upload is paused for long. */
+  #getClient(target: SSHTarget, connection: Connection): Promise<Client> {
+    if (connection.client) return connection.client
+    const forget = () => void (connection.client === client && (connection.client = undefined))
+    const client = this.#connect(target, forget)
+    client.catch(forget)
+    return (connection.client = client)
   }
 
   async #connect({ host, port, username, credentials }: SSHTarget, onEnd: () => void): Promise<Client> {
     const { password, privateKey, passphrase } = credentials
     const key = privateKey ? await readFile(privateKey) : undefined
     const { default: ssh } = await import('ssh2')
+    const parsed = key && ssh.utils.parseKey(key, passphrase)
+    // The key wants another passphrase, or is none. To the user, that is a refusal.
+    if (parsed instanceof Error) throw Object.assign(parsed, { level: 'client-authentication' })
     const client = new ssh.Client()
     const file = join(this.app.appDataPath, 'known_hosts')
     return new Promise((resolve, reject) => {

@@ -1,4 +1,4 @@
-import type { Client, SFTPWrapper } from 'ssh2'
+import type { SFTPWrapper } from 'ssh2'
 import { AbortableTask } from '../../../core/tasks/AbortableTask.ts'
 import type { InstanceExporter } from '../server/InstanceExporter.ts'
 
@@ -8,8 +8,7 @@ export class UploadSSHTask extends AbortableTask<void> {
   #isStopped = false
 
   constructor(
-    private readonly connection: Client,
-    private readonly openSFTP: (connection: Client) => Promise<SFTPWrapper>,
+    private readonly openSFTP: () => Promise<SFTPWrapper>,
     private readonly upload: (channel: SFTPWrapper, onProgress: InstanceExporter['onProgress']) => Promise<void>,
   ) {
     super()
@@ -18,7 +17,7 @@ export class UploadSSHTask extends AbortableTask<void> {
 
   protected override async process() {
     this.#isStopped = false
-    const channel = (this.#channel = await this.openSFTP(this.connection))
+    const channel = (this.#channel = await this.openSFTP())
     // An upload that waits for an answer would wait for ever once the line is cut.
     const closed = new Promise<never>((_resolve, reject) => {
       channel.on('close', () => reject(new Error('The connection was closed before everything was uploaded. Another try goes on from there.')))
