@@ -8,7 +8,8 @@ const folders: string[] = []
 afterAll(() => {
   for (const folder of folders) {
     try {
-      rmSync(folder, { recursive: true, force: true })
+      // The last process that a test has ended may still have something written down.
+      rmSync(folder, { recursive: true, force: true, maxRetries: isWindows ? 0 : 3 })
     } catch (error) {
       // Windows deletes nothing that is open, and databases stay so until their process ends.
       if (!isWindows) throw error
