@@ -39,7 +39,7 @@ export class InstallJarTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { side = 'client', client } = options
     const download = version.downloads[side]
-    if (!download) throw new Error(`Cannot find downloadable jar in ${side}`)
+    if (!download) throw new Error(`There is no ${side} of ${version.id} to download`)
     super({
       ...getDownloadBaseOptions(options),
       url: (side === 'client' && client?.(version)) || download.url,
