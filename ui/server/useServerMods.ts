@@ -14,8 +14,10 @@ export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, get
   const stored = useServerModChoices()
   const choices = computed({
     get() {
-      const known = stored.value[instance.value.path]
-      return new Map(known?.creationDate === instance.value.creationDate ? Object.entries(known.mods) : [])
+      const { path, creationDate } = instance.value
+      // Players give the folders of their games other names.
+      const known = stored.value[path] ?? Object.values(stored.value).find((each) => creationDate && each.creationDate === creationDate)
+      return new Map(known?.creationDate === creationDate ? Object.entries(known.mods) : [])
     },
     set(changed) {
       const { path, creationDate } = instance.value
