@@ -98,6 +98,7 @@ test('amounts and arguments never contradict each other, and those of an instanc
   const cases: [instance: Partial<Instance>, options: Partial<LaunchOptions>, min?: number, max?: number, words?: string[]][] = [
     [{ assignMemory: true, minMemory: 4096, maxMemory: 4096 }, { globalVmOptions: ['-Xms1G', '-Xmx8G', '-a'] }, 4096, 4096, ['-a']],
     [{ assignMemory: true, minMemory: 4096 }, { globalVmOptions: ['-Xmx1G'] }, 4096, undefined, []],
+    [{ assignMemory: true, minMemory: 4096 }, { globalVmOptions: ['-Xmx6G'] }, 4096, undefined, ['-Xmx6G']],
     [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-XX:MaxHeapSize=1g'] }, {}, 4096, 4096, []],
     [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-Xmx8192m'] }, {}, 4096, undefined, ['-Xmx8192m']],
     [{ assignMemory: true, minMemory: 4096, vmOptions: ['-Xmx3G'] }, {}, undefined, undefined, ['-Xmx3G']],

@@ -85,10 +85,12 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   if (!assignMemory) return { vmOptions }
 
   const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
+  const globalMax = toMegabytes(options.globalMaxMemory)
   // Where a game has more at least than all have at most, it is to have that.
-  const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && instance.minMemory > options.globalMaxMemory ? 0 : options.globalMaxMemory))
-  // What an instance has of its own stands over what holds for all. Of two that stand side by side, the one that gives more counts.
-  const areAmountsNearer = !instance.vmOptions && !!(instance.minMemory || instance.maxMemory)
+  const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && min > globalMax ? 0 : globalMax))
+  // What an instance has of its own stands over what holds for all, where both cannot be. Of two that stand side by side, the one
+  // that gives more counts.
+  const areAmountsNearer = !instance.vmOptions && !!(instance.maxMemory || (instance.minMemory && min > limit))
   const areArgumentsNearer = !!instance.vmOptions && !instance.maxMemory
   if (limit && !areAmountsNearer && (areArgumentsNearer || limit >= max)) {
     return { minMemory: min > 0 && min <= limit ? min : undefined, vmOptions }
