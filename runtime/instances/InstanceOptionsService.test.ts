@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
@@ -186,14 +186,22 @@ test('a game that has replaced its list of servers shares it again at its end, i
   const { app, path, getPath } = await createInstance()
   const service = await app.registry.getOrCreate(InstanceServerInfoService)
   await service.link(path)
-  // Another game has ended since with servers of its own, or before.
-  for (const [startTime, shared] of [[0, list], [Date.now() + 1000, noServers]] as const) {
-    writeFileSync(getPath('servers.dat'), list)
+  const end = async (startTime: number) => {
     rmSync(join(path, 'servers.dat'))
     writeFileSync(join(path, 'servers.dat'), noServers)
     await service.endGame(path, startTime)
-    expect(readFileSync(getPath('servers.dat'))).toEqual(shared)
+    return readFileSync(getPath('servers.dat'))
   }
+  // Another game has ended since with servers of its own, or before.
+  for (const [startTime, shared] of [[0, list], [Date.now() + 1000, noServers]] as const) {
+    writeFileSync(getPath('servers.dat'), list)
+    expect(await end(startTime)).toEqual(shared)
+  }
+  // The game began to share a list of long ago while it ran.
+  writeFileSync(getPath('servers.dat'), list)
+  utimesSync(getPath('servers.dat'), 0, 0)
+  await service.link(path)
+  expect(await end(Date.now() - 1000)).toEqual(list)
 })
 
 test('pages follow the options, whoever writes them, until the instance is deleted', async () => {

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises'
+import { readFile, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstanceServerInfoServiceMethods } from '#shared/services/InstanceServerInfoService'
 import { InstanceServerInfoServiceKey } from '#shared/services/keys'
@@ -53,6 +53,8 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   async link(instancePath: string) {
     requireString(instancePath)
     await hardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
+    // A game that runs already has read its own list, and knows nothing of this one.
+    await utimes(this.getPath(SERVERS), new Date(), new Date())
     await this.#remember(instancePath, true)
   }
 
