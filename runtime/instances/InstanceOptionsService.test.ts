@@ -121,12 +121,15 @@ test('a pack takes the places of others, and pages see it at once', async () => 
   const { path: instancePath, service, read } = await createInstance({
     'options.txt': 'resourcePacks:["file/a.zip","vanilla","file/a-1.zip"]\n',
     'config/iris.properties': 'shaderPack=a.zip\n',
+    'optionsshaders.txt': 'shaderPack=für 1.zip\n',
   })
   const state = await service.watch(instancePath)
   const files = ['a.zip', 'a-1.zip'].map((name) => join(instancePath, 'resourcepacks', name))
   await service.replacePacks({ instancePath, folder: 'resourcepacks', files, successor: join(instancePath, 'resourcepacks/a-2.zip') })
   expect(state.resourcePacks).toEqual(['file/a-2.zip', 'vanilla'])
   expect(read('config/iris.properties')).toBe('shaderPack=a.zip\n')
+  await service.replacePacks({ instancePath, folder: 'shaderpacks', files: ['für 1.zip'], successor: 'für 2.zip' })
+  expect(state.shaderPack).toBe('für 2.zip')
 })
 
 test('the first options of an instance are all written; those that cannot be read stay as they are', async () => {

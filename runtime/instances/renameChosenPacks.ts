@@ -1,10 +1,13 @@
 import { join } from 'node:path'
+import { parseShaderOptions } from '#shared/instances/shaderOptions'
 import { readSmallText } from '../files/readSmallText.ts'
 import { replaceContent } from '../files/replaceContent.ts'
 import { renamePacks } from './gameOptions.ts'
+import { setOptionLines } from './optionLines.ts'
 import { parseProperties, setProperties } from './properties.ts'
 
-const SHADER_OPTIONS = ['optionsshaders.txt', 'config/iris.properties', 'config/oculus.properties']
+const OPTIFINE_OPTIONS = 'optionsshaders.txt'
+const SHADER_PROPERTIES = ['config/iris.properties', 'config/oculus.properties']
 
 type NewNames = ReadonlyMap<string, string>
 
@@ -14,7 +17,13 @@ export async function renameChosenPacks(
   { resourcepacks: packs = new Map(), shaderpacks: shaders = new Map() }: { resourcepacks?: NewNames; shaderpacks?: NewNames },
 ): Promise<void> {
   if (packs.size > 0) await editPresent(join(instancePath, 'options.txt'), (text) => renamePacks(text, packs))
-  for (const name of shaders.size > 0 ? SHADER_OPTIONS : []) {
+  if (shaders.size === 0) return
+  // There, names stand as they are.
+  await editPresent(join(instancePath, OPTIFINE_OPTIONS), (text) => {
+    const shaderPack = shaders.get(parseShaderOptions(text).shaderPack)
+    return shaderPack ? setOptionLines(text, '=', { shaderPack }) : text
+  })
+  for (const name of SHADER_PROPERTIES) {
     await editPresent(join(instancePath, name), (text) => {
       const shaderPack = shaders.get(parseProperties(text).shaderPack ?? '')
       return shaderPack ? setProperties(text, { shaderPack }) : text
