@@ -14,7 +14,7 @@ export function useFavoriteSearch(
 ) {
   const collection = computed(() =>
     currentView.value === 'favorite' ? collections.value?.find(({ id }) => id === selectedCollection.value) : undefined)
-  const { data, isValidating } = useCachedFetch({
+  const { data, error, isValidating, mutate } = useCachedFetch({
     // What the collection holds, as the user may change that.
     key: () => (collection.value?.projects.length ? `/collections/${collection.value.id}/${collection.value.projects.join()}` : undefined),
     fetcher: (signal) => modrinthClient.getProjects(collection.value!.projects, signal),
@@ -28,5 +28,11 @@ export function useFavoriteSearch(
       .filter(({ project_type: type, title }) => type === projectType && title.toLowerCase().includes(text))
       .map(createModrinthProjectEntry)
   })
-  return { entries, loading: computed(() => currentView.value === 'favorite' && (isValidating.value || isValidatingFollows.value)) }
+  return {
+    entries,
+    loading: computed(() => currentView.value === 'favorite' && (isValidating.value || isValidatingFollows.value)),
+    /** Why the projects of a collection do not come. */
+    error,
+    retry: () => mutate(),
+  }
 }

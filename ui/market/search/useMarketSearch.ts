@@ -58,13 +58,16 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
     results: useSteadyList(results, isSearching, question),
     favorites: favorites?.entries,
     loading: computed(() => isSearching.value || !!favorites?.loading.value),
-    error: computed(() => (showsFavorites.value ? account.userError.value : (modrinth?.error.value ?? curseforge.error.value))),
+    error: computed(() => (showsFavorites.value ? (account.userError.value ?? favorites?.error.value) : (modrinth?.error.value ?? curseforge.error.value))),
     loadMore() {
       modrinth?.loadMore()
       curseforge.loadMore()
     },
     retry() {
-      if (showsFavorites.value) return void account.interact().catch(() => {})
+      if (showsFavorites.value) {
+        if (favorites?.error.value) void favorites.retry()
+        return void account.interact().catch(() => {})
+      }
       modrinth?.onSearch()
       curseforge.onSearch()
     },
