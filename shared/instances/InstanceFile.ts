@@ -57,6 +57,8 @@ export interface InstanceInstallLock extends InstanceLock {
   oldFiles?: InstanceFile[]
   /** Of an update: the paths that the player wants to stay as they are. */
   untouched?: string[]
+  /** Of an update: the mods and packs that it would bring, and that the player does not want. */
+  declined?: InstanceFile[]
   /** Of an update: it takes effect together with the files. Until then, the game is what it was. */
   edit?: ModpackEdit
 }

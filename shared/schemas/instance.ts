@@ -106,6 +106,7 @@ export const InstanceInstallLockSchema = file(
     isFromFriend: boolean(),
     oldFiles: list(instanceFile),
     untouched: list(text()),
+    declined: list(instanceFile),
     missingPath: list(text()),
     edit: record({ runtime: mapOf(text()) }, { modpackVersion: text() }),
   },

@@ -37,7 +37,7 @@ const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
 const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
-export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'edit'>
+export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'declined' | 'edit'>
 
 /** Earlier versions did not write down the kind. */
 type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; isFromFriend?: boolean }
@@ -139,16 +139,16 @@ export class InstallRecords {
 
   /** Notes that all files of an installation that could be had are in their places. */
   async complete(profile: InstanceInstallLock): Promise<void> {
-    const { kind, files, upstream, untouched = [], missingPath = [] } = profile
+    const { kind, files, upstream, untouched = [], declined = [], missingPath = [] } = profile
     const unchanged = new Set([...untouched, ...missingPath])
     const isUnchanged = ({ path }: InstanceFile) => unchanged.has(path)
     if (hasUpstream(profile)) {
       // There, the game still has what came from the version before. A file that never came would look deleted by the player.
       const earlier = unchanged.size > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
       // Whoever has deleted a mod and did not want its new version either is asked again by the next one.
-      const declined = untouched.filter(isContentFile).map((path) => identifyMod({ path, hashes: {} }))
+      const unwanted = declined.map(identifyMod)
       const listed = new Set(files.map(({ path }) => path))
-      const isDeclined = (identity: ReturnType<typeof identifyMod>) => declined.some((each) => isSameMod(each, identity))
+      const isDeclined = (identity: ReturnType<typeof identifyMod>) => unwanted.some((each) => isSameMod(each, identity))
       const left = earlier.filter((file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))))
       const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)

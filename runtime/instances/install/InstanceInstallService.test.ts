@@ -187,17 +187,22 @@ test('an update leaves alone what the player wants to keep, and the next one sti
 
 test('a mod of the modpack that the player has deleted only comes back with a later version if they want it', async () => {
   const { path, service } = await start()
-  const version = (number: number) => ['mods/a', 'mods/b', 'resourcepacks/c', 'config/d'].map((name) => offer(`${name}-${number}.jar`, `${name} ${number}`))
+  // The market knows it under whatever name.
+  const known = (number: number) => ({ ...offer(`mods/${['', 'eels', 'sea-eels', 'Eels'][number]}.jar`, `eels ${number}`), modrinth: { projectId: 'eels', versionId: `${number}` } })
+  const version = (number: number) => [
+    ...['mods/a', 'mods/b', 'resourcepacks/c', 'config/d'].map((name) => offer(`${name}-${number}.jar`, `${name} ${number}`)),
+    known(number),
+  ]
   const preview = async (number: number) => {
     const updates = await service.previewInstanceFiles({ kind: 'update', path, files: version(number), upstream: pack(`${number}`) })
     return updates.filter(({ isPlayersChoice }) => isPlayersChoice).map(({ file }) => file.path)
   }
   await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
-  for (const name of ['mods/a', 'resourcepacks/c', 'config/d']) rmSync(join(path, `${name}-1.jar`))
-  const untouched = ['mods/a-2.jar', 'resourcepacks/c-2.jar']
+  for (const name of ['mods/a-1', 'resourcepacks/c-1', 'config/d-1', 'mods/eels']) rmSync(join(path, `${name}.jar`))
+  const untouched = ['mods/a-2.jar', 'resourcepacks/c-2.jar', 'mods/sea-eels.jar']
   expect(await preview(2)).toEqual(untouched)
   await service.installInstanceFiles({ kind: 'update', path, files: version(2), upstream: pack('2'), untouched })
-  expect(await preview(3)).toEqual(['mods/a-3.jar', 'resourcepacks/c-3.jar'])
+  expect(await preview(3)).toEqual(['mods/a-3.jar', 'resourcepacks/c-3.jar', 'mods/Eels.jar'])
 })
 
 test('the next version of a modpack replaces what a market has put in the place of its files', async () => {

@@ -28,6 +28,7 @@ import { LockKey } from '../../game/versions/LockKey.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { InstanceService } from '../InstanceService.ts'
+import { isContentFile } from '../content/isContentFile.ts'
 import { PlayedWorlds } from '../saves/PlayedWorlds.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { findProjects } from './findProjects.ts'
@@ -39,7 +40,7 @@ import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { followSwitches, keepSwitches } from './keepSwitches.ts'
+import { followSwitches, getGiven, keepSwitches } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { nameApart } from './nameApart.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
@@ -351,7 +352,9 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
       return { kind, files, upstream: options.upstream ?? NO_UPSTREAM }
     case 'update': {
       const { upstream, untouched = [], edit } = options
-      return { kind, files: files.filter((file) => !untouched.includes(file.path)), upstream, untouched, edit }
+      const isUntouched = (file: InstanceFile) => untouched.includes(file.path)
+      const declined = files.filter((file) => isUntouched(file) && isContentFile(file.path)).map(getGiven)
+      return { kind, files: files.filter((file) => !isUntouched(file)), upstream, untouched, declined, edit }
     }
     case 'market':
       return { kind, files, upstream: NO_UPSTREAM, oldFiles: options.oldFiles ?? [] }
