@@ -40,5 +40,5 @@ test('rules take groups to other instances', () => {
   const rules = collectRules({ A: ['old'], C: ['w'] }, getGroupOfFiles(groups), [entry('x'), entry('z'), entry('free')])
   expect(rules).toEqual({ A: ['old', 'x'], C: ['w'], B: ['z'] })
   expect(getFiles(applyRules(groups, { C: ['x', 'w'] }, [entry('x'), entry('w'), entry('y')]))).toEqual({ A: ['x.jar'], B: ['z.jar'], C: ['x.jar', 'w.jar'] })
-  expect(applyRules(groups, {}, [entry('x')])).toBe(groups)
+  expect(applyRules(groups, { C: ['elsewhere'] }, [entry('x')])).toBe(groups)
 })

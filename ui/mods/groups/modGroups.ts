@@ -125,11 +125,11 @@ export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string
   return Object.fromEntries([...collected].map(([name, ids]) => [name, [...ids]]))
 }
 
-/** Puts the mods into the groups that the rules name. Those without a rule leave theirs, unless nobody has saved any rule yet. */
+/** Puts the mods into the groups that the rules name. Those without a rule leave theirs, unless all would: then the rules are of other games. */
 export function applyRules(groups: ModGroups, rules: GroupRules, items: ProjectEntry<ModFile>[]): ModGroups {
   const groupOfIds = new Map(Object.entries(rules).flatMap(([name, ids]) => ids.map((id) => [id, name] as const)))
-  if (!groupOfIds.size) return groups
   const getRule = (item: ProjectEntry<ModFile>) => groupOfIds.get(getFile(item)?.modId ?? '')
+  if (items.every((item) => getRule(item) === undefined)) return groups
   const free = new Set(items.filter((item) => getRule(item) === undefined).map(getEntryName))
   const added = items.flatMap<ModGroups>((item) => {
     const name = getRule(item)
