@@ -168,7 +168,9 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     for (const change of [{ cape }, { skin }]) {
       if (Object.values(change)[0] === undefined) continue
       const changed = await system.setSkin(user, profile, { userId, ...change })
-      if (this.state.users[user.id]) this.state.userProfile(changed)
+      // Meanwhile the player may have removed the account, or chosen another player of it.
+      const current = this.state.users[user.id]
+      if (current) this.state.userProfile({ ...current, profiles: changed.profiles })
     }
   }
 
@@ -213,8 +215,9 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       if (!(error instanceof SignInEndedError)) throw error
       throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again to play as ${player.name}`)
     }
-    // Whoever has removed the account meanwhile does not want it back.
-    if (this.state.users[id] === user) this.state.userProfile({ ...user, selectedProfile: gameProfileId })
+    // Whoever has removed the account meanwhile does not want it back, and whoever has changed a skin keeps that.
+    const current = this.state.users[id]
+    if (current) this.state.userProfile({ ...current, selectedProfile: gameProfileId })
   }
 
   async getSupportedAuthorityMetadata() {
