@@ -40,8 +40,8 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     const before = selected.value
     try {
       const copy = await duplicateInstance(path)
-      const made = instances.value.find((each) => each.path === copy)
-      if (made) copyServerModChoices(path, made)
+      const [original, made] = [path, copy].map((sought) => instances.value.find((each) => each.path === sought))
+      if (original && made) copyServerModChoices(original, made)
       // It took a while: by now the player may be about to do something else.
       if (copy && selected.value === before) select(copy)
     } catch (error) {

@@ -22,9 +22,12 @@ test('a server gets what has come to the game since, but nothing that the player
   mods.value = ['blocks', 'broken', 'lens', 'map', 'new'].map((id) => createMod(id, 2))
   expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar', 'new-2.jar'])
 
-  // Its folder got another name.
+  // Its folder gets other names.
   instance.value = { ...instance.value, path: '/fort' }
   expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar', 'new-2.jar'])
+  selected.value = ['blocks-2.jar', 'map-2.jar']
+  instance.value = { ...instance.value, path: '/keep' }
+  expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar'])
 
   // Another instance took the place of the first.
   instance.value = { path: '/castle', creationDate: 2 } as Instance

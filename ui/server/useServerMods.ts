@@ -1,7 +1,7 @@
 import { computed, type Ref } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 import type { ModFile } from '../instance/mods/ModFile.ts'
-import { useServerModChoices } from '../instance/mods/serverModChoices.ts'
+import { findServerModChoices, useServerModChoices } from '../instance/mods/serverModChoices.ts'
 import type { ModSide } from '../mods/getModSide.ts'
 import { basename } from '../shell/util/basename.ts'
 
@@ -13,12 +13,7 @@ import { basename } from '../shell/util/basename.ts'
 export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, getSide: (mod: ModFile) => ModSide) {
   const stored = useServerModChoices()
   const choices = computed({
-    get() {
-      const { path, creationDate } = instance.value
-      // Players give the folders of their games other names.
-      const known = stored.value[path] ?? Object.values(stored.value).find((each) => creationDate && each.creationDate === creationDate)
-      return new Map(known?.creationDate === creationDate ? Object.entries(known.mods) : [])
-    },
+    get: () => new Map(Object.entries(findServerModChoices(stored.value, instance.value)?.mods ?? {})),
     set(changed) {
       const { path, creationDate } = instance.value
       stored.value = { ...stored.value, [path]: { creationDate, mods: Object.fromEntries(changed) } }

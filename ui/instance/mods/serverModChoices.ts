@@ -11,15 +11,23 @@ interface ServerModChoices {
 }
 
 /** By the paths of the instances. */
-export const useServerModChoices = (flush?: WatchOptions['flush']) =>
-  useLocalStorage<Record<string, ServerModChoices>>('serverMods', {}, { writeDefaults: false, flush })
+type StoredChoices = Record<string, ServerModChoices>
+
+export const useServerModChoices = (flush?: WatchOptions['flush']) => useLocalStorage<StoredChoices>('serverMods', {}, { writeDefaults: false, flush })
+
+export function findServerModChoices(stored: StoredChoices, { path, creationDate }: Instance): ServerModChoices | undefined {
+  const isOfInstance = (choices?: ServerModChoices) => choices?.creationDate === creationDate
+  if (isOfInstance(stored[path])) return stored[path]
+  // Players give the folders of their games other names. The last one was stored last.
+  return creationDate ? Object.values(stored).findLast(isOfInstance) : undefined
+}
 
 /** The server of a copied instance leaves out the same mods. */
-export function copyServerModChoices(from: string, { path, creationDate }: Instance) {
+export function copyServerModChoices(original: Instance, { path, creationDate }: Instance) {
   const scope = effectScope()
   scope.run(() => {
     const stored = useServerModChoices('sync')
-    const choices = stored.value[from]
+    const choices = findServerModChoices(stored.value, original)
     if (choices) stored.value = { ...stored.value, [path]: { ...choices, creationDate } }
   })
   scope.stop()
