@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
-import { assertPath, ENOENT_ERROR, isDirectory, isSystemError } from './presence.ts'
+import { assertPath, EEXIST_ERROR, ENOENT_ERROR, isDirectory, isSystemError, missing } from './presence.ts'
 import { isInside } from './resolveInside.ts'
 
 /** What tells whether a folder is still there, by the folder. */
@@ -41,7 +41,9 @@ async function makeOne(path: string): Promise<void> {
   try {
     await mkdir(path)
   } catch (error) {
-    if (!(await isDirectory(path))) throw error
+    if (await isDirectory(path)) return
+    // A link leads to what is gone. Whoever is told of a file in the way would delete it.
+    throw isSystemError(error, EEXIST_ERROR) && (await missing(path)) ? new FolderMissingError(path) : error
   }
 }
 
