@@ -14,7 +14,7 @@ test('the picture of a game is there without a network, once it has been seen', 
   Object.assign(app, { protocol })
   const icon = 'https://market.test/100%25 new.svg'
   app.registry.register(InstanceService, { state: { instances: [{ icon }] } } as never).register(ImageStorage, new ImageStorage(createTestFolder()))
-  pluginInstancePictures(app)
+  await pluginInstancePictures(app)
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>'
   const show = async (page: string | undefined) => {
     app.fetch = (async () => (page ? new Response(page) : Promise.reject(new Error('There is no network')))) as unknown as typeof fetch

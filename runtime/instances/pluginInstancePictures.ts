@@ -11,11 +11,12 @@ import { exists } from '../files/presence.ts'
 import { InstanceService } from './InstanceService.ts'
 
 /** Keeps the pictures that games have from a market: without a network, all modpacks would look the same. */
-export function pluginInstancePictures(app: LauncherApp) {
+export async function pluginInstancePictures(app: LauncherApp) {
+  // Asked for by each request, it would keep them all waiting until the player has chosen a folder for the games.
+  const { state } = await app.registry.get(InstanceService)
   app.protocol.registerHandler('https', async ({ request, response }) => {
     const { href } = request.url
-    const { instances } = (await app.registry.getOrCreate(InstanceService)).state
-    if (!instances.some(({ icon }) => tryParseUrl(icon)?.href === href)) return
+    if (!state.instances.some(({ icon }) => tryParseUrl(icon)?.href === href)) return
     const path = (await app.registry.get(ImageStorage)).getPath(createHash('sha1').update(href).digest('hex'))
     if (!(await exists(path))) {
       const answer = await app.fetch(href, { signal: request.signal })
