@@ -99,6 +99,8 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
       // What is not there is left out. That must not be because its disk has been pulled out.
       await requireFolder(folder)
     }
+    // A profile that was never played has no folder yet, but lies among others.
+    await requireFolder(dirname(path))
   }
 
   #copy(from: string, to: string, signal: AbortSignal, isWanted = (_path: string) => true) {

@@ -1,4 +1,4 @@
-import { readFileSync, symlinkSync } from 'node:fs'
+import { readFileSync, renameSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { OtherLauncher, OtherLauncherData } from '#shared/services/InstanceIOService'
@@ -138,6 +138,15 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   })
   expect(games.find(({ name }) => name === 'modded')).toMatchObject({ assignMemory: true, minMemory: 210, mcOptions: ['--demo', 'a b'] })
   expect([0, 12, 13, 25, 26, 33, 34].map(getRamFromPCLRamRange)).toEqual([30, 150, 210, 930, 900, 1600, 1800])
+})
+
+test('games whose disk has been pulled out are named, not made without their worlds', async () => {
+  const root = createTestFolder()
+  writeFiles(root, { 'profiles/one/profile.json': json({ metadata: { name: 'Island', game_version: '1.20.4' } }) })
+  const { service } = await start()
+  const data = await service.parseLauncherData(root, 'modrinth')
+  renameSync(join(root, 'profiles'), join(root, 'away'))
+  expect(await service.importLauncherData(data)).toMatchObject([{ name: 'Island', reason: { name: 'FolderMissingError' } }])
 })
 
 test('a game that could not be brought over is still named after a pause', async () => {
