@@ -84,8 +84,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     let instance!: Instance
     const name = makeUniqueName(options.name.trim(), this.state.instances.map((each) => each.name))
+    // It may lie in the folder of another launcher, which is deleted once its games are here.
+    const icon = options.icon && (await this.#keepIcon(options.icon).catch(() => ''))
     await this.#folders.createWhole(name, fill, async (folder, path) => {
-      instance = await this.#write(createInstanceRecord({ ...options, name }, path), folder)
+      instance = await this.#write(createInstanceRecord({ ...options, name, icon }, path), folder)
     })
     return this.#add(instance)
   }

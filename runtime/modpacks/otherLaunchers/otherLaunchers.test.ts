@@ -74,9 +74,10 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
 
 test('the apps of the two markets know where their games came from', async () => {
   const root = createTestFolder()
-  const metadata = { name: 'Castle', game_version: '1.20.4', loader: 'neoforge', loader_version: { id: '20.4.1' }, linked_data: { project_id: 'p', version_id: 'v' } }
+  const metadata = { name: 'Castle', icon: join(root, 'castle.svg'), game_version: '1.20.4', loader: 'neoforge', loader_version: { id: '20.4.1' }, linked_data: { project_id: 'p', version_id: 'v' } }
   const manifest = { name: 'x', version: '1', author: 'me', minecraft: { version: '1.19.2', modLoaders: [{ id: 'forge-43.2.0' }] } }
   writeFiles(root, {
+    'castle.svg': '<svg/>',
     'modrinth/profiles/one/profile.json': json({ metadata }),
     'modrinth/profiles/one/config/a.txt': '',
     'modrinth/profiles/5/profile.json': json({ metadata: { name: 5, game_version: '1.20.4' } }),
@@ -89,7 +90,7 @@ test('the apps of the two markets know where their games came from', async () =>
   await importAll(join(root, 'modrinth'), 'modrinth')
   expect(await importAll(join(root, 'curseforge'), 'curseforge')).toMatchObject([
     { name: '5', runtime: { minecraft: '1.20.4' }, files: ['profile.json'] },
-    { name: 'Castle', runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
+    { name: 'Castle', icon: expect.stringContaining('/image/'), runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
     { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
     { name: 'Own', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, lastPlayedDate: 0 },
   ])
