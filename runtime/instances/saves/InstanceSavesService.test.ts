@@ -123,7 +123,7 @@ test.runIf(canLink)('worlds are shared and unshared without losing any', async (
   const others = await Promise.all(['One', 'Two', 'Three'].map((name) => instances.createInstance({ name })))
   await service.importSave({ instancePath: others[0]!, path: join(shared, 'A') })
   await service.linkSharedSave(others[1]!)
-  expect(await service.findSharers({ instancePath: path, path: join(shared, 'A') })).toEqual(['One', 'Two'])
+  expect((await service.findSharers({ instancePath: path, path: join(shared, 'A') })).sort()).toEqual(['One', 'Two'])
   await service.deleteSave({ instancePath: path, saveName: 'A' })
   expect([existsSync(join(shared, 'A/level.dat')), list()]).toEqual([true, ['B', 'C']])
 
