@@ -80,6 +80,7 @@ test('failures wait until what is on show has gone, each but once, and no longer
     { level: 'error', title: 'Caves', error: 2, isOutdated: () => isOutdated },
     { level: 'error', title: 'Export', error: 3 },
     { level: 'error', title: 'Export', error: 3 },
+    { level: 'error', title: 'Export of Sky', topic: 'export', error: 3 },
     { level: 'warning', title: 'Sky', topic: 'install', body: 'Without a.jar', isLasting: true },
   )
   isOutdated = true

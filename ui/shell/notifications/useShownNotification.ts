@@ -15,6 +15,8 @@ export function useShownNotification(queue: Notification[], describe: (error: un
   const getBody = ({ body, error }: Notification) => body ?? describe(error)
   const isSame = (one: Notification, other: Notification) =>
     (one.topic && one.topic === other.topic) || (one.title === other.title && getBody(one) === getBody(other))
+  /** Whether a page tells in its own words what is told of a task too. */
+  const isEcho = (one: Notification, other: Notification) => !one.topic !== !other.topic && getBody(one) === getBody(other)
 
   function show(next: Notification) {
     notification.value = next
@@ -29,7 +31,7 @@ export function useShownNotification(queue: Notification[], describe: (error: un
       if (!newest) return
       waiting = [...waiting, ...queue.splice(0)].filter((each) => canWait(each) && !isSame(each, newest))
       if (!isShown.value || isSame(newest, notification.value)) show(newest)
-      else if (canWait(newest)) waiting.push(newest)
+      else if (canWait(newest) && ![notification.value, ...waiting].some((each) => isEcho(each, newest))) waiting.push(newest)
     },
     { immediate: true },
   )
