@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
+import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import type { InstanceFilesOptions, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import { InstanceModsServiceKey } from '#shared/services/keys'
 import { getInstanceModStateKey } from '#shared/services/stateKeys'
@@ -78,9 +79,11 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async installToServerInstance({ files, path }: InstanceFilesOptions) {
     requireString(path)
     this.log(`Install ${files.length} mods to server instance at ${path}`)
-    const own = join(path, this.domain)
-    // It may lead to another disk, which is away. Without its mods, the server would take their blocks out of the world for good.
-    if (await getLinkTarget(own)) await requireFolder(own)
+    // They may lead to another disk, which is away. Without its mods and scripts, the server would take their blocks out of the world for good.
+    for (const name of [this.domain, ...SETTINGS_FOLDERS]) {
+      const own = join(path, name)
+      if (await getLinkTarget(own)) await requireFolder(own)
+    }
     const server = join(path, 'server')
     const folder = join(server, this.domain)
     // Players lead it to the game's own mods, out of which none may be deleted.

@@ -109,6 +109,13 @@ test.runIf(canLinkFolders)('a server whose mods are a link to those of the game 
   expect([list('mods'), list('server/mods')]).toEqual([['a.jar', 'b.jar', 'c.jar.disabled'], ['a.jar']])
 })
 
+test.runIf(canLinkFolders).each(['mods', 'kubejs'])('a server gets no mods while the "%s" of its game are on a disk that is away', async (name) => {
+  const { path, mods, list } = await start({ 'server/mods/a.jar': '' })
+  symlinkSync(join(path, 'away'), join(path, name), 'junction')
+  await expect(mods.installToServerInstance({ path, files: [] })).rejects.toThrow(name)
+  expect(list('server/mods')).toEqual(['a.jar'])
+})
+
 test('pages follow a folder, but what an installation writes only after its end', async () => {
   const { app, path, mods, instances } = await start({ 'mods/a.jar': await createFabricMod('a') })
   const release = await app.mutex.of(LockKey.instance(path)).acquire()
