@@ -186,12 +186,14 @@ test('an update leaves alone what the player wants to keep, and the next one sti
 })
 
 test('a mod of the modpack that the player has deleted only comes back with a later version if they want it', async () => {
-  const { path, service } = await start()
+  const { path, service, resources } = await start()
   // The market knows it under whatever name.
   const known = (number: number) => ({ ...offer(`mods/${['', 'eels', 'sea-eels', 'Eels'][number]}.jar`, `eels ${number}`), modrinth: { projectId: 'eels', versionId: `${number}` } })
+  const flies = await Promise.all(['1', '2', '3'].map(async (number) => offer(`mods/flies-${number}.jar`, await createFabricMod('flies', number))))
   const version = (number: number) => [
     ...['mods/a', 'mods/b', 'resourcepacks/c', 'config/d'].map((name) => offer(`${name}-${number}.jar`, `${name} ${number}`)),
     known(number),
+    flies[number - 1]!,
   ]
   const preview = async (number: number) => {
     const updates = await service.previewInstanceFiles({ kind: 'update', path, files: version(number), upstream: pack(`${number}`) })
@@ -199,6 +201,10 @@ test('a mod of the modpack that the player has deleted only comes back with a la
   }
   await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
   for (const name of ['mods/a-1', 'resourcepacks/c-1', 'config/d-1', 'mods/eels']) rmSync(join(path, `${name}.jar`))
+  // Whoever has put their own copy in its place has not deleted it.
+  rmSync(join(path, 'mods/flies-1.jar'))
+  writeFileSync(join(path, 'mods/mended.jar'), await createFabricMod('flies', '1.5'))
+  await resources.updateMetadata([{ hash: flies[0]!.hashes.sha1!, metadata: {}, uris: ['fabric:flies:1'] }])
   const untouched = ['mods/a-2.jar', 'resourcepacks/c-2.jar', 'mods/sea-eels.jar']
   expect(await preview(2)).toEqual(untouched)
   await service.installInstanceFiles({ kind: 'update', path, files: version(2), upstream: pack('2'), untouched })

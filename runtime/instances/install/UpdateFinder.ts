@@ -38,7 +38,7 @@ export class UpdateFinder {
     const { updates } = await this.compare(path, plan.files, installed)
     if (plan.kind !== 'update') return updates
     const own = await findOwnMods(path, plan.files, updates, this.resources)
-    return [...(await leaveDeleted(path, installed, updates, own)), ...own]
+    return [...(await leaveDeleted(path, installed, updates, own, this.resources)), ...own]
   }
 
   /**

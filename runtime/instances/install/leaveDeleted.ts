@@ -3,8 +3,10 @@ import type { InstalledFile } from '#shared/instances/InstanceFile'
 import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
+import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 import { getGiven } from './keepSwitches.ts'
+import { findCopied } from './ownMods.ts'
 
 const identify = (files: InstalledFile[]) => files.filter(({ path }) => isContentFile(path)).map((file) => identifyMod(getGiven(file)))
 
@@ -13,12 +15,21 @@ const identify = (files: InstalledFile[]) => files.filter(({ path }) => isConten
  * @param installed what the last version put there
  * @param own what the player has of the mods that come
  */
-export async function leaveDeleted(instancePath: string, installed: InstalledFile[], updates: InstanceFileUpdate[], own: InstanceFileUpdate[]) {
+export async function leaveDeleted(
+  instancePath: string,
+  installed: InstalledFile[],
+  updates: InstanceFileUpdate[],
+  own: InstanceFileUpdate[],
+  resources: ResourceManager,
+) {
   const isThere = await Promise.all(installed.map(({ path }) => exists(join(instancePath, path))))
-  const deleted = identify(installed.filter((_, index) => !isThere[index]))
-  const present = identify([...installed.filter((_, index) => isThere[index]), ...own.map(({ file }) => file)])
+  const gone = installed.filter(({ path }, index) => !isThere[index] && isContentFile(path))
+  if (gone.length === 0) return updates
+  const copied = await findCopied(instancePath, gone, installed, resources)
+  const deleted = identify(gone)
+  const present = identify([...installed.filter((_, index) => isThere[index]), ...own.map(({ file }) => file), ...copied])
   return updates.map((update) => {
-    const [identity] = update.operation === 'add' && deleted.length > 0 ? identify([update.file]) : []
+    const [identity] = update.operation === 'add' ? identify([update.file]) : []
     const isAmong = (files: typeof deleted) => !!identity && files.some((file) => isSameMod(file, identity))
     return isAmong(deleted) && !isAmong(present) ? { ...update, isPlayersChoice: true } : update
   })

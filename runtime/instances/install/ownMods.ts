@@ -69,7 +69,20 @@ export async function findOwnMods(instancePath: string, listed: InstanceFile[], 
   return replaced.map((file): InstanceFileUpdate => ({ file, operation: 'backup-remove' }))
 }
 
+/** Those of the mods that have gone of which the player has copies of their own, whether or not any market knows these. */
+export async function findCopied(instancePath: string, gone: InstanceFile[], listed: Pick<InstanceFile, 'path'>[], resources: ResourceManager) {
+  const known = await resources.getUrisByHash(gone.flatMap(({ hashes }) => hashes.sha1 ?? []))
+  const own = known.length > 0 ? await listOwnMods(instancePath, listed) : []
+  const limit = pLimit(FILES_AT_ONCE)
+  const ids = await Promise.all(own.filter((mod) => !isOff(mod)).map(({ file }) => limit(() => parseIds(file.path, resources))))
+  const present = new Set(ids.flat())
+  const copied = new Set(known.filter(({ uri }) => getIds([uri]).some((id) => present.has(id))).map(({ sha1 }) => sha1))
+  return gone.filter(({ hashes }) => copied.has(hashes.sha1 ?? ''))
+}
+
 async function parseIds(path: string, { context }: ResourceManager): Promise<string[]> {
   const { uris } = await context.parse({ path, fileType: 'zip', domain: 'mods' }).catch(() => ({ uris: [] as string[] }))
-  return uris.flatMap((uri) => uri.split(':')[1] || [])
+  return getIds(uris)
 }
+
+const getIds = (uris: string[]) => uris.flatMap((uri) => uri.split(':')[1] || [])
