@@ -26,5 +26,6 @@ export async function copyPassively(src: string, dest: string, filter: (path: st
 /** What comes from a disc or a backup may only be read there. No game could save into a copy that is the same. */
 async function copyWritable(src: string, dest: string, mode: number) {
   await copyFile(src, dest)
-  if (!(mode & constants.S_IWUSR)) await chmod(dest, mode | constants.S_IWUSR)
+  // Some network drives have no such rights, and refuse to set any.
+  if (!(mode & constants.S_IWUSR)) await chmod(dest, mode | constants.S_IWUSR).catch(() => {})
 }
