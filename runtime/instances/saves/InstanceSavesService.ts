@@ -183,7 +183,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const { instances } = await this.instances.getSharedInstancesState()
     const others = instances.filter((instance) => instance.path !== instancePath)
     const found = await pLimit(PARALLEL_READS).map(others, async (instance) => {
-      const worlds = await Promise.all((await getSaves(instance.path).list()).map(findRealPath))
+      const worlds = await Promise.all((await getSaves(instance.path).list().catch(() => [])).map(findRealPath))
       return worlds.includes(world) ? instance.name : []
     })
     return found.flat()
