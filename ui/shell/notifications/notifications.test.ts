@@ -78,9 +78,11 @@ test('failures wait until what is on show has gone, each but once, and no longer
     { level: 'error', title: 'Offline', isLasting: false },
     { level: 'error', title: 'Sky', topic: 'install', error: 1 },
     { level: 'error', title: 'Caves', error: 2, isOutdated: () => isOutdated },
-    { level: 'error', title: 'Export', error: 3 },
-    { level: 'error', title: 'Export', error: 3 },
-    { level: 'error', title: 'Export of Sky', topic: 'export', error: 3 },
+    { level: 'error', title: 'Export', error: 'a.jar\nFull' },
+    { level: 'error', title: 'Export', error: 'a.jar\nFull' },
+    { level: 'error', title: 'Export of Sky', topic: 'export', error: 'a.jar\nFull' },
+    { level: 'error', title: 'Farm', topic: 'farm', error: 'Full' },
+    { level: 'error', title: 'Skin', error: 'Full' },
     { level: 'warning', title: 'Sky', topic: 'install', body: 'Without a.jar', isLasting: true },
   )
   isOutdated = true
@@ -91,5 +93,5 @@ test('failures wait until what is on show has gone, each but once, and no longer
     isShown.value = false
     await nextTick()
   }
-  expect(seen).toEqual(['Saved', 'Export', 'SkyWithout a.jar'])
+  expect(seen).toEqual(['Saved', 'Export', 'Farm', 'Skin', 'SkyWithout a.jar'])
 })

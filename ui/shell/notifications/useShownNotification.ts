@@ -15,8 +15,9 @@ export function useShownNotification(queue: Notification[], describe: (error: un
   const getBody = ({ body, error }: Notification) => body ?? describe(error)
   const isSame = (one: Notification, other: Notification) =>
     (one.topic && one.topic === other.topic) || (one.title === other.title && getBody(one) === getBody(other))
-  /** Whether a page tells in its own words what is told of a task too. */
-  const isEcho = (one: Notification, other: Notification) => !one.topic !== !other.topic && getBody(one) === getBody(other)
+  /** Whether a page tells in its own words what is told of a task too. Many things can fail for one reason, but not for the same files. */
+  const isEcho = (one: Notification, other: Notification) =>
+    !one.topic !== !other.topic && getBody(one).includes('\n') && getBody(one) === getBody(other)
 
   function show(next: Notification) {
     notification.value = next
