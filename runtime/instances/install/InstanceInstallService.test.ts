@@ -372,9 +372,10 @@ test('an installation that fails changes nothing, and goes on with what it has',
   expect(read()).toMatchObject(before)
   rmSync(join(path, 'config'))
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()
-  expect(read()).toEqual({ 'mods/a.jar': 'new', 'mods/b.jar': 'right', 'config/c': 'c' })
+  // Windows lists a deleted record for as long as the state reads it.
+  const after = { 'mods/a.jar': 'new', 'mods/b.jar': 'right', 'config/c': 'c' }
+  await vi.waitFor(() => expect([read(), getLeftovers()]).toEqual([after, []]))
   expect(world.requests.map(({ url }) => url.pathname)).toEqual([new URL(bad.downloads![0]!).pathname])
-  expect(getLeftovers()).toEqual([])
   await vi.waitFor(() => expect(state.pendingFileCount).toBe(0))
 })
 
