@@ -3,7 +3,6 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
-import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import type { InstanceFilesOptions, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import { InstanceModsServiceKey } from '#shared/services/keys'
 import { getInstanceModStateKey } from '#shared/services/stateKeys'
@@ -12,7 +11,6 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { getLinkTarget } from '../../files/links.ts'
-import { requireFolder } from '../../files/makeFolder.ts'
 import { EEXIST_ERROR, exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
@@ -20,6 +18,7 @@ import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import { getFiles } from '../../resources/files.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 import { kResourceWorker } from '../../resources/ResourceWorker.ts'
+import { requireModFolders } from '../requireModFolders.ts'
 import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
 import { forEachFile } from './forEachFile.ts'
@@ -79,11 +78,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async installToServerInstance({ files, path }: InstanceFilesOptions) {
     requireString(path)
     this.log(`Install ${files.length} mods to server instance at ${path}`)
-    // They may lead to another disk, which is away. Without its mods and scripts, the server would take their blocks out of the world for good.
-    for (const name of [this.domain, ...SETTINGS_FOLDERS]) {
-      const own = join(path, name)
-      if (await getLinkTarget(own)) await requireFolder(own)
-    }
+    await requireModFolders(path)
     const server = join(path, 'server')
     const folder = join(server, this.domain)
     // Players lead it to the game's own mods, out of which none may be deleted.

@@ -23,6 +23,7 @@ import { task } from '../../core/tasks/TaskRoutine.ts'
 import { missing } from '../../files/presence.ts'
 import { ResolveInstanceFileTask } from '../../instances/install/ResolveInstanceFileTask.ts'
 import { InstanceService } from '../../instances/InstanceService.ts'
+import { requireModFolders } from '../../instances/requireModFolders.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { decorateInstanceFiles } from './decorateInstanceFiles.ts'
@@ -93,6 +94,7 @@ export class InstanceManifestService extends AbstractService implements Instance
   async getInstanceServerManifest(options: { path: string }): Promise<InstanceFile[]> {
     requireObject(options)
     await this.#find(options.path)
+    await requireModFolders(options.path)
     const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path) || path === EXPORT_RECORD
     const server = join(options.path, 'server')
     const files = await discover(server, this.logger, isLeftOut)
