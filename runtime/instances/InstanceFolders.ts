@@ -17,6 +17,9 @@ const SETTLED = 1000
 /** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
 const UNFINISHED = '.unfinished-'
 
+/** Folders of the system, also those that it keeps at the root of a disk: players link the games to one. */
+const OF_SYSTEM = /^(\.|(lost\+found|System Volume Information|\$RECYCLE\.BIN)$)/i
+
 /**
  * The launcher's own folder of instances. A folder in it has the first name of its instance for good: the selection,
  * the side bar, shortcuts and running games know the instance by it.
@@ -40,10 +43,10 @@ export class InstanceFolders {
     return this.#makingCount > 0
   }
 
-  /** The folders that may hold instances. Those of the system begin with a dot. */
+  /** The folders that may hold instances. */
   async list(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
-    return names.filter((name) => !name.startsWith('.')).map((name) => this.getPathUnder(name))
+    return names.filter((name) => !OF_SYSTEM.test(name)).map((name) => this.getPathUnder(name))
   }
 
   /** Tells which folders there may have come or gone. Answers with what ends it. */
