@@ -78,3 +78,15 @@ test('whoever is signed in stays so without a question; a token that was withdra
   await following
   expect(other.isFollowed('torch')).toBe(true)
 })
+
+test('whoever is signed in is not asked to do so because Modrinth was away at the start', async () => {
+  service.hasModrinthToken.mockResolvedValue(true)
+  const away = new ModerinthApiError('', 503, '')
+  vi.spyOn(modrinthClient, 'getAuthenticatedUser').mockRejectedValueOnce(away).mockRejectedValueOnce(away)
+  const account = useModrinthAuthenticatedApi(ref(true))
+  await vi.waitFor(() => expect(account.userError.value).toBe(away))
+  await expect(account.interact()).rejects.toBe(away)
+  expect(account.userError.value).toBe(away)
+  await account.interact()
+  expect([account.userData.value?.id, account.userError.value, isShown.value.value]).toEqual(['steve', undefined, false])
+})

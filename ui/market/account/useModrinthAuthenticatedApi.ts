@@ -39,10 +39,19 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     }
   }
 
+  /** Whether the user has signed in earlier, and Modrinth has not yet said as whom. */
+  let isRemembered = false
   async function restoreUser() {
-    if (!(await hasModrinthToken())) return
-    // Without a word and without a browser: the user has not asked for anything.
-    userData.value = await modrinthClient.getAuthenticatedUser()
+    isRemembered = await hasModrinthToken()
+    if (!isRemembered) return
+    try {
+      // Without a word and without a browser: the user has not asked for anything.
+      userData.value = await modrinthClient.getAuthenticatedUser()
+      isRemembered = false
+    } catch (error) {
+      isRemembered = !isWithdrawn(error)
+      throw error
+    }
   }
   watch(canSignIn, (can) => can && restoreUser().catch((error) => (userError.value = error)), { immediate: true })
 
@@ -60,6 +69,10 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     hide()
   }
   async function askToSignIn() {
+    if (isRemembered) await restoreUser().catch((error) => (userError.value = error))
+    if (userData.value) return
+    // Modrinth is away, and to sign in anew would be of no use.
+    if (isRemembered) throw userError.value
     answer = createPromiseSignal()
     show()
     await answer.promise
