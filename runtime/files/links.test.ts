@@ -51,7 +51,7 @@ test.runIf(hasOtherDisk)('files are copied where disks differ', async () => {
   await linkWithTimeoutOrCopy(from, join(far, 'b'))
   expect(await Promise.all([read(join(far, 'a')), read(join(far, 'b')), isHardLinked(from, join(far, 'a'))])).toEqual(['content', 'content', false])
   // A copy would only look like a shared file.
-  await expect(hardLinkFiles(from, join(far, 'a'))).rejects.toMatchObject({ code: 'EXDEV' })
+  await expect(hardLinkFiles(from, join(far, 'a'))).rejects.toMatchObject({ name: 'OtherDiskError' })
   await writeFile(join(far, 'a'), 'changed')
   await expect(linkOrCopyFile(from, join(far, 'a'))).rejects.toMatchObject({ code: 'EEXIST' })
   expect(await readdir(far)).toEqual(['a', 'b'])

@@ -94,8 +94,9 @@ export async function isHardLinked(root: string, file: string): Promise<boolean>
  */
 export async function hardLinkFiles(root: string, file: string): Promise<void> {
   await makeOneFile(root, file).catch((cause) => {
-    if (!isWithoutLinks(cause) && !isSystemError(cause, 'EXDEV')) throw cause
-    throw new AnyError('LinksUnsupportedError', `The disk cannot have links, so ${file} is not shared`, { cause }, { code: cause.code })
+    if (isSystemError(cause, 'EXDEV')) throw new AnyError('OtherDiskError', `${root} is on another disk, so ${file} is not shared`, { cause })
+    if (!isWithoutLinks(cause)) throw cause
+    throw new AnyError('LinksUnsupportedError', `The disk cannot have links, so ${file} is not shared`, { cause })
   })
 }
 

@@ -20,6 +20,7 @@ const NAMED: Record<string, string | undefined> = {
   MarketFileGoneError: 'errors.MarketFileGoneError',
   MissingDialogsError: 'missingDialogs.advice',
   OtherAccountError: 'errors.OtherAccountError',
+  OtherDiskError: 'errors.OtherDiskError',
   PeerGoneError: 'errors.PeerGoneError',
   PortTakenError: 'errors.PortTakenError',
   SaveInUseError: 'errors.GameRuns',
