@@ -47,6 +47,8 @@ const DISABLED_FEATURES = [
 
 /** How long a browser that still holds the profile may take to end, as after a relaunch. */
 const PROFILE_TIMEOUT = 30_000
+/** How often it may fail: now and then it does right after the launcher before was killed. */
+const TRIES = 3
 const CLOSE_TIMEOUT = 3000
 
 /** A running browser. It ends when this process ends, however that happens. */
@@ -64,7 +66,7 @@ export class Browser {
   static async start(options: BrowserOptions): Promise<Browser> {
     unlockProfile(options.profile)
     const deadline = Date.now() + PROFILE_TIMEOUT
-    while (true) {
+    for (let failures = 0; ; await sleep(200)) {
       // At each try: a browser that is just ending writes its own preferences once more.
       forbidKeepingForms(options.profile)
       const child = spawn(options.program, getStartFlags(options), {
@@ -75,7 +77,7 @@ export class Browser {
       })
       // It may end before there is anything that could ask it.
       const failed = new Promise<never>((_resolve, reject) => {
-        child.once('error', reject).once('exit', (code, signal) => reject(new Error(`It ended with ${signal ?? `the exit code ${code}`}`)))
+        child.once('error', reject).once('exit', (code, signal) => reject(new Error(`it ended with ${signal ?? `the exit code ${code}`}`)))
       })
       try {
         const connection = await Promise.race([connect(child), failed])
@@ -84,10 +86,11 @@ export class Browser {
       } catch (error) {
         // A browser that finds another one with its profile hands over to that one and ends.
         if (child.pid && !hasEnded(child)) await new Promise((resolve) => child.once('exit', resolve))
-        if (child.exitCode !== 0 || Date.now() > deadline) {
-          throw new Error(`The browser ${options.program} does not start. Another one can be named in TARQ_BROWSER.`, { cause: error })
+        if (child.exitCode !== 0) failures++
+        if (failures === TRIES || Date.now() > deadline) {
+          const reason = (error as Error).message
+          throw new Error(`The browser ${options.program} does not start: ${reason}. Another one can be named in TARQ_BROWSER.`, { cause: error })
         }
-        await sleep(200)
       }
     }
   }
