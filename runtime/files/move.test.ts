@@ -7,7 +7,8 @@ import { move } from './move.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const real = await load()
-  return { ...real, copyFile: vi.fn(real.copyFile), symlink: vi.fn(real.symlink) }
+  // On the disk that one of these tests makes up, a copy is not found under its own name.
+  return { ...real, copyFile: vi.fn(real.copyFile), symlink: vi.fn(real.symlink), utimes: async () => {} }
 })
 
 test.runIf(canLink && hasOtherDisk)('on a disk without links, a game has the worlds and packs themselves', async () => {
