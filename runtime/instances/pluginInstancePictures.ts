@@ -6,7 +6,6 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { answerWithPicture } from '../core/media/fileAnswer.ts'
 import { getImageType } from '../core/media/getImageType.ts'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
-import { replaceBy } from '../files/links.ts'
 import { exists } from '../files/presence.ts'
 import { InstanceService } from './InstanceService.ts'
 
@@ -16,17 +15,16 @@ export async function pluginInstancePictures(app: LauncherApp) {
   const { state } = await app.registry.get(InstanceService)
   app.protocol.registerHandler('https', async ({ request, response }) => {
     const { href } = request.url
-    if (!state.instances.some(({ icon }) => tryParseUrl(icon)?.href === href)) return
-    const path = (await app.registry.get(ImageStorage)).getPath(createHash('sha1').update(href).digest('hex'))
+    // Pages ask for hundreds of pictures, and few games have theirs from there.
+    if (!state.instances.some(({ icon }) => icon.startsWith('https:') && tryParseUrl(icon)?.href === href)) return
+    const images = await app.registry.get(ImageStorage)
+    const path = images.getPath(createHash('sha1').update(href).digest('hex'))
     if (!(await exists(path))) {
       const answer = await app.fetch(href, { signal: request.signal })
       const picture = new Uint8Array(await answer.arrayBuffer())
-      await replaceBy(path, async (beside) => {
+      await images.write(path, async (beside) => {
         await writeFile(beside, picture)
         if (!answer.ok || !(await getImageType(beside))) throw new AnyError('NoImageError', `There is no picture at ${href}`)
-      }).catch(async (error) => {
-        // The page shows it in several places, and Windows replaces no file that is being read.
-        if (!(await exists(path))) throw error
       })
     }
     await answerWithPicture(response, path, await getImageType(path))

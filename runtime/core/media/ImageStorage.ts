@@ -33,16 +33,18 @@ export class ImageStorage {
       sha1 = createHash('sha1').update(pathOrData).digest('hex')
       // A new folder of mods brings hundreds, and nothing is lost if one does not outlive a power failure: so nobody waits
       // until they are on the disk.
-      if (!(await exists(this.getPath(sha1)))) await this.#write(this.getPath(sha1), pathOrData)
+      if (!(await exists(this.getPath(sha1)))) await this.write(this.getPath(sha1), (beside) => writeFile(beside, pathOrData))
     }
     return `http://launcher/image/${sha1}`
   }
 
-  async #write(path: string, data: Uint8Array) {
+  /** @param make writes the image to the path that it gets */
+  async write(path: string, make: (beside: string) => Promise<unknown>) {
+    await this.#folder
     try {
-      await replaceBy(path, (beside) => writeFile(beside, data))
+      await replaceBy(path, make)
     } catch (error) {
-      // Another mod with the same icon was quicker, and Windows replaces no file that a page is reading.
+      // Somebody else with the same image was quicker, and Windows replaces no file that a page is reading.
       if (!(await exists(path))) throw error
     }
   }
