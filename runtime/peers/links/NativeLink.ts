@@ -115,7 +115,6 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     }
     if (this.lostAt === undefined) {
       this.lostAt = performance.now()
-      this.emit('lost')
       this.emit('connectionState', 'disconnected')
     }
     if (performance.now() - this.lostAt < PATIENCE) void this.retry()
@@ -235,6 +234,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.tries++
     const failed = this.connection
     this.connection = undefined
+    // Whoever gave an outdated answer may just have come in by it.
+    this.emit('lost')
     // The other side's last word may still be on its way through the library.
     await setTimeout(LAST_WORD_TIME)
     failed?.close()
