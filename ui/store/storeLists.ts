@@ -16,16 +16,19 @@ import type { StoreFilters } from './useStoreFilters.ts'
 
 const PAGE_SIZE = 10
 const FTB_PAGE_SIZE = 5
+/** CurseForge refuses to look further. */
+const CURSEFORGE_PAGES = 10_000 / PAGE_SIZE
 
 /** What a search found is shown for so long without asking again. */
 const SEARCH_LIFETIME = 30_000
 /** Typing goes on for a while. */
 const TYPING = 500
 
-const { Featured, LastUpdated, Name, Popularity, TotalDownloads } = ModsSearchSortField
+const { Featured, LastUpdated, Popularity, TotalDownloads } = ModsSearchSortField
 
-const ORDERS: Record<string, { modrinth: string; curseforge: ModsSearchSortField } | undefined> = {
-  relevance: { modrinth: 'relevance', curseforge: Name },
+const ORDERS: Record<string, { modrinth: string; curseforge?: ModsSearchSortField } | undefined> = {
+  // CurseForge has an order of its own for it, without a name.
+  relevance: { modrinth: 'relevance' },
   downloads: { modrinth: 'downloads', curseforge: TotalDownloads },
   popularity: { modrinth: 'follows', curseforge: Popularity },
   updated: { modrinth: 'updated', curseforge: LastUpdated },
@@ -88,7 +91,8 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
 
   const curseforge = useCachedFetch(
     {
-      key: () => (hasCurseforge.value ? getQueryKey('/curseforge/search', { ...query, category: curseforgeCategory }) : undefined),
+      key: () =>
+        hasCurseforge.value && page.value <= CURSEFORGE_PAGES ? getQueryKey('/curseforge/search', { ...query, category: curseforgeCategory }) : undefined,
       fetcher(signal) {
         const types = getLoaderTypes(modLoaders.value).filter(Boolean)
         const options = {
@@ -126,12 +130,17 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
     () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
   )
 
-  /** It stays until the next page is there, with the button that leads on. */
+  /** Those of the market that has the most. They stay until the next page is there, with the button that leads on. */
   const pageCount = ref(0)
   watchEffect(() => {
     if (isSearching.value) return
-    const hits = asked.value.modrinth ? modrinth.data.value?.total_hits : undefined
-    pageCount.value = Math.ceil((hits ?? curseforge.data.value?.pagination.totalCount ?? 0) / PAGE_SIZE)
+    const hits = asked.value.modrinth ? (modrinth.data.value?.total_hits ?? 0) : 0
+    const mods = asked.value.curseforge ? (curseforge.data.value?.pagination.totalCount ?? 0) : 0
+    pageCount.value = Math.max(
+      Math.ceil(hits / PAGE_SIZE),
+      Math.min(Math.ceil(mods / PAGE_SIZE), CURSEFORGE_PAGES),
+      hasPacks.value ? Math.ceil(ftb.count.value / FTB_PAGE_SIZE) : 0,
+    )
   })
 
   return {
@@ -166,5 +175,12 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
     },
     { immediate: true },
   )
-  return { packs, isLoading: computed(() => isValidating.value || isReading.value), error, mutate }
+  return {
+    packs,
+    /** On all pages. */
+    count: computed(() => data.value?.packs?.length ?? 0),
+    isLoading: computed(() => isValidating.value || isReading.value),
+    error,
+    mutate,
+  }
 }
