@@ -92,7 +92,7 @@ test('an edit changes the lines that it names, and no other', async () => {
   const { path: instancePath, service, read } = await createInstance({
     'options.txt': 'version:4000\nlang:en_us\nkey_key.attack:key.mouse.left\nresourcePacks:["vanilla"]\nfov:0.5',
     'optionsshaders.txt': '#Sun\nshaderPack=a.zip\noldLighting=default\n',
-    'config/iris.properties': '#Sun Jan 1\nshaderPack=a.zip\nmaxShadowRenderDistance=32\ncolorSpace=\n',
+    'config/iris.properties': '#Sun Jan 1\nshaderPack=a.zip\ncolorSpace=\nenableShaders=false\n',
     'server/server.properties': '#Minecraft server properties\nmotd=A\\nB\nurl=a=b\nseed=\n',
   })
   await service.editGameSetting({ instancePath, lang: 'zh-CN', fov: 0.5, missing: 1, resourcePacks: ['vanilla', 'file/a, b.zip'] })
@@ -103,12 +103,12 @@ test('an edit changes the lines that it names, and no other', async () => {
   await service.editShaderOptions({ instancePath, shaderPack: 'b=c.zip' })
   expect(read('optionsshaders.txt')).toBe('#Sun\nshaderPack=b=c.zip\noldLighting=default\n')
   await service.editIrisShaderOptions({ instancePath, shaderPack: '光.zip' })
-  expect(read('config/iris.properties')).toBe('#Sun Jan 1\nshaderPack=\\u5149.zip\nmaxShadowRenderDistance=32\ncolorSpace=\n')
+  expect(read('config/iris.properties')).toBe('#Sun Jan 1\nshaderPack=\\u5149.zip\ncolorSpace=\nenableShaders=true\n')
   expect((await service.getIrisShaderOptions(instancePath)).shaderPack).toBe('光.zip')
   await service.editIrisShaderOptions({ instancePath, shaderPack: '' })
-  expect(read('config/iris.properties')).toBe('#Sun Jan 1\nmaxShadowRenderDistance=32\ncolorSpace=\n')
+  expect(read('config/iris.properties')).toBe('#Sun Jan 1\ncolorSpace=\nenableShaders=true\n')
   await service.editOculusShaderOptions({ instancePath, shaderPack: 'a.zip' })
-  expect(read('config/oculus.properties')).toBe('shaderPack=a.zip\n')
+  expect(read('config/oculus.properties')).toBe('shaderPack=a.zip\nenableShaders=true\n')
 
   await service.setServerProperties(instancePath, { seed: 5, motd: 'C\nD', 'max-players': 8 })
   expect(read('server/server.properties')).toBe(

@@ -94,7 +94,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   @Lock(getOptionsLock)
   async editIrisShaderOptions({ instancePath, shaderPack }: EditShaderOptions) {
-    await editProperties(instancePath, IRIS_OPTIONS, { shaderPack: shaderPack || undefined })
+    await editProperties(instancePath, IRIS_OPTIONS, choosePack(shaderPack))
   }
 
   async getOculusShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>> {
@@ -103,7 +103,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   @Lock(getOptionsLock)
   async editOculusShaderOptions({ instancePath, shaderPack }: EditShaderOptions) {
-    await editProperties(instancePath, OCULUS_OPTIONS, { shaderPack: shaderPack || undefined })
+    await editProperties(instancePath, OCULUS_OPTIONS, choosePack(shaderPack))
   }
 
   @Lock(getOptionsLock)
@@ -247,3 +247,6 @@ async function editFile(instancePath: string, file: string, edit: (text: string)
 
 const editProperties = (instancePath: string, file: string, values: Record<string, string | undefined>) =>
   editFile(instancePath, file, (text) => setProperties(text, values))
+
+/** These mods also keep whether the player has switched off shaders in the game. */
+const choosePack = (shaderPack: string) => (shaderPack ? { shaderPack, enableShaders: 'true' } : { shaderPack: undefined })

@@ -71,13 +71,14 @@ export function useInstanceShaderPacks(
     () => JSON.stringify([path.value, settings.value, gameOptions.value?.shaderPack]),
     async () => {
       if (!path.value) return ''
-      const { shaderPack = '' } = await {
+      const { shaderPack = '', enableShaders } = await {
         iris: options.getIrisShaderOptions,
         oculus: options.getOculusShaderOptions,
         // Without any shader mod they hold what is chosen for the time when there is one.
         optifine: options.getShaderOptions,
       }[settings.value ?? 'optifine'](path.value)
-      return shaderPack
+      // Who switches them off in the game keeps the name of the pack.
+      return enableShaders === 'false' ? '' : shaderPack
     },
     { delay: QUIET, about: () => path.value },
   )
