@@ -12,7 +12,7 @@ export const toOption = ({ id, path }: PackReference, minecraft: string) =>
   path && /^1\.(\d|1[0-2])(\D|$)/.test(minecraft) ? id.slice(FOLDER.length) : id
 
 /** These are always on, whatever the options say. */
-export const isFixedPack = ({ id }: Pick<ResourcePackFile, 'id'>) => ['vanilla', 'fabric', 'file/mod_resources'].includes(id)
+export const isFixedPack = ({ id }: Pick<ResourcePackFile, 'id'>) => ['vanilla', 'fabric', 'mod_resources', 'file/mod_resources'].includes(id)
 
 /**
  * The packs that are on, in the order of the options. Some are not among the files: they come with the game or with a mod, or
