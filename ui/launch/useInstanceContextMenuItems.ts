@@ -14,6 +14,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { kUserContext } from '../shell/models/useUserContext.ts'
 import { useLocaleError } from '../shell/notifications/useLocaleError.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
+import { goTo } from '../shell/page/goTo.ts'
 import { useService } from '../shell/services/useService.ts'
 import { SEPARATOR } from '../shell/util/basename.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
@@ -69,13 +70,15 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   }
 
   async function changeIcon(path: string) {
+    // What is not saved there of another game would be lost with it.
+    const areOtherSettingsOpen = path !== selected.value && router.currentRoute.value.path === '/base-setting'
+    if (areOtherSettingsOpen && !(await goTo(router, '/home'))) return
     select(path)
     await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
   }
 
   async function upgrade(path: string, storePage: string) {
-    select(path)
-    await router.push({ path: storePage, query: { game: path } })
+    if (await goTo(router, { path: storePage, query: { game: path } })) select(path)
   }
 
   return () => {

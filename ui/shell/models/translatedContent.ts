@@ -1,4 +1,4 @@
-import { useKeyModifier, useLocalStorage } from '@vueuse/core'
+import { useEventListener, useKeyModifier, useLocalStorage } from '@vueuse/core'
 import { computed, inject, toValue, type InjectionKey, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { readText } from '#shared/network/readJson'
@@ -14,6 +14,8 @@ export const useLocalizedContentSwitch = () => inject(kLocalizedContent, createL
 function createLocalizedContentSwitch() {
   const isEnabledState = useLocalStorage('displayLocalizedCommunityContent', true, { writeDefaults: false })
   const isAltDown = useKeyModifier('Alt', { initial: false })
+  // Who goes to another window with Alt and Tab lets go of the key there.
+  useEventListener('blur', () => void (isAltDown.value = false))
   return { isEnabledState, isEnabled: computed(() => isEnabledState.value !== isAltDown.value) }
 }
 
