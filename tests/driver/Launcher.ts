@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
 import { getWindowsVariables, isWine, toBrowserPath } from '../wine/driver.ts'
@@ -141,9 +141,10 @@ export class Launcher {
     return this.exited()
   }
 
-  /** Keeps a picture of each window in the folder. */
-  async photograph(folder: string) {
+  /** Keeps a picture of each window in the folder, and what the program has written. */
+  async leaveTraces(folder: string) {
     await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'output.txt'), this.output)
     const pages = (await this.browser?.pages()) ?? []
     await Promise.allSettled(pages.map((page, index) => page.screenshot({ path: join(folder, `${index + 1}.png`) })))
   }

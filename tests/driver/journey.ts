@@ -4,8 +4,8 @@ import { type Display, startDisplay } from './display.ts'
 import { Home } from './Home.ts'
 import { Launcher, type LauncherOptions } from './Launcher.ts'
 
-/** Where pictures of the windows of failed journeys are kept. */
-const PICTURES = join(import.meta.dirname, '../../dist/failed')
+/** Where failed journeys leave pictures of the windows, and what the launchers have written. */
+const TRACES = join(import.meta.dirname, '../../dist/failed')
 
 /** `home`: that of another user at the same screen. */
 type StartOptions = Omit<LauncherOptions, 'home' | 'display'> & { home?: Home }
@@ -38,9 +38,10 @@ export const journey = test.extend<Journey>({
       return launcher
     })
     if (!task.result?.errors?.length) return
-    for (const launcher of launchers) {
+    const folder = join(TRACES, task.name, `try ${(task.result.retryCount ?? 0) + 1}`)
+    for (const [index, launcher] of launchers.entries()) {
       console.error(launcher.output)
-      await launcher.photograph(join(PICTURES, task.name, `try ${(task.result.retryCount ?? 0) + 1}`))
+      await launcher.leaveTraces(join(folder, `launcher ${index + 1}`))
     }
   },
 })
