@@ -1,26 +1,36 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
+import { copyPassively } from '../../files/copyPassively.ts'
 import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
+import type { LaunchOption } from './LaunchOption.ts'
 
 /** Versions before 1.7 look for their sounds and texts under plain names, not by digest. */
-export async function linkAssets(folder: MinecraftFolder, version: ResolvedVersion): Promise<void> {
+export async function linkAssets(
+  folder: MinecraftFolder,
+  version: ResolvedVersion,
+  { gamePath }: Pick<LaunchOption, 'gamePath'>,
+): Promise<void> {
   const { assets } = version
   if (assets !== 'legacy' && !assets.startsWith('pre-')) return
 
   const index = JSON.parse(await readFile(getAssetIndex(folder, version), 'utf-8'))
-  const root = join(folder.assets, 'virtual', assets)
-  const files = Object.entries<{ hash: string }>(index.objects).map(([name, { hash }]) => ({
-    source: folder.getAsset(hash),
-    target: resolveInside(root, name),
-  }))
-  for (const parent of new Set(files.map(({ target }) => dirname(target)))) await makeFolder(parent)
-  for (const { source, target } of files) await linkAsset(source, target)
+  async function putInto(root: string, put: (source: string, target: string) => Promise<void>) {
+    const files = Object.entries<{ hash: string }>(index.objects).map(([name, { hash }]) => ({
+      source: folder.getAsset(hash),
+      target: resolveInside(root, name),
+    }))
+    for (const parent of new Set(files.map(({ target }) => dirname(target)))) await makeFolder(parent)
+    for (const { source, target } of files) await put(source, target)
+  }
+  await putInto(join(folder.assets, 'virtual', assets), linkAsset)
+  // Those before 1.6 play the sounds in the folder of the game. Players put their own over them.
+  if (index.map_to_resources) await putInto(join(gamePath, 'resources'), copyPassively)
 }
 
 async function linkAsset(source: string, target: string) {

@@ -19,10 +19,12 @@ export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchM
     name: 'link-assets',
     async onBeforeLaunch({ gameDirectory }, { side, version }) {
       if (side === 'client') {
-        await LaunchPrecheck.linkAssets(new MinecraftFolder(getPath()), version)
+        await LaunchPrecheck.linkAssets(new MinecraftFolder(getPath()), version, { gamePath: gameDirectory })
         if (!version.inheritances.at(-1)!.startsWith('1.4.')) return
-        // The Forge of that time looks for its libraries in the instance.
-        await linkShared([...(resolveForgeVersion(version) ? ['libraries'] : []), ...getLoaderFolders(version)], gameDirectory)
+        await linkShared(getLoaderFolders(version), gameDirectory)
+        if (!resolveForgeVersion(version)) return
+        // The Forge of that time looks for its libraries in the instance, and by the second name.
+        for (const name of ['libraries', 'lib']) await linkFolder(getPath('libraries'), join(gameDirectory, name), logger)
       } else {
         const server = join(gameDirectory, 'server')
         await linkShared([...getLoaderFolders(version), 'libraries', 'versions'], server)

@@ -84,7 +84,7 @@ test.runIf(canLinkFolders)('a server and a very old game find the shared folders
   await onBeforeLaunch(getRequest(), client('1.5.2'), {})
   expect(await readdir(getInstancePath())).not.toContain('libraries')
   await onBeforeLaunch(getRequest(), client('1.4.7'), {})
-  expect(await readdir(getInstancePath())).toContain('libraries')
+  expect(await readdir(getInstancePath())).toEqual(expect.arrayContaining(['lib', 'libraries']))
 })
 
 const version = { minecraftVersion: '1.12.2', inheritances: ['1.12.2'] }
