@@ -92,7 +92,9 @@ export function createInstaller(tools: InstallerTools) {
       if (base) await finishForge(base, java)
       else base = await installForge(withForge, java)
     }
-    if (optifine) return installService.installOptifine({ ...splitOptifine(runtime), inheritFrom: base, java })
+    // It does not run beside these, and without them, the game would lose its mods.
+    const isExcluded = !!(fabricLoader || quiltLoader || labyMod)
+    if (optifine && !isExcluded) return installService.installOptifine({ ...splitOptifine(runtime), inheritFrom: base, java })
     if (base) return base
     if (fabricLoader) return installService.installFabric({ loader: fabricLoader, minecraft })
     if (quiltLoader) return installService.installQuilt({ version: quiltLoader, minecraftVersion: minecraft })

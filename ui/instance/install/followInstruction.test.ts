@@ -69,6 +69,10 @@ test('puts OptiFine on the Forge that is there', async () => {
   expect(await installer.install(both)).toBe('both')
 })
 
+test('a game with Fabric stays one, though it asks for OptiFine too', async () => {
+  expect(await setUp().installer.install({ minecraft: '1.20.1', fabricLoader: '0.15', optifine: 'HD_U_I6' })).toBe('new fabric')
+})
+
 test('ends the install of Forge that was cut off, whatever else is to be done', async () => {
   const forgeAlone = setUp({ versions: [GAME, FORGE], unfinished: 'forge' })
   expect(await forgeAlone.installer.install(forge)).toBe('forge')

@@ -21,15 +21,18 @@ export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions,
 
 type FindVersion = (minecraft: string, config: FetchCacheConfig) => Promise<Partial<RuntimeVersions> | undefined>
 
+/** It does not run beside every loader. */
+const WITHOUT_OPTIFINE = { optifine: '' }
+
 /** The loaders that instances can be given, by the names that the markets use. */
 const LOADERS: Record<string, FindVersion | undefined> = {
   async fabric(minecraft, config) {
     if (!(await getCached(useFabricGameVersions, config)).includes(minecraft)) return undefined
-    return { fabricLoader: (await getCached(useFabricLoaderVersions, config))[0]?.version }
+    return { ...WITHOUT_OPTIFINE, fabricLoader: (await getCached(useFabricLoaderVersions, config))[0]?.version }
   },
   async quilt(minecraft, config) {
     if (!(await getCached(useQuiltGameVersions, config)).includes(minecraft)) return undefined
-    return { quiltLoader: (await getCached(useQuiltLoaderVersions, config))[0]?.version }
+    return { ...WITHOUT_OPTIFINE, quiltLoader: (await getCached(useQuiltLoaderVersions, config))[0]?.version }
   },
   async forge(minecraft, config) {
     const versions = await getCached(useForgeVersions(minecraft), config)

@@ -52,3 +52,8 @@ test('beside Forge, the new file comes before the old one goes, unless both are 
     ['removeOld', ['OptiFine-1.8.0_HD_U_H8.jar'], '/game', 'OptiFine-1.8.0_HD_U_I7.jar'],
   ])
 })
+
+test('a game with Fabric is offered none, but can get rid of one', () => {
+  expect(setUp({ fabricLoader: '0.15' }).versions.value).toEqual([])
+  expect(setUp({ fabricLoader: '0.15', optifine: 'HD_U_H8' }).versions.value).toMatchObject([{ installed: true }])
+})

@@ -11,6 +11,7 @@ import { describeEntry } from '../../market/panel/describeEntry.ts'
 import { kSelectedVersion, type ProjectDetail, type ProjectVersion } from '../../market/panel/ProjectDetail.ts'
 import { useMarkdown } from '../../market/text/useMarkdown.ts'
 import { useCachedFetch } from '../../shell/cache/fetchCache.ts'
+import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { useService } from '../../shell/services/useService.ts'
 
 const getName = ({ type, patch }: OptifineVersion) => `${type}_${patch}`
@@ -52,9 +53,18 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     htmlContent: home.data.value || '',
   }))
 
-  /** Those for the instance's game, the newest first. */
-  const builds = computed(() => (all.value ?? []).filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft).reverse())
   const isAmongMods = (build: OptifineVersion) => installed.value[0]?.version === getName(build)
+  const isInstalled = (build: OptifineVersion) => isAmongMods(build) || toValue(runtime).optifine === getName(build)
+  /** The loader of the instance that does not run beside OptiFine. */
+  const excludingLoader = computed(() => {
+    const { fabricLoader, quiltLoader, labyMod } = toValue(runtime)
+    return fabricLoader ? 'Fabric' : quiltLoader ? 'Quilt' : labyMod ? 'LabyMod' : undefined
+  })
+  /** Those for the instance's game, the newest first. */
+  const builds = computed(() => {
+    const fitting = (all.value ?? []).filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft)
+    return fitting.filter((build) => !excludingLoader.value || isInstalled(build)).reverse()
+  })
   const getVersionId = (build: OptifineVersion) => (isAmongMods(build) ? installed.value[0].path : getId(build))
   const selectedBuild = computed(() => builds.value.find((build) => getVersionId(build) === selectedVersion.value?.id))
   const changelog = useCachedFetch({
@@ -74,7 +84,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
         name,
         version: name,
         type: 'release',
-        installed: isAmongMods(build) || toValue(runtime).optifine === name,
+        installed: isInstalled(build),
         downloadCount: 0,
         loaders: ['vanilla', 'forge'],
         minecraftVersion: build.mcversion,
@@ -84,6 +94,8 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
       }
     }),
   )
+
+  const obstacle = computed(() => excludingLoader.value && new ExplainedFailure('optifineVersion.excluded', { loader: excludingLoader.value }))
 
   const updating = ref(false)
   async function install({ id }: ProjectVersion) {
@@ -111,5 +123,5 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     if (installed.value.length) void uninstall(installed.value)
   }
 
-  return { detail, versions, loading: home.isValidating, loadingVersions, selectedVersion, updating, install, remove }
+  return { detail, versions, loading: home.isValidating, loadingVersions, selectedVersion, updating, obstacle, install, remove }
 }
