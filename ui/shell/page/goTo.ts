@@ -1,4 +1,10 @@
 import { isNavigationFailure, NavigationFailureType, type RouteLocationRaw, type Router } from 'vue-router'
 
-/** Opens a page. Answers whether the one on screen has let the user go: one that has something unsaved on it does not. */
-export const goTo = async (router: Router, page: RouteLocationRaw) => !isNavigationFailure(await router.push(page), NavigationFailureType.aborted)
+/**
+ * Opens a page. Answers whether the user has got there: the page on screen holds those back who have something unsaved on it,
+ * and others have asked for one more page meanwhile.
+ */
+export async function goTo(router: Router, page: RouteLocationRaw): Promise<boolean> {
+  const failure = await router.push(page)
+  return !failure || isNavigationFailure(failure, NavigationFailureType.duplicated)
+}
