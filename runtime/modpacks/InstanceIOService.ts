@@ -27,6 +27,7 @@ import { SSHManager } from './export/ssh/SSHManager.ts'
 import { UploadSSHTask } from './export/ssh/UploadSSHTask.ts'
 import { ImportLauncherTask } from './otherLaunchers/ImportLauncherTask.ts'
 import { listInstanceFiles } from './otherLaunchers/listInstanceFiles.ts'
+import { findModrinthApp } from './otherLaunchers/modrinthApp.ts'
 import { readLauncherData } from './otherLaunchers/readLauncherData.ts'
 
 @ExposeServiceKey(InstanceIOServiceKey)
@@ -45,7 +46,7 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
 
   async getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances') {
     const { host, minecraftDataPath } = this.app
-    const modrinth = join(host.getPath('appData'), 'com.modrinth.theseus')
+    const modrinth = await findModrinthApp(host)
     if (type === 'modrinth') return modrinth
     if (type === 'modrinth-instances') return join(modrinth, 'profiles')
     return type === 'curseforge' ? join(host.getPath('home'), 'curseforge', 'minecraft') : minecraftDataPath

@@ -11,6 +11,7 @@ import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
+import { PROFILE_LISTS } from './officialLauncher.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
 
@@ -77,7 +78,7 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
     const folders = gameDirectory && isInside(path, gameDirectory) ? [gameDirectory] : [gameDirectory ?? '', path]
     for (const folder of folders) {
       if (!folder || !(await exists(folder))) continue
-      const isLauncherFolder = await exists(join(folder, 'launcher_profiles.json'))
+      const isLauncherFolder = (await Promise.all(PROFILE_LISTS.map((name) => exists(join(folder, name))))).includes(true)
       for (const entry of await readdir(folder, { withFileTypes: true })) {
         const { name } = entry
         if (isLeftBehind(name, basename(folder)) || (isLauncherFolder && !(await isOfGame(folder, name)))) continue

@@ -1,16 +1,19 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import splitWords from 'string-argv'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getResolvedVersionHeader } from '#shared/versions/loaderVersions'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
-import { exists, isDirectory } from '../../files/presence.ts'
+import { ENOENT_ERROR, exists, handleOnlyNotFound, isDirectory } from '../../files/presence.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parsePCLInstance } from './pcl.ts'
 
-/** A profile in `launcher_profiles.json`. */
+/** Where the launcher keeps its profiles. The one from Microsoft's store has a list of its own. */
+export const PROFILE_LISTS = ['launcher_profiles.json', 'launcher_profiles_microsoft_store.json']
+
+/** A profile in one of these lists. */
 interface LauncherProfile {
   name?: string
   type?: string
@@ -30,31 +33,45 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
  * along with the one that was used last.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
-  const { profiles }: { profiles?: Record<string, LauncherProfile | null> } = parseJson(await readFile(join(root, 'launcher_profiles.json'), 'utf8'))
-  const all = await Promise.all(
-    Object.values(profiles ?? {})
-      .filter(isReadable)
-      .map(async (profile) => ({ ...profile, gameDir: profile.gameDir && (await findGameDirectory(root, profile.gameDir)) })),
-  )
-  const sharing = all.filter(({ gameDir }) => !gameDir || isSamePath(gameDir, root))
-  const lastUsed = sharing.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))[0]
-  const versions = new Set(await readdir(join(root, 'versions')))
-
+  const profiles = await readProfiles(root)
+  const unused = new Set(await readdir(join(root, 'versions')))
   const fromProfiles = await Promise.all(
-    all.map(async (profile) => {
-      const gameDirectory = profile === lastUsed ? root : sharing.includes(profile) ? undefined : profile.gameDir
-      const instance = await parseProfile(root, profile, newest, versions).catch(() => undefined)
-      return instance && { ...instance, ...(gameDirectory && { gameDirectory }) }
+    profiles.map(async (profile): Promise<OtherInstance[]> => {
+      const gameDirectory = profile.gameDir ? await findGameDirectory(root, profile.gameDir) : root
+      const instance = await parseProfile(root, profile, newest, unused).catch(() => undefined)
+      return instance ? [{ ...instance, gameDirectory }] : []
     }),
   )
   const fromVersions = await Promise.all(
-    [...versions].map(async (id) => {
+    [...unused].map(async (id): Promise<OtherInstance[]> => {
       const path = join(root, 'versions', id)
       const runtime = await readRuntime(root, id).catch(() => undefined)
-      return runtime && { path, options: await parsePCLInstance(path, { name: id, runtime }) }
+      return runtime ? [{ path, options: await parsePCLInstance(path, { name: id, runtime }) }] : []
     }),
   )
-  return [...fromProfiles, ...fromVersions].filter((instance) => !!instance)
+  const [games, versions] = [fromProfiles.flat(), fromVersions.flat()]
+  const isSharing = ({ gameDirectory }: OtherInstance) => !!gameDirectory && isSamePath(gameDirectory, root)
+  // Other launchers that use such a folder have no profiles.
+  const lastUsed = games.find(isSharing) ?? (await findLastUsed(versions))
+  return [...games, ...versions].map((instance) => {
+    if (instance === lastUsed) return { ...instance, gameDirectory: root }
+    return isSharing(instance) ? { ...instance, gameDirectory: undefined } : instance
+  })
+}
+
+/** The profiles of all lists, the one that was used last first. */
+async function readProfiles(root: string): Promise<LauncherProfile[]> {
+  const texts = await Promise.all(PROFILE_LISTS.map((name) => readFile(join(root, name), 'utf8').catch(handleOnlyNotFound)))
+  const lists = texts.filter((text) => text !== undefined).map((text): { profiles?: Record<string, LauncherProfile | null> } => parseJson(text))
+  if (lists.length === 0) throw Object.assign(new Error(`There is no ${PROFILE_LISTS[0]} in ${root}`), { code: ENOENT_ERROR })
+  const profiles = lists.flatMap((list) => Object.values(list.profiles ?? {})).filter(isReadable)
+  return profiles.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))
+}
+
+/** The version that probably ran last in the launcher's own folder. Some launchers keep worlds and mods beside each version instead. */
+async function findLastUsed(versions: OtherInstance[]): Promise<OtherInstance | undefined> {
+  const times = await Promise.all(versions.map(async ({ path }) => ((await exists(join(path, 'saves'))) ? 0 : (await stat(path)).mtimeMs)))
+  return versions[times.indexOf(Math.max(1, ...times))]
 }
 
 /** Whether it tells where its game lies. One that does not must not keep the others from being read. */
@@ -75,7 +92,8 @@ async function parseProfile(root: string, profile: LauncherProfile, newest: Newe
   const { type = 'custom', javaDir = '', javaArgs, icon, lastVersionId = '' } = profile
   const isFolder = !!javaDir && (await isDirectory(javaDir))
   const java = isFolder ? join(javaDir, process.platform === 'win32' ? 'java.exe' : 'java') : javaDir
-  const options = { java, icon, vmOptions: javaArgs ? splitWords(javaArgs) : [] }
+  // Most are the names of that launcher's own pictures.
+  const options = { java, icon: /^data:/.test(icon ?? '') ? icon : undefined, vmOptions: javaArgs ? splitWords(javaArgs) : [] }
 
   const wanted = type === 'custom' ? lastVersionId : type
   if (type !== 'custom' || wanted.startsWith('latest-')) {

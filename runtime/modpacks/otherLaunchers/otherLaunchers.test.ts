@@ -8,6 +8,7 @@ import { createTestFolder } from '#tests/support/folders'
 import { listFiles } from '#tests/support/listFiles'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { VersionService } from '../../game/versions/VersionService.ts'
+import { loadSqlite } from '../../resources/database/loadSqlite.ts'
 import { InstanceIOService } from '../InstanceIOService.ts'
 import { ImportLauncherTask } from './ImportLauncherTask.ts'
 import { getRamFromPCLRamRange } from './pcl.ts'
@@ -85,12 +86,18 @@ test('the apps of the two markets know where their games came from', async () =>
     'curseforge/Instances/own/minecraftinstance.json': json({ name: 'Own', manifest: null, gameVersion: '1.20.1', baseModLoader: { name: 'fabric-0.15.11-1.20.1' }, lastPlayed: '0001-01-01T00:00:00' }),
     'curseforge/Instances/broken/minecraftinstance.json': '{',
     'curseforge/Instances/unknown/minecraftinstance.json': json({ name: 'Unknown' }),
+    'modrinth/profiles/stored/config/b.txt': '',
   })
+  const database = (await loadSqlite())(join(root, 'modrinth/app.db'))
+  const columns = ['path', 'name', 'icon_path', 'game_version', 'mod_loader', 'mod_loader_version', 'linked_project_id', 'linked_version_id']
+  database.exec(`create table profiles (${columns}); insert into profiles values ('stored', 'Tower', null, '1.21.1', 'fabric', '0.16.0', 'q', 'w')`)
+  database.close()
   const { service, importAll } = await start()
   await importAll(join(root, 'modrinth'), 'modrinth')
   expect(await importAll(join(root, 'curseforge'), 'curseforge')).toMatchObject([
     { name: '5', runtime: { minecraft: '1.20.4' }, files: ['profile.json'] },
     { name: 'Castle', icon: expect.stringContaining('/image/'), runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
+    { name: 'Tower', runtime: { minecraft: '1.21.1', fabricLoader: '0.16.0' }, upstream: { type: 'modrinth-modpack', projectId: 'q', versionId: 'w' }, files: ['config/b.txt'] },
     { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
     { name: 'Own', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, lastPlayedDate: 0 },
   ])
@@ -139,6 +146,24 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   })
   expect(games.find(({ name }) => name === 'modded')).toMatchObject({ assignMemory: true, minMemory: 210, mcOptions: ['--demo', 'a b'] })
   expect([0, 12, 13, 25, 26, 33, 34].map(getRamFromPCLRamRange)).toEqual([30, 150, 210, 930, 900, 1600, 1800])
+})
+
+test('where no profile can be played, the worlds of the folder come along with a version', async () => {
+  const root = createTestFolder()
+  writeFiles(root, {
+    'launcher_profiles_microsoft_store.json': json({ profiles: { a: { name: '(Default)' }, b: { name: 'Deleted', lastVersionId: 'gone', lastUsed: '2024' } } }),
+    'launcher_accounts_microsoft_store.json': 'token',
+    'accounts.txt': 'token',
+    'saves/Here/level.dat': '',
+    ...version('1.12.2'),
+    ...version('own'),
+    'versions/own/saves/Beside/level.dat': '',
+  })
+  const { importAll } = await start()
+  expect(await importAll(root, 'vanilla')).toMatchObject([
+    { name: '1.12.2', files: ['saves/Here/level.dat'] },
+    { name: 'own', files: ['saves/Beside/level.dat'] },
+  ])
 })
 
 test('games whose disk has been pulled out are named, not made without their worlds', async () => {
