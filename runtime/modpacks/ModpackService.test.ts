@@ -119,7 +119,7 @@ test('the manifest names what Modrinth has by both digests, and who needs it', a
   const { service, resources, path, root, modrinth } = await start({ 'mods/a.jar': mod })
   await resources.updateMetadata([{ hash: digest(mod), metadata: {}, uris: ['https://cdn.modrinth.com/a.jar', 'file:///home/me/a.jar'] }])
   const destinationPath = join(root, 'a.mrpack')
-  const files = [{ path: 'mods/a.jar', env: { client: 'required', server: 'unsupported' } as const }]
+  const files = [{ path: 'mods/a.jar', env: { server: 'unsupported' } as const }]
   await service.exportModpack({ instancePath: path, destinationPath, files, emitModrinth: true })
   const manifest = JSON.parse((await readArchive(destinationPath))['modrinth.index.json']!)
   expect(manifest).toMatchObject({ name: 'Pack', dependencies: { minecraft: '1.21.8' } })

@@ -123,7 +123,8 @@ async function readFile(
     hashes: { sha1, sha512: (await worker.checksum(realPath, 'sha512'))! },
     downloads: addresses.filter((address) => URL.canParse(address) && isAllowInModrinthModpack(address, strictModeInModrinth)),
     fileSize: (await getFile(realPath))!.size,
-    ...((client || server) && { env: { ...(client && { client }), ...(server && { server }) } }),
+    // Some launchers take a side that is not named for one that does without the file.
+    ...((client || server) && { env: { client: client || 'required', server: server || 'required' } }),
   }
   return { ...file, realPath, sha1, metadata, modrinth }
 }

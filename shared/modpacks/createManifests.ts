@@ -1,4 +1,5 @@
 import type { InstanceData, RuntimeVersions } from '../instances/Instance.ts'
+import { getBareVersion } from '../versions/loaderVersions.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
 /** What manifests say of an instance. */
@@ -7,9 +8,18 @@ type ModpackInstance = Pick<
   'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'
 >
 
+/**
+ * The versions of an instance's loaders, by the names that CurseForge and MCBBS give these. Those of some installed loaders have the
+ * version of the game around them, under which nobody else knows them.
+ */
+function getLoaders({ minecraft, forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions): Record<string, string> {
+  const loaders = Object.entries({ forge, fabric: fabricLoader, neoforge: neoForged, quilt: quiltLoader })
+  return Object.fromEntries(loaders.flatMap(([name, version]) => (version ? [[name, getBareVersion(version, minecraft)]] : [])))
+}
+
 /** The manifest of a Modrinth modpack, still without files. */
 export function getModrinthModpackFromInstance(instance: ModpackInstance): ModrinthModpackManifest {
-  const { minecraft, forge, fabricLoader, quiltLoader, neoForged } = instance.runtime
+  const { forge, fabric, quilt, neoforge } = getLoaders(instance.runtime)
   return {
     formatVersion: 1,
     game: 'minecraft',
@@ -17,28 +27,27 @@ export function getModrinthModpackFromInstance(instance: ModpackInstance): Modri
     name: instance.name,
     summary: instance.description,
     dependencies: {
-      minecraft,
+      minecraft: instance.runtime.minecraft,
       ...(forge && { forge }),
-      ...(fabricLoader && { 'fabric-loader': fabricLoader }),
-      ...(quiltLoader && { 'quilt-loader': quiltLoader }),
-      ...(neoForged && { neoforge: neoForged }),
+      ...(fabric && { 'fabric-loader': fabric }),
+      ...(quilt && { 'quilt-loader': quilt }),
+      ...(neoforge && { neoforge }),
     },
     files: [],
   }
 }
 
-/** The loaders that an instance has, as CurseForge and MCBBS call them, with their versions. */
-const listLoaders = ({ forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions) =>
-  Object.entries({ forge, fabric: fabricLoader, neoforge: neoForged, quilt: quiltLoader }).filter(([, version]) => version)
-
 /** The manifest of a CurseForge modpack, still without files. */
 export function getCurseforgeModpackFromInstance(instance: ModpackInstance): CurseforgeModpackManifest {
+  const { minecraft } = instance.runtime
+  // There, only the first versions of NeoForge, all for one version of the game, begin with that.
+  const getPrefix = (loader: string) => (loader === 'neoforge' && minecraft === '1.20.1' ? `${loader}-${minecraft}-` : `${loader}-`)
   return {
     manifestType: 'minecraftModpack',
     manifestVersion: 1,
     minecraft: {
-      version: instance.runtime.minecraft,
-      modLoaders: listLoaders(instance.runtime).map(([name, version]) => ({ id: `${name}-${version}`, primary: true })),
+      version: minecraft,
+      modLoaders: Object.entries(getLoaders(instance.runtime)).map(([name, version]) => ({ id: getPrefix(name) + version, primary: true })),
     },
     name: instance.name,
     version: instance.modpackVersion,
@@ -65,6 +74,6 @@ export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsMod
       launchArgument: instance.mcOptions,
       javaArgument: instance.vmOptions,
     },
-    addons: [['game', instance.runtime.minecraft], ...listLoaders(instance.runtime)].map(([id, version]) => ({ id: id!, version: version! })),
+    addons: Object.entries({ game: instance.runtime.minecraft, ...getLoaders(instance.runtime) }).map(([id, version]) => ({ id, version })),
   }
 }

@@ -52,11 +52,12 @@ test('each modpack format names the game and its loaders in its own way', () => 
 })
 
 test.each(['forge', 'fabricLoader', 'neoForged', 'quiltLoader'])('a game with %s has it again after the way through any format', (loader) => {
-  const instance = { name: 'Pack', modpackVersion: '1', runtime: { minecraft: '1.20.1', [loader]: '2.0' } } as never
+  // Installed versions of Forge have that of the game around them.
+  const instance = { name: 'Pack', modpackVersion: '1', runtime: { minecraft: '1.8.9', [loader]: loader === 'forge' ? '2.0-1.8.9' : '2.0' } } as never
   const copies = [
     getInstanceConfigFromModrinthModpack(getModrinthModpackFromInstance(instance)),
     getInstanceConfigFromCurseforgeModpack(getCurseforgeModpackFromInstance(instance)),
     getInstanceConfigFromMcbbsModpack(getMcbbsModpackFromInstance(instance)),
   ]
-  for (const { runtime } of copies) expect(Object.entries(runtime).filter(([, version]) => version)).toEqual([['minecraft', '1.20.1'], [loader, '2.0']])
+  for (const { runtime } of copies) expect(Object.entries(runtime).filter(([, version]) => version)).toEqual([['minecraft', '1.8.9'], [loader, '2.0']])
 })
