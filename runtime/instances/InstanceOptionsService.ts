@@ -188,7 +188,9 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
 
   /** Pages look at a game while its files still arrive. So nothing is written here. */
   async #readShownOptions(instancePath: string) {
-    return getShownOptions(this.#parse((await readOptions(instancePath).catch(() => '')) ?? ''))
+    const text = await readOptions(instancePath).catch(() => '')
+    // Whoever deletes them begins anew, without packs.
+    return text === undefined ? { resourcePacks: [] } : getShownOptions(this.#parse(text))
   }
 
   /** Pages see an edit at once, before its file is read again. */
