@@ -7,6 +7,7 @@ import { useFailureNotice } from '../../content/useFailureNotice.ts'
 import { kInstanceFiles } from '../../instance/useInstanceFiles.ts'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
+import { kShowingDialog } from '../../shell/dialogs/useShowingDialogState.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstances } from '../../shell/models/useInstances.ts'
 import { useNotifier } from '../../shell/notifications/useNotifier.ts'
@@ -72,7 +73,8 @@ export function useStoreProject(
   let isAway = false
   onScopeDispose(() => (isAway = true))
 
-  /** Brings a game to another version, once the user has seen what that changes. Who has left the page chooses when. */
+  const { current } = injection(kShowingDialog)
+  /** Brings a game to another version, once the user has seen what that changes. Who does something else by now chooses when. */
   const update = (name: string, fetchVersion: () => Promise<InstanceChange>) =>
     install(name, async () => {
       const change = await fetchVersion()
@@ -80,7 +82,7 @@ export function useStoreProject(
         await open(change.instancePath)
         showChange(change)
       }
-      if (!isAway) return propose()
+      if (!isAway && !current.value.dialog) return propose()
       notify({
         level: 'info',
         title: t('instanceUpdate.title'),
