@@ -23,6 +23,9 @@ import { YggdrasilThirdPartyClient } from './YggdrasilThirdPartyClient.ts'
 /** How long a token counts as good without a look at the server. */
 const TOKEN_LIFETIME = 24 * 60 * 60 * 1000
 
+/** Sign-ins and launches wait for the pictures of the players. In milliseconds. */
+const TEXTURE_TIMEOUT = 10_000
+
 type Profiles = Record<string, GameProfileAndTexture>
 
 /** Signs players in at the authentication servers of other operators, with a name and a password. */
@@ -226,16 +229,17 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
   /** The account's game profiles with the skins that the server has for them now. */
   async #loadTextures(client: YggdrasilThirdPartyClient, { profiles }: UserProfile, signal: AbortSignal): Promise<Profiles> {
-    const loaded = { ...profiles }
-    for (const id of Object.keys(profiles)) {
+    const limit = AbortSignal.any([signal, AbortSignal.timeout(TEXTURE_TIMEOUT)])
+    const load = async ([id, known]: [string, GameProfileAndTexture]) => {
       try {
-        loaded[id] = transformGameProfileTexture(await client.lookup(id, true, signal)) ?? loaded[id]!
+        return [id, transformGameProfileTexture(await client.lookup(id, true, limit)) ?? known]
       } catch (error) {
         signal.throwIfAborted()
         // One can play without a picture.
         this.logger.warn('Fail to update skins', error)
+        return [id, known]
       }
     }
-    return loaded
+    return Object.fromEntries(await Promise.all(Object.entries(profiles).map(load)))
   }
 }

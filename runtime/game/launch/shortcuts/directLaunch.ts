@@ -16,11 +16,15 @@ import {
   VersionServiceKey,
 } from '#shared/services/keys'
 import { findMatchedVersion } from '#shared/versions/loaderVersions'
+import { unlessAborted } from '../../../accounts/unlessAborted.ts'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
 import { isSamePath } from '../../../files/isSamePath.ts'
 import { findMoved } from '../../../files/movedGames.ts'
+
+/** How long the game waits for the renewal of the account, which has no window with a way to skip it. In milliseconds. */
+const REFRESH_TIMEOUT = 20_000
 
 /**
  * @param reason names the texts with which a page explains it
@@ -70,7 +74,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   const { users } = await userService.getUserState()
   const account = users[userId] ?? Object.values(users)[0]
   if (!account) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
-  await userService.refreshUser(account.id).catch((error) => {
+  await unlessAborted(userService.refreshUser(account.id), AbortSignal.timeout(REFRESH_TIMEOUT)).catch((error) => {
     if (isSignInOver(error)) {
       throw new DirectLaunchError('shortcutWithEndedSignIn', 'The sign-in of the account has ended', error, account.username)
     }
