@@ -38,6 +38,10 @@ interface AutoOrManualJava {
   quality?: JavaCompatibility
 }
 
+/** Whether a runtime is what a version asks for. */
+export const isJavaFor = ({ majorVersion, arch }: JavaVersion, java: Pick<JavaRecord, 'majorVersion' | 'arch'>) =>
+  java.majorVersion === majorVersion && (!arch || !java.arch || java.arch === arch)
+
 /** Which Java a game version wants. */
 function getVersionPreference(
   minecraft: string,
@@ -47,13 +51,12 @@ function getVersionPreference(
   const byNumber = getPreferenceByNumber(minecraft)
   const javaVersion = version?.javaVersion
   if (!javaVersion) return byNumber
-  const { majorVersion, arch } = javaVersion
   return {
     javaVersion,
     versionPref: {
       ...byNumber.versionPref,
-      match: (java) => java.majorVersion === majorVersion && (!arch || !java.arch || java.arch === arch),
-      requirement: `=${majorVersion}`,
+      match: (java) => isJavaFor(javaVersion, java),
+      requirement: `=${javaVersion.majorVersion}`,
     },
   }
 }

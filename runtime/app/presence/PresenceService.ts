@@ -15,6 +15,9 @@ import { DISCORD_APPLICATION_ID } from '../../network/services.ts'
 /** The picture that belongs to the launcher at Discord. */
 const PICTURE = 'dark_512'
 
+/** Discord refuses more, and games have long names. */
+const MAX_LENGTH = 128
+
 /** A Discord that is silent would keep us waiting for ever. */
 const TIMEOUT = 5000
 
@@ -41,7 +44,7 @@ export class PresenceService extends AbstractService implements PresenceServiceM
     const client = await this.#connect().catch(() => undefined)
     if (!client?.user) return
     try {
-      const details = { largeImageKey: PICTURE, startTimestamp: Date.now(), details: activity }
+      const details = { largeImageKey: PICTURE, startTimestamp: Date.now(), details: activity.slice(0, MAX_LENGTH) }
       await withLimit(client.user.setActivity(details))
     } catch (error) {
       this.warn('Fail to set discord presence. %o', error)

@@ -16,6 +16,8 @@ export async function pluginNativeReplacer(app: LauncherApp) {
   versions.registerResolver(async (resolved) => {
     const { replaceNatives } = settings
     const { minecraftVersion, javaVersion } = resolved
+    // With 32 bits, Java refuses the memory that mods need. Many have got such a one from its makers.
+    if (arch === 'x64') resolved.javaVersion = { ...javaVersion, arch }
     if (lacksArmNatives(minecraftVersion, platform)) {
       const canReplace = !!replaceNatives && hasReplacement(minecraftVersion) && (await hasOwnJava(app, javaVersion.component))
       // Java loads only libraries for its own processor, and these systems run programs for both.

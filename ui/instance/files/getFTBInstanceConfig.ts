@@ -50,7 +50,8 @@ function parseVersion(text: string): { major: number; patch: number } | undefine
 
 function findNearestJava(target: string, javas: readonly JavaRecord[]): JavaRecord | undefined {
   const wanted = parseVersion(target)
-  const fitting = javas.filter(({ majorVersion }) => majorVersion === wanted?.major)
+  // One of 32 bits has no memory for a modpack.
+  const fitting = javas.filter(({ majorVersion, arch }) => majorVersion === wanted?.major && arch !== 'x86')
   if (!wanted?.patch) return fitting[0]
   const getDistance = ({ version }: JavaRecord) => Math.abs((parseVersion(version)?.patch || Infinity) - wanted.patch)
   return fitting.reduce<JavaRecord | undefined>((best, java) => (best && getDistance(best) <= getDistance(java) ? best : java), undefined)

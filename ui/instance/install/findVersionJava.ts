@@ -1,4 +1,5 @@
 import type { Instance } from '#shared/instances/Instance'
+import { isJavaFor } from '#shared/java/javaChoice'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import type { JavaVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 
@@ -13,5 +14,5 @@ export function findVersionJava(
   instancePath: string | undefined,
 ): string | JavaVersion {
   const chosen = instancePath && instances.find(({ path }) => path === instancePath)?.java
-  return chosen || javas.find(({ valid, majorVersion }) => valid && majorVersion === javaVersion.majorVersion)?.path || javaVersion
+  return chosen || javas.find((java) => java.valid && isJavaFor(javaVersion, java))?.path || javaVersion
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
+import type { JavaRecord } from '#shared/java/JavaRecord'
 import { EMPTY_VERSION } from '#shared/versions/VersionHeader'
 import { LibraryInfo } from '#runtime/game/versions/libraries'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
@@ -9,7 +10,8 @@ import type { InstallInstruction } from './InstallInstruction.ts'
 const GAME = { ...EMPTY_VERSION, id: 'game', minecraft: '1.20.1' }
 const FORGE = { ...GAME, id: 'forge', forge: '47.2.0' }
 const BOTH = { ...FORGE, id: 'both', optifine: 'HD_U_I6' }
-const java17 = { path: '/java17', version: '17', majorVersion: 17, valid: true }
+const GAMMA = { component: 'gamma', majorVersion: 17, arch: 'x64' }
+const java17: JavaRecord = { path: '/java17', version: '17', majorVersion: 17, valid: true }
 
 function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [] as Partial<Instance>[], unfinished = '', broken = [] as string[] } = {}) {
   const calls: unknown[][] = []
@@ -33,7 +35,7 @@ function setUp({ versions = [GAME, FORGE, BOTH], javas = [java17], instances = [
       installAssetsForVersion: record('assets'),
     },
     versionService: {
-      resolveLocalVersion: async (id: string) => ({ id, javaVersion: { component: 'gamma', majorVersion: 17 } }),
+      resolveLocalVersion: async (id: string) => ({ id, javaVersion: GAMMA }),
       refreshVersion: async () => {},
       refreshServerVersion: async () => {},
     },
@@ -85,12 +87,12 @@ test('ends the install of Forge that was cut off, whatever else is to be done', 
   expect(damaged.names()).toEqual(['rest of forge', 'optifine', 'dependencies'])
 })
 
-test('installs Java before the loader that needs it', async () => {
-  const { calls, installer } = setUp({ versions: [GAME], javas: [] })
+test('installs Java before the loader that needs it, unless there is one for the same processor', async () => {
+  const { calls, installer } = setUp({ versions: [GAME], javas: [{ ...java17, arch: 'x86' }] })
   expect(await installer.install(forge)).toBe('new forge')
   const installerJar = { path: 'https://forge/installer.jar', sha1: undefined }
   expect(calls.slice(1)).toEqual([
-    ['java', { component: 'gamma', majorVersion: 17 }],
+    ['java', GAMMA],
     ['forge', { mcversion: '1.20.1', version: '47.2.0', installer: installerJar, java: '/new java' }],
     ['dependencies', 'new forge', 'client'],
   ])
