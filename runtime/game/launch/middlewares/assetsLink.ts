@@ -4,6 +4,8 @@ import { resolveFabricLoaderVersion, resolveForgeVersion, resolveQuiltVersion } 
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
 import type { Logger } from '../../../core/logs/Logger.ts'
 import type { PathResolver } from '../../../core/registry/keys.ts'
+import { copyPassively } from '../../../files/copyPassively.ts'
+import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists } from '../../../files/presence.ts'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
@@ -21,10 +23,13 @@ export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchM
       if (side === 'client') {
         await LaunchPrecheck.linkAssets(new MinecraftFolder(getPath()), version, { gamePath: gameDirectory })
         if (!version.inheritances.at(-1)!.startsWith('1.4.')) return
-        await linkShared(getLoaderFolders(version), gameDirectory)
-        if (!resolveForgeVersion(version)) return
-        // The Forge of that time looks for its libraries in the instance, and by the second name.
-        for (const name of ['libraries', 'lib']) await linkFolder(getPath('libraries'), join(gameDirectory, name), logger)
+        // The Forge of that time looks for its libraries in the instance: for those with plain names in a folder of their own.
+        await linkShared([...(resolveForgeVersion(version) ? ['libraries'] : []), ...getLoaderFolders(version)], gameDirectory)
+        for (const { download } of version.libraries) {
+          if (download.path.includes('/')) continue
+          await makeFolder(join(gameDirectory, 'lib'))
+          await copyPassively(getPath('libraries', download.path), join(gameDirectory, 'lib', download.path))
+        }
       } else {
         const server = join(gameDirectory, 'server')
         await linkShared([...getLoaderFolders(version), 'libraries', 'versions'], server)

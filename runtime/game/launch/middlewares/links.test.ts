@@ -79,12 +79,14 @@ test.runIf(canLinkFolders)('a server and a very old game find the shared folders
   const client = (id: string) =>
     ({
       side: 'client',
-      version: { assets: '5', inheritances: ['forge', id], libraries: [{ name: 'net.minecraftforge:forge:1.4.7-6.6.2' }] },
+      version: { assets: '5', inheritances: ['forge', id], libraries: [{ name: 'net.minecraftforge:forge:1.4.7-6.6.2', download: { path: 'net/forge.jar' } }, { name: 'guava', download: { path: 'guava.jar' } }] },
     }) as LaunchPayload
   await onBeforeLaunch(getRequest(), client('1.5.2'), {})
   expect(await readdir(getInstancePath())).not.toContain('libraries')
+  await writeFile(getPath('libraries/guava.jar'), '')
   await onBeforeLaunch(getRequest(), client('1.4.7'), {})
-  expect(await readdir(getInstancePath())).toEqual(expect.arrayContaining(['lib', 'libraries']))
+  expect(await readdir(getInstancePath())).toContain('libraries')
+  expect(await readdir(getInstancePath('lib'))).toEqual(['guava.jar'])
 })
 
 const version = { minecraftVersion: '1.12.2', inheritances: ['1.12.2'] }
