@@ -52,6 +52,8 @@ test('an update is found, fetched and installed; one that the user installs is n
   await service.quitAndInstall()
   expect(updater.installUpdateAndQuit).toHaveBeenCalledWith(info)
 
+  await service.checkUpdate()
+  expect(settings.updateStatus).toBe('ready')
   // The release was withdrawn.
   info.newUpdate = false
   await service.checkUpdate()

@@ -157,8 +157,10 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     this.log('Check update')
     try {
       const info = await this.submit(this.updater.checkUpdateTask())
+      // What was fetched before is still there to be installed.
+      const found = settings.updateStatus === 'ready' && settings.updateInfo?.name === info.name ? 'ready' : 'pending'
       settings.updateInfoSet(info)
-      settings.updateStatusSet(info.newUpdate ? 'pending' : 'none')
+      settings.updateStatusSet(info.newUpdate ? found : 'none')
     } catch (error) {
       if (error instanceof Error && error.name === 'Error') {
         if (error.message === 'No update info found') return
