@@ -21,6 +21,7 @@ test.each([
       instanceGroup: JSON.stringify([a, { id: 'f', instances: [`${folder}${separator}b`] }]),
       instanceJavaBypass: JSON.stringify({ [a]: `${folder}${separator}jre` }),
       [`instanceDefaultSource?instance=${a}`]: 'curseforge',
+      [`modsUpgradePolicy:${a}`]: 'curseforge',
       // Not in the folder, although it begins with the same letters.
       other: `${from}2${oldSeparator}a`,
       selectedUserId: '1e3',

@@ -26,8 +26,8 @@ export function followMovedFolder(storage: Storage, from: string, to: string) {
 
   for (const key of Object.keys(storage)) {
     const text = storage.getItem(key)!
-    // An entry about a single instance has the path in its name: "name?instance=path".
-    const newKey = key.replace(/(?<==).+$/s, movePath)
+    // An entry about a single instance has the path in its name: "name?instance=path" or "name:path".
+    const newKey = key.replace(/(?<=[=:]).+$/s, movePath)
     const newText = moveText(text)
     if (newKey === key && newText === text) continue
     storage.removeItem(key)
