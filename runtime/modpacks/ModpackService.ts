@@ -30,6 +30,7 @@ import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
+import { findMoved } from '../files/movedGames.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
 import { ZipManager, type SharedZip } from '../instances/install/ZipManager.ts'
@@ -165,10 +166,11 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     requireString(instancePath)
     const { all } = await this.instances.getSharedInstancesState()
     const instance = all[instancePath]
-    const path = !instance?.upstream && instance?.modpackPath
+    const storedPath = !instance?.upstream && instance?.modpackPath
     // An update would take what has not arrived yet for something that the player has deleted.
-    if (!path || this.#asked.has(instancePath) || (await this.installer.hasOpenInstall(instancePath))) return
+    if (!storedPath || this.#asked.has(instancePath) || (await this.installer.hasOpenInstall(instancePath))) return
     this.#asked.add(instancePath)
+    const path = await findMoved(storedPath)
     const sha1 = await this.#hash(path).catch(() => undefined)
     if (!sha1) return
     const known = await this.resources.getMetadataByHash(sha1)
@@ -200,9 +202,10 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   }
 
   async watchModpackFolder() {
+    const folder = this.getPath('modpacks')
+    // What fails from here on fails until the next start.
+    await makeFolder(folder)
     return this.states.registerOrGet<ResourceState>('modpacks', async ({ doAsyncOperation }) => {
-      const folder = this.getPath('modpacks')
-      await makeFolder(folder)
       const watcher = this.resources.watch(folder, 'modpacks', (job) => doAsyncOperation(job()))
       await watcher.ready
       return [watcher.state, watcher.dispose, watcher.revalidate]
