@@ -1,4 +1,4 @@
-import { rm, stat } from 'node:fs/promises'
+import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -9,6 +9,7 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { makeUniqueName } from '#shared/instances/makeUniqueName'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import type { MarketRequest } from '#shared/market/MarketRequest'
+import { MarketType } from '#shared/market/MarketType'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { getModpackUpstream } from '#shared/modpacks/getModpackUpstream'
 import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
@@ -33,6 +34,7 @@ import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
+import { getModpackUri } from '../instances/install/UpdateFinder.ts'
 import { ZipManager, type SharedZip } from '../instances/install/ZipManager.ts'
 import { InstanceService } from '../instances/InstanceService.ts'
 import { kMarketProvider } from '../market/MarketProvider.ts'
@@ -179,6 +181,22 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     if (upstream) await this.instances.editInstance({ instancePath, upstream })
   }
 
+  async learnFiles(upstream: InstanceUpstream) {
+    const [uri, request] = [getModpackUri(upstream), toMarketRequest(upstream)]
+    if (!uri || !request) return
+    const market = await this.app.registry.get(kMarketProvider)
+    await makeFolder(this.getPath('temp'))
+    const directory = await mkdtemp(this.getPath('temp', 'modpack-'))
+    try {
+      const [file] = await market.installFile({ ...request, directory })
+      await this.#use(file!.path, await this.#hash(file!.path), async (modpack) =>
+        this.#storeFiles(modpack, await listModpackFiles(modpack, this.getPath()), [uri]),
+      )
+    } finally {
+      await rm(directory, { recursive: true, force: true })
+    }
+  }
+
   async exportModpack(options: ExportModpackOptions) {
     requireObject(options)
     const { instancePath, destinationPath, gameVersion } = options
@@ -282,9 +300,13 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 
   /** Its market may have been away when the modpack was opened first. */
   async #identify(path: string, sha1: string): Promise<ModpackIdentity | undefined> {
+    return this.#use(path, sha1, (modpack) => this.#askMarket(modpack))
+  }
+
+  async #use<Result>(path: string, sha1: string, work: (modpack: ReadModpack) => Promise<Result>): Promise<Result> {
     const zip = await this.zips.open(path)
     try {
-      return await this.#askMarket(await this.#read(path, sha1, zip))
+      return await work(await this.#read(path, sha1, zip))
     } finally {
       zip.dispose()
     }
@@ -303,11 +325,15 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     return Promise.race([asking, sleep(MARKET_TIMEOUT, undefined, { ref: false })])
   }
 
+  async #storeFiles(modpack: ReadModpack, files: InstanceFile[], uris?: string[]) {
+    await this.resources.updateMetadata([{ hash: modpack.sha1, uris, metadata: { instance: { instance: getOptions(modpack), files } } }])
+  }
+
   async #listFiles(state: ModpackState, modpack: ReadModpack) {
     try {
       const files = await listModpackFiles(modpack, this.getPath())
       state.modpackFiles(files)
-      await this.resources.updateMetadata([{ hash: modpack.sha1, metadata: { instance: { instance: getOptions(modpack), files } } }])
+      await this.#storeFiles(modpack, files)
     } catch (cause) {
       this.error(new AnyError('ModpackInstallProfileError', `Fail to list the files of ${modpack.path}`, { cause }))
       if (!state.ready) state.modpackError(await getSerializedError((await getNormalizeException(cause)) ?? cause))
@@ -328,6 +354,11 @@ function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceCo
 
 /** Earlier versions took the letters of some languages for frames and shades. The archive has no files of such names. */
 const isGarbled = ({ path }: InstanceFile) => /[\u2500-\u259f]/.test(path)
+
+function toMarketRequest(upstream: InstanceUpstream): MarketRequest | undefined {
+  if (upstream.type === 'modrinth-modpack') return { market: MarketType.Modrinth, version: { versionId: upstream.versionId } }
+  return upstream.type === 'curseforge-modpack' ? { market: MarketType.CurseForge, file: { fileId: upstream.fileId } } : undefined
+}
 
 const withHash = (upstream: InstanceUpstream, sha1: string): InstanceUpstream =>
   upstream.type === 'modrinth-modpack' || upstream.type === 'curseforge-modpack' ? { ...upstream, sha1 } : upstream

@@ -52,6 +52,11 @@ export interface ModpackServiceMethods {
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
   /** Asks the market which modpack a game was made of, if it was away at that time. Only then there are updates. */
   findUpstream(instancePath: string): Promise<void>
+  /**
+   * Reads from its market which files a version of a modpack has, if that is not known. Of a game that another launcher has installed,
+   * nothing else tells which files are the modpack's.
+   */
+  learnFiles(upstream: InstanceUpstream): Promise<void>
   exportModpack(options: ExportModpackOptions): Promise<void>
   /** Downloads modpack files. Answers with their paths. */
   installModapckFromMarket(request: MarketRequest): Promise<string[]>

@@ -19,6 +19,7 @@ import { findUntitledTasks } from '#tests/support/findUntitledTasks'
 import { listFiles } from '#tests/support/listFiles'
 import { World } from '#tests/world/World'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
+import { kFindService } from '../../core/services/findService.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
@@ -168,6 +169,16 @@ test("a folder of the modpack makes room for a file of its next version, unless 
   await service.installInstanceFiles({ kind: 'update', path, files: list('a', 'b', 'c'), upstream: pack('2'), untouched: ['c/1'] })
   expect(Object.values(read()).sort()).toEqual(['a', 'c/1', 'mine'])
   expect(getLock().files).toEqual(list('a', 'c/1'))
+})
+
+test('the first update of a game from another launcher takes away what only the old version of its modpack had', async () => {
+  const { app, instances, path, service, resources } = await start({ 'mods/old.jar': 'old', 'mods/mine.jar': 'mine' })
+  await instances.editInstance({ instancePath: path, upstream: pack('1') })
+  const files = [offer('mods/old.jar', 'old')]
+  const learnFiles = () => resources.updateMetadata([{ hash: 'pack', uris: ['modrinth:pack:1'], metadata: { instance: { instance: {} as never, files } } }])
+  app.registry.register(kFindService, (async () => ({ learnFiles })) as never)
+  const updates = await service.previewInstanceFiles({ kind: 'update', path, files: [offer('mods/new.jar', 'new')], upstream: pack('2') })
+  expect(updates.map(({ file, operation }) => `${operation} ${file.path}`)).toEqual(['remove mods/old.jar', 'add mods/new.jar'])
 })
 
 test('an update leaves alone what the player wants to keep, and the next one still knows whose it is', async () => {

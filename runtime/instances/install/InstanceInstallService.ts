@@ -10,7 +10,7 @@ import type {
   InstanceInstallProblem,
   InstanceInstallServiceMethods,
 } from '#shared/services/InstanceInstallService'
-import { InstanceInstallServiceKey } from '#shared/services/keys'
+import { InstanceInstallServiceKey, ModpackServiceKey } from '#shared/services/keys'
 import { InstanceInstallStatus } from '#shared/state/InstanceInstallStatus'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
@@ -19,6 +19,7 @@ import { LauncherAppKey } from '../../core/registry/keys.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { kFindService } from '../../core/services/findService.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { CancelledError } from '../../core/tasks/BaseTask.ts'
@@ -333,7 +334,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   }
 
   async #createFinder() {
-    return new UpdateFinder(await this.#getResources(), this.worker, this.instances)
+    return new UpdateFinder(await this.#getResources(), this.worker, this.instances, async (upstream) => {
+      const findService = await this.app.registry.getIfPresent(kFindService)
+      const modpacks = await findService?.(ModpackServiceKey)
+      // Without its market, the old files of the modpack stay beside the new ones.
+      await modpacks?.learnFiles(upstream).catch(this.error)
+    })
   }
 
   /** Pages ask at once whether anything is left to install, and the index opens later. */

@@ -27,10 +27,12 @@ interface FoundUpdates {
 
 /** Decides what an installation changes in an instance. */
 export class UpdateFinder {
+  /** @param learnFiles has the index know which files a version of a modpack has */
   constructor(
     private readonly resources: ResourceManager,
     private readonly worker: ResourceWorker,
     private readonly instances: InstanceService,
+    private readonly learnFiles: (upstream: InstanceUpstream) => Promise<unknown>,
   ) {}
 
   async find(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
@@ -79,15 +81,18 @@ export class UpdateFinder {
     return replaceOwnMods([...files, ...untouched.map((path) => ({ path }))], updates, workspace, this.resources)
   }
 
-  /** Instances from before there were locks have the files of the modpack that they came from. */
+  /** Instances from before there were locks, or from another launcher, have the files of the modpack that they came from. */
   async #getLegacyLock(path: string) {
     const { all } = await this.instances.getSharedInstancesState()
     const upstream = all[path]?.upstream
-    const uri = upstream && getModpackUri(upstream)
-    if (!uri) return undefined
-    const sha1 = ('sha1' in upstream && upstream.sha1) || (await this.resources.getHashByUri(uri))
-    const modpack = sha1 ? (await this.resources.getMetadataByHash(sha1))?.instance : undefined
+    if (!upstream || !getModpackUri(upstream)) return undefined
+    const modpack = (await this.#findModpack(upstream)) ?? (await this.learnFiles(upstream).then(() => this.#findModpack(upstream)))
     return modpack && { upstream, files: modpack.files }
+  }
+
+  async #findModpack(upstream: InstanceUpstream) {
+    const known = 'sha1' in upstream && upstream.sha1 ? [upstream.sha1] : await this.resources.getHashesByUris([getModpackUri(upstream)!])
+    return (await this.resources.getMetadataByHashes(known)).find(({ instance }) => instance)?.instance
   }
 
   readonly #getDigest: GetDigest = async (file, algorithm) => {
@@ -102,7 +107,8 @@ export class UpdateFinder {
   }
 }
 
-function getModpackUri(upstream: InstanceUpstream): string | undefined {
+/** How the index knows a version of a modpack. */
+export function getModpackUri(upstream: InstanceUpstream): string | undefined {
   if (upstream.type === 'modrinth-modpack') return `modrinth:${upstream.projectId}:${upstream.versionId}`
   return upstream.type === 'curseforge-modpack' ? `curseforge:${upstream.modId}:${upstream.fileId}` : undefined
 }
