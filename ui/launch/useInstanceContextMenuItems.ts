@@ -7,6 +7,7 @@ import { BaseServiceKey, InstanceServiceKey, LaunchServiceKey } from '#shared/se
 import { toGameFileName } from '#shared/util/fileNames'
 import { copyServerModChoices } from '../instance/mods/serverModChoices.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
+import { kShowingDialog } from '../shell/dialogs/useShowingDialogState.ts'
 import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kEnvironment } from '../shell/models/useEnvironment.ts'
@@ -29,6 +30,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { userProfile } = injection(kUserContext)
   const environment = injection(kEnvironment)
   const { isServing, isStopping, kill } = injection(kInstanceLaunch)
+  const { isOccupied } = injection(kShowingDialog)
   const { show: showDeleteDialog } = useDialog('delete-instance')
   const { show: showExport } = useDialog('export')
   const { show: showServerExport } = useDialog('export-server')
@@ -43,8 +45,8 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       const copy = await duplicateInstance(path)
       const [original, made] = [path, copy].map((sought) => instances.value.find((each) => each.path === sought))
       if (original && made) copyServerModChoices(original, made)
-      // It took a while: by now the player may be about to do something else.
-      if (copy && selected.value === before) select(copy)
+      // It took a while: by now the player may be about to do something else. Dialogs go with the game that they are about.
+      if (copy && selected.value === before && !isOccupied.value) select(copy)
     } catch (error) {
       // A copy can lack files, which nobody would notice before they are needed.
       notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) })

@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
 import type { DialogName } from './DialogParameters.ts'
 
 interface ShownDialog {
@@ -68,7 +68,10 @@ export function useShowingDialogState() {
     if (key === ENDED) current.value = { dialog: '' }
   })
 
-  return { endWithWindow, current: current as Readonly<ShallowRef<ShownDialog>>, change }
+  /** Whether the user is at a dialog, and must not be led away from it. The list of tasks only shows how things go. */
+  const isOccupied = computed(() => !['', 'task'].includes(current.value.dialog))
+
+  return { endWithWindow, current: current as Readonly<ShallowRef<ShownDialog>>, isOccupied, change }
 }
 
 /** Only plain data reaches other windows, not what makes it reactive here. */

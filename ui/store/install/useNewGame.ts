@@ -3,6 +3,7 @@ import { useRouter } from 'vue-router'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { VersionServiceKey } from '#shared/services/keys'
 import { kInstanceVersionInstall } from '../../instance/install/useInstanceVersionInstall.ts'
+import { kShowingDialog } from '../../shell/dialogs/useShowingDialogState.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstances } from '../../shell/models/useInstances.ts'
 import { kJavaContext } from '../../shell/models/useJavaContext.ts'
@@ -10,11 +11,12 @@ import { useService } from '../../shell/services/useService.ts'
 
 /**
  * Brings the user to a game that has just been made, and installs the version that it runs on meanwhile. Who has left the page
- * of its modpack is at something else by now, perhaps with another game.
+ * of its modpack, or opened a dialog, is at something else by now, perhaps with another game.
  */
 export function useNewGame() {
   const router = useRouter()
   const { selectedInstance } = injection(kInstances)
+  const { isOccupied } = injection(kShowingDialog)
   const { all: javas } = injection(kJavaContext)
   const { getInstanceLock, getInstallInstruction, handleInstallInstruction } = injection(kInstanceVersionInstall)
   const { resolveLocalVersion } = useService(VersionServiceKey)
@@ -24,7 +26,7 @@ export function useNewGame() {
 
   /** @param version the id of an installed version that fits, if there is one */
   return async function enter(path: string, runtime: RuntimeVersions, version = '') {
-    if (!isAway) {
+    if (!isAway && !isOccupied.value) {
       selectedInstance.value = path
       await router.push('/')
     }

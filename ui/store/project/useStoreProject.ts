@@ -73,7 +73,7 @@ export function useStoreProject(
   let isAway = false
   onScopeDispose(() => (isAway = true))
 
-  const { current } = injection(kShowingDialog)
+  const { isOccupied } = injection(kShowingDialog)
   /** Brings a game to another version, once the user has seen what that changes. Who does something else by now chooses when. */
   const update = (name: string, fetchVersion: () => Promise<InstanceChange>) =>
     install(name, async () => {
@@ -82,7 +82,7 @@ export function useStoreProject(
         await open(change.instancePath)
         showChange(change)
       }
-      if (!isAway && !current.value.dialog) return propose()
+      if (!isAway && !isOccupied.value) return propose()
       notify({
         level: 'info',
         title: t('instanceUpdate.title'),
