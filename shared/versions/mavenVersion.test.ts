@@ -23,6 +23,11 @@ test('two numbers are as far apart as their difference', () => {
   expect([compare('1.18.2', '1.20'), compare('1.20.1', '1.20.2'), compare('1.20', '1.18')]).toEqual([-2, -1, 2])
 })
 
+test('a version without end is compared, too', () => {
+  const endless = '1a'.repeat(50_000)
+  expect(compare(endless, endless)).toBe(0)
+})
+
 test.each([
   ['1.2.3-4', { majorVersion: 1, minorVersion: 2, incrementalVersion: 3, buildNumber: 4 }],
   ['1.2.3-SNAPSHOT', { majorVersion: 1, minorVersion: 2, incrementalVersion: 3, qualifier: 'SNAPSHOT' }],

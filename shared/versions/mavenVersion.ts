@@ -90,12 +90,15 @@ class ListItem {
 const isDigit = (character: string) => character >= '0' && character <= '9'
 const isNumber = (text: string | undefined) => text !== undefined && /^[0-9]+$/.test(text)
 
+/** Mods may call their version whatever they like. With each change from digits to letters, one more list lies in the others. */
+const MAX_LENGTH = 256
+
 /** A version in the order that Maven defines. */
 class ComparableVersion {
   readonly items = new ListItem()
 
   constructor(readonly version: string) {
-    const text = version.toLowerCase()
+    const text = version.slice(0, MAX_LENGTH).toLowerCase()
     const lists = [this.items]
     let start = 0
     let inDigits = false

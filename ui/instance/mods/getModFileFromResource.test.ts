@@ -28,7 +28,7 @@ test.each([
   [{ liteloader: { name: 'Lite', author: 'L' } }, { modId: 'Lite', authors: ['L'], version: '?' }],
   // Nonsense costs the mod its own lines alone.
   [{ fabric: { id: 'a', name: { text: 'no' }, description: 5, depends: 'b' } }, { name: 'foo.jar', description: '5' }],
-  [{ fabric: { id: 'a', provides: 3 } }, { modId: 'foo.jarabcd' }],
+  [{ quilt: { quilt_loader: { id: 'a', provides: [null] } } }, { modId: 'foo.jarabcd' }],
 ])('reads %j', (metadata, expected) => {
   expect(createModFileReader({ minecraft: '1' })(toResource(metadata))).toMatchObject(expected)
 })

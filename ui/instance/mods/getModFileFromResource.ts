@@ -120,8 +120,8 @@ const toList = <Item>(value: Item | Item[] | undefined): Item[] => (value ? [val
 const getTomlLinks = ({ issueTrackerURL, updateJSONURL, displayURL }: ModsTomlEntry) =>
   withoutEmpty({ issues: issueTrackerURL, update: updateJSONURL, home: displayURL })
 
-function getContactLinks(contact: Record<string, unknown> = {}): ModLinks {
-  const { issues, homepage, sources, irc, email } = contact
+function getContactLinks(contact: unknown): ModLinks {
+  const { issues, homepage, sources, irc, email } = Object(contact)
   return withoutEmpty({ issues, home: homepage, sources: [sources].flat()[0], irc, email })
 }
 

@@ -17,7 +17,7 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
       if (modid) provided[modid] = (!/[$@]/.test(version) && version) || provided[modid] || ''
     }
     for (const mod of modsToml) {
-      for (const id of [mod.modid, ...(mod.provides ?? [])]) provided[id] = mod.version ?? ''
+      for (const id of [mod.modid, mod.provides ?? []].flat()) provided[id] = mod.version ?? ''
     }
     const api = provided.fabric_api
     if (api !== undefined) {
@@ -29,8 +29,8 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
     for (const mod of [neoforge, ...(neoforge.children ?? [])]) provided[mod.modid] = mod.version ?? ''
   }
   if (fabric) {
-    for (const { id, provides = [], version } of [fabric].flat()) {
-      for (const name of [id, ...provides]) provided[name] = version
+    for (const { id, provides, version } of [fabric].flat()) {
+      for (const name of [id, provides ?? []].flat()) provided[name] = version
     }
   }
   if (liteloader) provided[liteloader.name] = liteloader.version ?? ''
