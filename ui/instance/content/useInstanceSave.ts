@@ -62,7 +62,7 @@ export function useInstanceSave(path: Ref<string>) {
     const options = { instancePath: path.value, saveName }
     await (linkTo ? service.deleteSave(options) : service.shareSave(options))
     await revalidate()
-    return linkTo
+    return linkTo ?? sharedSaves.value.find(({ name }) => name === saveName)?.path
   }
 
   /** By its whole path: while the user was asked, another instance may have been selected, with a world of the same name. */
