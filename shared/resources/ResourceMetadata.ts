@@ -15,8 +15,15 @@ import type {
   QuiltModMetadata,
 } from './modMetadata.ts'
 
+/** The number of a pack format, and since 1.21.9 a second one. Without that, all of them are meant. */
+export type WrittenPackFormat = number | number[]
+
+/** What a pack says of itself. Newer versions of the game read more of it, and packs for them alone may leave out the rest. */
 export interface ResourcePackMetadata {
   pack_format: number
+  supported_formats?: WrittenPackFormat | { min_inclusive: number; max_inclusive: number }
+  min_format?: WrittenPackFormat
+  max_format?: WrittenPackFormat
   /** Some packs name their format here. */
   format?: number
   /** A text, or the game's own form of formatted text. */

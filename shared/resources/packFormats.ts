@@ -1,7 +1,7 @@
-import type { ResourcePackMetadata } from './ResourceMetadata.ts'
+import type { ResourcePackMetadata, WrittenPackFormat } from './ResourceMetadata.ts'
 
 /** The game versions that each format of resource packs suits, as version ranges. */
-const packFormatVersionRanges: Readonly<Record<number, string | undefined>> = {
+const packFormatVersionRanges: Readonly<Record<number, string>> = {
   1: '[1.6, 1.9)',
   2: '[1.9, 1.11)',
   3: '[1.11, 1.13)',
@@ -16,10 +16,61 @@ const packFormatVersionRanges: Readonly<Record<number, string | undefined>> = {
   13: '[1.19.4]',
   15: '[1.20.0,1.20.1]',
   18: '[1.20.2]',
+  22: '[1.20.3,1.20.4]',
+  32: '[1.20.5,1.20.6]',
+  34: '[1.21,1.21.1]',
+  42: '[1.21.2,1.21.3]',
+  46: '[1.21.4]',
+  55: '[1.21.5]',
+  63: '[1.21.6]',
+  64: '[1.21.7,1.21.8]',
+  69: '[1.21.9,1.21.10]',
+}
+const FORMATS = Object.keys(packFormatVersionRanges).map(Number)
+/** Stands for all that are still to come. */
+const FUTURE = FORMATS.at(-1)! + 1
+
+/**
+ * The game versions that a resource pack suits, "[*]" for all, also where nobody knows. A pack that says nothing of itself has
+ * the format 3.
+ */
+export function getPackVersionRange(pack: Partial<ResourcePackMetadata> = { pack_format: 3 }): string {
+  const isSuited = (format: number) => isMadeFor({ ...pack, pack_format: pack.format ?? pack.pack_format }, [format, 0])
+  /** Formats that follow each other. */
+  const series: number[][] = []
+  for (const [index, format] of FORMATS.entries()) {
+    if (!isSuited(format)) continue
+    if (series.at(-1)?.at(-1) === FORMATS[index - 1]) series.at(-1)!.push(format)
+    else series.push([format])
+  }
+  return series.map((formats) => joinRanges(formats, isSuited(FUTURE))).join(',') || '[*]'
 }
 
-/** The game versions that a resource pack suits, "[*]" for all. A pack that says nothing of itself has the format 3. */
-export function getPackVersionRange(pack?: ResourcePackMetadata): string {
-  const format = pack ? (pack.format ?? pack.pack_format) : 3
-  return packFormatVersionRanges[format] ?? '[*]'
+function joinRanges(formats: number[], isOpen: boolean): string {
+  const [first, last] = [formats[0]!, formats.at(-1)!].map((format) => packFormatVersionRanges[format]!)
+  const [start] = first!.split(/[,\]]/)
+  if (isOpen && formats.at(-1) === FORMATS.at(-1)) return `${start},)`
+  return first === last ? first! : `${start},${last!.split(/[,[]\s*/).at(-1)}`
 }
+
+export type PackFormat = [major: number, minor: number]
+
+const FIRST_WITH_RANGES = 18
+const FIRST_WITH_TWO_NUMBERS = 65
+
+/** Whether the game takes a resource pack for one of its own version. */
+export function isMadeFor({ pack_format, supported_formats: range, min_format, max_format }: Partial<ResourcePackMetadata>, format: PackFormat): boolean {
+  if (format[0] >= FIRST_WITH_TWO_NUMBERS && min_format && max_format) {
+    return compare(toFormat(min_format, 0), format) <= 0 && compare(format, toFormat(max_format, Infinity)) <= 0
+  }
+  if (format[0] < FIRST_WITH_RANGES || !range) return pack_format === format[0]
+  const [min, max] = typeof range === 'number' ? [range, range] : Array.isArray(range) ? range : [range.min_inclusive, range.max_inclusive]
+  return min! <= format[0] && format[0] <= max!
+}
+
+const toFormat = (written: WrittenPackFormat, minor: number): PackFormat => {
+  const [major, writtenMinor = minor] = [written].flat()
+  return [major!, writtenMinor]
+}
+const compare = (a: PackFormat, b: PackFormat) => a[0] - b[0] || a[1] - b[1]
+

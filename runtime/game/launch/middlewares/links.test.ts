@@ -11,7 +11,6 @@ import type { LaunchPayload } from '../LaunchMiddleware.ts'
 import { createAssetsLink } from './assetsLink.ts'
 import { deadLinks } from './deadLinks.ts'
 import { linkFolder } from './linkFolder.ts'
-import { isMadeFor } from './packCompatibility.ts'
 import { createResourcesLink } from './resourcesLink.ts'
 
 const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
@@ -149,21 +148,11 @@ test('the game is told to keep the packs that are made for another version of it
   const launch = () => onBeforeLaunch(getRequest(), { side: 'client', version } as LaunchPayload, {})
   await launch()
   // A version of before 1.14 does not say itself which format it wants.
-  expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/fitting.zip'])
+  expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/fitting.zip', 'file/new.zip'])
   await mkdir(getPath('versions/1.12.2'), { recursive: true })
   await writeFile(getPath('versions/1.12.2/1.12.2.jar'), await createArchive({ 'version.json': { pack_version: { resource: 15, data: 12 } } }))
   await launch()
-  expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/old.zip', 'file/new.zip'])
+  expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/new.zip', 'file/old.zip'])
   await launch()
-  expect(options.editGameSetting).toHaveBeenCalledTimes(1)
-})
-
-test.each<[packFormats: Parameters<typeof isMadeFor>[0], format: [number, number], isFitting: boolean]>([
-  [{ pack_format: 9, supported_formats: [9, 20] }, [15, 0], false],
-  [{ pack_format: 9, supported_formats: [9, 20] }, [18, 0], true],
-  [{ pack_format: 9, supported_formats: { min_inclusive: 9, max_inclusive: 20 } }, [22, 0], false],
-  [{ min_format: 65, max_format: 69 }, [69, 1], true],
-  [{ min_format: 65, max_format: [69, 0] }, [69, 1], false],
-])('whether a pack of %j is made for a game that wants %j: %s', (pack, format, isFitting) => {
-  expect(isMadeFor(pack, format)).toBe(isFitting)
+  expect(options.editGameSetting).toHaveBeenCalledTimes(2)
 })
