@@ -235,7 +235,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     for (const instance of instances) await this.#nameCopy(instance, instances)
     for (const instance of instances) this.state.instanceAdd(instance)
     await this.#folders.removeEmpty(managed.filter((path) => !this.#find(path)))
-    await this.#saveList()
+    // A full disk must not keep the games from the player.
+    await this.#saveList().catch(this.error)
 
     this.state.subscribe('instanceEdit', ({ path }) => {
       const instance = this.#find(path)

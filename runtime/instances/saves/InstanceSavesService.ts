@@ -116,7 +116,8 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         parked.clear()
       }
 
-      await getSaves(instancePath).clean()
+      // What the system does not let go must not keep the worlds from the player until the next start.
+      await getSaves(instancePath).clean().catch(this.error)
       const watcher = watchFiles(instancePath, ['saves/*/level.dat'], onChange, this.error)
       this.launch.on('minecraft-exit', onExit)
       await once(watcher, 'ready').catch(() => {})
@@ -317,7 +318,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
 
   async #start(formerFolder: string) {
     await makeFolder(this.#shared.path)
-    await this.#shared.clean()
+    await this.#shared.clean().catch(this.error)
     if (await isDirectory(formerFolder)) await this.#takeFormer(formerFolder)
     // The index opens later than the first page asks for worlds.
     this.app.registry.getOrCreate(ResourceManager).then((resources) => deleteOldArchives(this.#shared.path, resources)).catch(this.error)
