@@ -85,6 +85,17 @@ test('the parts of a game do not wait for each other, and stop together', async 
   expect(getRequests()).toEqual(['client.jar'])
 })
 
+test('a paused install makes way for the next one', async () => {
+  world.disturb(/client\.jar/, { delay: 600_000 }, 1)
+  const paused = service.installGame(entryOf('1.20.1'))
+  await vi.waitFor(async () => expect(await diagnose('1.20.1')).toMatchObject([{ role: 'minecraftJar' }]))
+  await tasks[0]!.pause()
+  const next = service.installGame(entryOf('1.12.2'))
+  await expect(paused).rejects.toThrow(CancelledError)
+  await next
+  expect(await diagnose('1.12.2')).toEqual([])
+})
+
 test('a library that nobody has costs the game only that library', async () => {
   world.disturb(/client\.jar/, { delay: 1000 }, 1).disturb(/core-2/, { status: 404 })
   try {

@@ -31,7 +31,7 @@ import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { Lock } from '../../core/services/Lock.ts'
-import { CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
+import { CANCEL_TIMEOUT, CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { createMetadataReader, getInstallMirrors, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
@@ -61,6 +61,9 @@ import { installOptifineModTask } from './optifine/installOptifineMod.ts'
 
 @ExposeServiceKey(InstallServiceKey)
 export class InstallService extends AbstractService implements InstallServiceMethods {
+  /** What is being installed. */
+  readonly #installs = new Set<BaseTask<any>>()
+
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(VersionService) readonly versions: VersionService,
@@ -72,6 +75,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
   ) {
     super(app)
+    this.mutex.on('wait', this.#makeWay)
   }
 
   @Lock((entry: MinecraftVersionEntry) => LockKey.version(entry.id))
@@ -326,8 +330,20 @@ export class InstallService extends AbstractService implements InstallServiceMet
   }
 
   /** Shows an install to the user under the name and the version by which pages look for it. */
-  #submit<Result>(install: BaseTask<Result>, name: string, version: string): Promise<Result> {
-    return this.submit(install.setName(name, { id: version, version }))
+  async #submit<Result>(install: BaseTask<Result>, name: string, version: string): Promise<Result> {
+    install.onPaused = this.#makeWay
+    this.#installs.add(install)
+    try {
+      return await this.submit(install.setName(name, { id: version, version }))
+    } finally {
+      this.#installs.delete(install)
+    }
+  }
+
+  /** Ends what is paused once others wait for files that all games share: they would wait for ever. The next try goes on from there. */
+  readonly #makeWay = () => {
+    if (!this.mutex.awaited.some((key) => /^(versions|libraries|assets)\b/.test(key))) return
+    for (const install of this.#installs) if (install.isPaused) void install.cancel(CANCEL_TIMEOUT)
   }
 
   /**

@@ -53,7 +53,8 @@ export function installAssetsTask(version: ResolvedVersion, options: InstallerOp
     const steps: DownloadTask[] = assetIndex ? [new InstallAssetIndexTask(version, options)] : []
     const configuration = logging?.client?.file
     if (configuration) {
-      const { id, url, sha1, size } = configuration
+      const { id, sha1, size } = configuration
+      const url = options.logConfig?.(configuration) ?? configuration.url
       const validator = { algorithm: 'sha1', hash: sha1 }
       const download = { ...getDownloadBaseOptions(options), url, destination: folder.getLogConfig(id), validator, expectedTotal: size }
       steps.push(new DownloadTask(download).setName('asset', { count: 1 }))

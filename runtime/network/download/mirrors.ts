@@ -26,6 +26,8 @@ export interface InstallMirrors {
   json(version: { url: string }): string[]
   client(version: Pick<ResolvedVersion, 'downloads'>): string[]
   assetsIndexUrl(version: Pick<ResolvedVersion, 'assetIndex'>): string[]
+  /** Of the file that tells the game how to write its log. */
+  logConfig(file: { url: string }): string[]
   assetsHost: string[]
   libraryHost(library: Pick<ResolvedLibrary, 'name' | 'path' | 'download'>): string[]
 }
@@ -43,6 +45,7 @@ export function getInstallMirrors(settings: MirrorSettings, inside: boolean): In
     json: ({ url }) => orderHosts(url),
     client: ({ downloads }) => orderHosts(downloads.client?.url),
     assetsIndexUrl: ({ assetIndex }) => orderHosts(assetIndex?.url),
+    logConfig: ({ url }) => orderHosts(url),
     assetsHost: order(GAME_ASSETS, (mirror) => `${mirror}/assets`),
     libraryHost({ name, path, download }) {
       const urls = order(download.url, (mirror) => joinUrl(`${mirror}/maven`, path))
