@@ -150,6 +150,7 @@ test('installs a version that is missing, once, and looks whether it is complete
     'resolve 1.20.1',
     'fabric 0.15.11',
     'dependencies 1.20.1-fabric0.15.11',
+    'resolve 1.20.1-fabric0.15.11',
     'edit {"version":"1.20.1-fabric0.15.11"}',
     'resolve 1.20.1-fabric0.15.11',
     'diagnose 1.20.1-fabric0.15.11',

@@ -42,7 +42,7 @@ export function createInstaller(tools: InstallerTools) {
   }
 
   /** The path of the Java for a version, which is installed when there is none. */
-  async function provideJava(version: ResolvedVersion, instancePath?: string): Promise<string> {
+  async function provideJava(version: Pick<ResolvedVersion, 'javaVersion'>, instancePath?: string): Promise<string> {
     const java = findVersionJava(toValue(tools.instances), toValue(tools.javas), version, instancePath)
     return typeof java === 'string' ? java : (await javaService.installJava(java)).path
   }
@@ -125,12 +125,15 @@ export function createInstaller(tools: InstallerTools) {
     const isPlain = !Object.values(loaders).some(Boolean)
     // A loader that cannot be installed is told before thousands of files have arrived.
     await (isPlain ? installService.installGame(game) : installService.installMinecraft(game, 'client'))
-    const java = await provideJava(await versionService.resolveLocalVersion(minecraft), instancePath)
+    const { javaVersion } = await versionService.resolveLocalVersion(minecraft)
+    const java = await provideJava({ javaVersion }, instancePath)
     if (isPlain) return minecraft
     const installed = await findInstalled(runtime)
-    if (installed) return repair(installed, runtime, java)
-    const id = await installLoaders(runtime, java)
-    await installService.installDependencies(id, 'client')
+    const id = installed ? await repair(installed, runtime, java) : await installLoaders(runtime, java)
+    if (!installed) await installService.installDependencies(id, 'client')
+    const version = await versionService.resolveLocalVersion(id)
+    // LabyMod starts old versions with a newer Java than they ask for.
+    if (version.javaVersion.majorVersion !== javaVersion.majorVersion) await provideJava(version, instancePath)
     return id
   }
 
