@@ -55,7 +55,7 @@ import { installLabyMod4Task } from './installLabyMod.ts'
 import { installLibrariesTask, installResolvedLibrariesTask } from './installLibraries.ts'
 import { getLiteloaderVersionId, installLiteloaderTask } from './installLiteloader.ts'
 import { InstallJarTask, InstallJsonTask, installVersionTask } from './installVersion.ts'
-import { getOptifineDownloadUrl } from './optifine/DownloadOptifineTask.ts'
+import { getOptifineSources } from './optifine/DownloadOptifineTask.ts'
 import { installOptifineTask } from './optifine/installOptifine.ts'
 import { installOptifineModTask } from './optifine/installOptifineMod.ts'
 
@@ -202,7 +202,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
 
   async installOptifineAsMod({ instancePath, ...version }: OptifineVersion & { instancePath: string }) {
     const folder = new MinecraftFolder(this.getPath())
-    const install = installOptifineModTask(version, await this.#getOptifineUrl(version), folder, instancePath, this.#getOptions())
+    const install = installOptifineModTask(version, this.#getOptifineSources(version), folder, instancePath, this.#getOptions())
     await this.#submit(install, 'installOptifine', `${version.type}_${version.patch}`)
   }
 
@@ -263,15 +263,15 @@ export class InstallService extends AbstractService implements InstallServiceMet
     const what = `optifine ${mcversion}_${type}_${patch} on ${parent ?? mcversion}`
     this.log(`Install ${what}`)
     const options = await this.#getForgeOptions(mcversion, 'client', java)
-    const install = installOptifineTask({ version, url: await this.#getOptifineUrl(version), inheritFrom: parent }, this.getPath(), options)
+    const install = installOptifineTask({ version, sources: this.#getOptifineSources(version), inheritFrom: parent }, this.getPath(), options)
     const id = await this.#submit(install, 'installOptifine', `${type}_${patch}`)
     this.log(`Succeed to install ${what}. ${id}`)
     await this.#refresh(id)
     return id
   }
 
-  #getOptifineUrl(version: OptifineVersion) {
-    return getOptifineDownloadUrl(version, shouldOverrideApiSet(this.settings, this.network.inside), this.app.fetch)
+  #getOptifineSources(version: OptifineVersion) {
+    return getOptifineSources(version, shouldOverrideApiSet(this.settings, this.network.inside), this.app.fetch)
   }
 
   /** For installers that run programs. */

@@ -19,7 +19,7 @@ import { Version } from '../../versions/Version.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
 import { tryJavas } from '../installerJavas.ts'
 import { runJava } from '../runJava.ts'
-import { DownloadOptifineTask } from './DownloadOptifineTask.ts'
+import { downloadOptifine, getOptifineJar, type OptifineSource } from './DownloadOptifineTask.ts'
 import { getOptifineFullVersion } from './optifineSite.ts'
 import { readOptifineConfig } from './readOptifineConfig.ts'
 
@@ -29,19 +29,17 @@ const PATCHER = 'optifine.Patcher'
 
 interface OptifineInstall {
   version: OptifineVersion
-  /** Where its jar is to be had. */
-  url: string
+  sources: OptifineSource[]
   /** The installed version to put it on; the plain game when left out. */
   inheritFrom?: string
 }
 
 /** Installs OptiFine on an installed version, and gives the id of the new one. */
-export function installOptifineTask({ version, url, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions) {
+export function installOptifineTask({ version, sources, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions) {
   return task('installOptifine', async function () {
     const folder = MinecraftFolder.from(location)
-    const download = new DownloadOptifineTask(version, url, folder, options)
-    await this.yield(download)
-    const installer = download.options.destination
+    await downloadOptifine(this, version, sources, folder, options)
+    const installer = getOptifineJar(folder, version)
     const { minecraft, release, launchWrapper, hasPatcher } = await readInstaller(installer)
     const manifest = generateOptifineVersion(release, minecraft, launchWrapper?.version)
     const [wrapper, optifine] = manifest.libraries!.map(({ name }) => folder.getLibraryByPath(LibraryInfo.resolve(name).path))

@@ -7,15 +7,15 @@ import { linkWithTimeoutOrCopy, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
-import { DownloadOptifineTask, getOptifineJar } from './DownloadOptifineTask.ts'
+import { downloadOptifine, getOptifineJar, type OptifineSource } from './DownloadOptifineTask.ts'
 import { getOptifineFullVersion } from './optifineSite.ts'
 
 /** Puts OptiFine among the mods of an instance. All instances share the file, which is only fetched when it has changed. */
-export function installOptifineModTask(version: OptifineVersion, url: string, folder: MinecraftFolder, instancePath: string, options: InstallerOptions) {
+export function installOptifineModTask(version: OptifineVersion, sources: OptifineSource[], folder: MinecraftFolder, instancePath: string, options: InstallerOptions) {
   return task('installOptifine', async function () {
     const jar = getOptifineJar(folder, version)
     const size = await stat(jar).then((stats) => stats.size, () => 0)
-    if (!size || size !== (await fetchSize(url, options.fetch))) await this.yield(new DownloadOptifineTask(version, url, folder, options))
+    if (!size || size !== (await fetchSize(sources[0]!, options.fetch))) await downloadOptifine(this, version, sources, folder, options)
     const mods = join(instancePath, 'mods')
     try {
       await makeFolder(mods)
@@ -27,8 +27,8 @@ export function installOptifineModTask(version: OptifineVersion, url: string, fo
 }
 
 /** The size that a file has on its server; nothing when it does not tell. */
-async function fetchSize(url: string, send: typeof fetch): Promise<number | undefined> {
-  const response = await send(url, { method: 'HEAD' }).catch(() => undefined)
+async function fetchSize(findUrl: OptifineSource, send: typeof fetch): Promise<number | undefined> {
+  const response = await findUrl().then((url) => send(url, { method: 'HEAD' })).catch(() => undefined)
   const length = response?.ok && response.headers.get('content-length')
   return length ? Number(length) : undefined
 }

@@ -37,6 +37,15 @@ test.each(['mojang', 'bmcl'])('OptiFine alone is patched for its game; with the 
   expect(report.properties['java.class.path']).toContain('launchwrapper-of-2.3.jar')
 })
 
+test.each([
+  ['mojang', /HD_U\/I6/],
+  ['bmcl', /adloadx/],
+])('where the source that "%s" prefers is away, OptiFine comes from the other', async (apiSetsPreference, preferred) => {
+  const { service } = await setUp('1.20.1', { apiSetsPreference })
+  world.disturb(preferred, { status: 404 }, 1)
+  expect(await service.installOptifine({ mcversion: '1.20.1', type: 'HD_U', patch: 'I6' })).toBe('1.20.1-Optifine_HD_U_I6')
+})
+
 test('OptiFine is put on Forge, and a repair keeps both', async () => {
   const created = await setUp('1.12.2')
   const { service, versions } = created
@@ -73,7 +82,7 @@ test('OptiFine among the mods of instances is one file, which is kept until ther
   const [first, second] = instances.map((path) => statSync(join(path, file)))
   expect(first!.ino).toBe(second!.ino)
 
-  world.disturb(/HD_U\/I6/, { body: '<html>Please wait</html>' })
+  world.disturb(/HD_U\/I6|downloadx/, { body: '<html>Please wait</html>' })
   await expect(service.installOptifineAsMod({ ...version, instancePath: instances[0]! })).rejects.toThrow('Invalid zip')
   await expect(service.installOptifine(version)).rejects.toThrow('Invalid zip')
   world.calm()
@@ -87,7 +96,7 @@ test.each([
   ['a link without encryption', '<div class="downloadButton"><a href="http://optifine.net/downloadx">Download</a></div>'],
 ])('a page of the site with %s offers no download', async (_what, body) => {
   const { service } = await setUp('1.20.1', { apiSetsPreference: 'bmcl' })
-  world.disturb(/adloadx/, { body }, 1)
+  world.disturb(/adloadx/, { body }, 1).disturb(/HD_U\/I6/, { status: 404 }, 1)
   await expect(service.installOptifine({ mcversion: '1.20.1', type: 'HD_U', patch: 'I6' })).rejects.toThrow('offers no download')
 })
 
