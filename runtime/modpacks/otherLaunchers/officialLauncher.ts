@@ -2,7 +2,7 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import splitWords from 'string-argv'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
-import { getResolvedVersionHeader } from '#shared/versions/loaderVersions'
+import { getBareVersion, getResolvedVersionHeader } from '#shared/versions/loaderVersions'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
 import { ENOENT_ERROR, exists, handleOnlyNotFound, isDirectory } from '../../files/presence.ts'
@@ -99,6 +99,7 @@ async function parseProfile(root: string, profile: LauncherProfile, newest: Newe
   if (type !== 'custom' || wanted.startsWith('latest-')) {
     const isRelease = wanted === 'latest-release'
     const minecraft = isRelease ? newest.getLatestRelease() : newest.getLatestSnapshot()
+    unused.delete(minecraft)
     const name = profile.name || (isRelease ? 'Minecraft' : 'Minecraft Snapshot')
     return { path: join(root, 'versions', minecraft), options: { ...options, name, runtime: { minecraft } } }
   }
@@ -109,5 +110,6 @@ async function parseProfile(root: string, profile: LauncherProfile, newest: Newe
 
 async function readRuntime(root: string, id: string) {
   const { minecraft, forge, fabric, quilt, optifine, labyMod, neoForged } = getResolvedVersionHeader(await Version.parse(root, id))
-  return { minecraft, forge, fabricLoader: fabric, quiltLoader: quilt, optifine, labyMod, neoForged }
+  // Some versions of Forge have that of the game around them, which lists of them leave out.
+  return { minecraft, forge: getBareVersion(forge, minecraft), fabricLoader: fabric, quiltLoader: quilt, optifine, labyMod, neoForged }
 }
