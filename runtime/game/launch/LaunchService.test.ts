@@ -135,6 +135,16 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
   expect(JSON.stringify([logger.log.mock.calls, logger.warn.mock.calls])).not.toContain(TOKEN)
 })
 
+test('what is set for the game stands over what is set for every Java of the machine', async () => {
+  vi.stubEnv('_JAVA_OPTIONS', '-Duser.name=general -Duser.language=fr')
+  const { getOutput } = listen()
+  const ended = once(service, 'minecraft-exit')
+  await service.launch(request([], { vmOptions: ['-Duser.name=own'] }))
+  await ended
+  vi.unstubAllEnvs()
+  expect(readGameReport(getOutput()).properties).toMatchObject({ 'user.name': 'own', 'user.language': 'fr' })
+})
+
 test('no server has the launcher open a file by telling the game of a crash report', async () => {
   const ended = once(service, 'minecraft-exit')
   await service.launch(request(['print:Crash report saved to: \\\\evil.example\\share\\crash.txt']))

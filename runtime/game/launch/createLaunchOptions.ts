@@ -35,7 +35,7 @@ export async function createLaunchOption(
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
     version,
-    extraExecOption: { detached: true, cwd: gameDirectory, env: { ...process.env, ...request.env } },
+    extraExecOption: { detached: true, cwd: gameDirectory, env: getEnvironment(request) },
     extraJVMArgs,
     extraMCArgs: mcOptions && mendArguments(mcOptions).filter(Boolean),
     launcherBrand: request.launcherBrand || launcherName,
@@ -83,8 +83,18 @@ export async function createServerLaunchOption(
     nogui: request.nogui,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
     version,
-    extraExecOption: { detached: true, cwd, env: { ...process.env, ...request.env } },
+    extraExecOption: { detached: true, cwd, env: getEnvironment(request) },
   }
+}
+
+/**
+ * Many players have "_JAVA_OPTIONS" with little memory from some guide. It stands over the command line, and so over what they
+ * have set here. By the other name, the command line stands over it.
+ */
+function getEnvironment({ env }: LaunchRequest): NodeJS.ProcessEnv {
+  const { _JAVA_OPTIONS: options, ...variables } = process.env
+  if (options) variables.JAVA_TOOL_OPTIONS = [variables.JAVA_TOOL_OPTIONS, options].filter(Boolean).join(' ')
+  return { ...variables, ...env }
 }
 
 /** Java refuses to start with more memory than the machine has. */
