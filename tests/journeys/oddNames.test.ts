@@ -22,8 +22,7 @@ journey('a game may have any name', async ({ home, start }) => {
   try {
     const { versions } = await serveMinecraft(world)
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    // In the driver's own language, which may not be installed, Java for Linux knows only English letters.
-    const launcher = await start({ world, env: { LANG: 'C.UTF-8' } })
+    const launcher = await start({ world })
     await launcher.call('InstallService', 'installMinecraft', versions.find(({ id }) => id === '1.20.1'))
     await launcher.call('InstallService', 'installDependencies', '1.20.1')
     const files = { mods: home.path('bees.jar'), resourcepacks: home.path('Calm.zip'), saves: home.path('Island.zip') }

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
+import { getJavaLocale } from '../java/getJavaLocale.ts'
 
 /** The end of a long text tells the most. In characters. */
 const MAX_MESSAGE = 20_000
@@ -17,8 +18,9 @@ interface JavaRunOptions {
 
 /** Runs Java to its end. Fails with what it wrote to its error output when it does not end well. */
 export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
+  const env = { ...process.env, ...(await getJavaLocale()) }
   signal?.throwIfAborted()
-  const child = spawn(java, args, { cwd, windowsHide: true })
+  const child = spawn(java, args, { cwd, env, windowsHide: true })
   // Nothing it does is to be saved, and a softer signal may be ignored.
   const stop = () => void child.kill('SIGKILL')
   signal?.addEventListener('abort', stop)

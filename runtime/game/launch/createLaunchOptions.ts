@@ -8,6 +8,7 @@ import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/Re
 import { kYggdrasilSeriveRegistry } from '../../accounts/keys.ts'
 import { offline } from '../../accounts/offline.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { getJavaLocale } from '../java/getJavaLocale.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { splitCommandLine, tellJava } from './commandLine.ts'
@@ -35,7 +36,7 @@ export async function createLaunchOption(
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
     version,
-    extraExecOption: { detached: true, cwd: gameDirectory, env: getEnvironment(request) },
+    extraExecOption: { detached: true, cwd: gameDirectory, env: await getEnvironment(request) },
     extraJVMArgs,
     extraMCArgs: mcOptions && mendArguments(mcOptions).filter(Boolean),
     launcherBrand: request.launcherBrand || launcherName,
@@ -83,7 +84,7 @@ export async function createServerLaunchOption(
     nogui: request.nogui,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
     version,
-    extraExecOption: { detached: true, cwd, env: getEnvironment(request) },
+    extraExecOption: { detached: true, cwd, env: await getEnvironment(request) },
   }
 }
 
@@ -91,10 +92,10 @@ export async function createServerLaunchOption(
  * Many players have "_JAVA_OPTIONS" with little memory from some guide. It stands over the command line, and so over what they
  * have set here. By the other name, the command line stands over it.
  */
-function getEnvironment({ env }: LaunchRequest): NodeJS.ProcessEnv {
+async function getEnvironment({ env }: LaunchRequest): Promise<NodeJS.ProcessEnv> {
   const { _JAVA_OPTIONS: options, ...variables } = process.env
   if (options) variables.JAVA_TOOL_OPTIONS = [variables.JAVA_TOOL_OPTIONS, options].filter(Boolean).join(' ')
-  return { ...variables, ...env }
+  return { ...variables, ...(await getJavaLocale()), ...env }
 }
 
 /** Java refuses to start with more memory than the machine has. */
