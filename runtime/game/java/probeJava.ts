@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process'
+import { execFile, type ExecFileOptions } from 'node:child_process'
 import { constants } from 'node:fs'
 import { access, chmod, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -7,6 +7,7 @@ import { JavaPathState } from '#shared/services/JavaService'
 import type { LauncherApp, Platform } from '../../core/LauncherApp.ts'
 import { isSystemError, missing } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
+import { getJavaLocale } from './getJavaLocale.ts'
 import { getPotentialJavaLocations } from './javaLocations.ts'
 import { parseJavaVersion, type JavaVersionNumber } from './parseJavaVersion.ts'
 import { JAVA_PROXY_CLASS } from './probe/javaProxyClass.ts'
@@ -15,8 +16,8 @@ import { JAVA_PROXY_CLASS } from './probe/javaProxyClass.ts'
 const TIMEOUT = 30_000
 
 // On Windows, a file that is no program is refused at once, and not by the promise.
-const run = async (path: string, args: string[], cwd?: string) =>
-  promisify(execFile)(path, args, { cwd, timeout: TIMEOUT, windowsHide: true })
+const run = async (path: string, args: string[], options?: ExecFileOptions) =>
+  promisify(execFile)(path, args, { ...options, encoding: 'utf8', timeout: TIMEOUT, windowsHide: true })
 
 type DataFolder = Pick<LauncherApp, 'appDataPath'>
 
@@ -83,8 +84,9 @@ export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(app
 /** The architecture for which a Java was built. Fails when it cannot run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
+  const env = { ...process.env, ...(await getJavaLocale()) }
   // Named, because the environment may lead Java to look for classes elsewhere.
-  const { stdout } = await run(path, ['-cp', '.', 'JavaProxy', '-jvm_info'], app.appDataPath)
+  const { stdout } = await run(path, ['-cp', '.', 'JavaProxy', '-jvm_info'], { cwd: app.appDataPath, env })
   const { java_arch: bits, os_arch: processor } = JSON.parse(stdout)
   if (processor === 'aarch64') return 'arm64'
   return { 32: 'x86', 64: 'x64' }[bits as string] ?? bits
