@@ -3,11 +3,12 @@ import { copyFile, link, lstat, readdir, readlink, rm, symlink, unlink, utimes }
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { isNameForWindows } from '#shared/util/fileNames'
 import { copyPassively } from './copyPassively.ts'
 import { isWithoutLinks, linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { getMovedPath } from './movedGames.ts'
-import { EEXIST_ERROR, exists, isDirectory, isSystemError } from './presence.ts'
+import { EEXIST_ERROR, ENOENT_ERROR, exists, isDirectory, isSystemError } from './presence.ts'
 import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
 
@@ -72,10 +73,17 @@ async function copy(from: string, to: string, copies: Copies, stop = new AbortCo
         await utimes(to, stats.atime, stats.mtime)
       })
     }
-  } catch (error) {
+  } catch (cause) {
+    const error = explainRefusal(cause, from, to)
     stop.abort(error)
     throw error
   }
+}
+
+/** Disks that Windows knows too cannot have all names, and Linux then calls the new file missing. */
+function explainRefusal(cause: unknown, from: string, to: string): unknown {
+  if (!isSystemError(cause, ENOENT_ERROR, 'EINVAL') || isNameForWindows(basename(to))) return cause
+  return new AnyError('NameRefusedError', `The new disk cannot keep the name of ${from}`, { cause }, { refusedFile: from })
 }
 
 /** To some disks "Island" and "island" are one: the worlds of two games would get into each other. */

@@ -46,6 +46,8 @@ interface KnownFields {
   protectedFile?: string
   /** The disk takes it for another one. */
   mistakenFile?: string
+  /** The disk cannot have a file of this name. */
+  refusedFile?: string
   /** What was going on with a download, and from where. */
   phase?: string
   url?: string
@@ -56,7 +58,7 @@ interface KnownFields {
 /** Says what went wrong, in the user's language where there is a message for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error || isCancelled(error)) return ''
-  const { errors = error, files, reason, protectedFile, mistakenFile, phase, url = '', errorMessage } = Object(error) as KnownFields
+  const { errors = error, files, reason, protectedFile, mistakenFile, refusedFile, phase, url = '', errorMessage } = Object(error) as KnownFields
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(errors)) return describeKinds(errors, translate)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
@@ -66,6 +68,7 @@ export function describeError(error: unknown, translate: Translate): string {
   if (isSignInOver(error)) return translate('login.userRelogin')
   if (protectedFile) return translate('errors.FileProtected', { file: protectedFile })
   if (mistakenFile) return translate('errors.NameTaken', { file: mistakenFile })
+  if (refusedFile) return translate('errors.NameRefused', { file: refusedFile })
   const { code = '' } = error as { code?: string }
   if (FULL_DISK.includes(code)) return translate('errors.DiskIsFull')
   if (code === 'EBUSY') return translate('errors.FileInUse')
