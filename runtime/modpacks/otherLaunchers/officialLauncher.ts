@@ -70,7 +70,12 @@ async function readProfiles(root: string): Promise<LauncherProfile[]> {
 
 /** The version that probably ran last in the launcher's own folder. Some launchers keep worlds and mods beside each version instead. */
 async function findLastUsed(versions: OtherInstance[]): Promise<OtherInstance | undefined> {
-  const times = await Promise.all(versions.map(async ({ path }) => ((await exists(join(path, 'saves'))) ? 0 : (await stat(path)).mtimeMs)))
+  const times = await Promise.all(
+    versions.map(async ({ path }) => {
+      const own = await Promise.all(['saves', 'mods'].map((name) => exists(join(path, name))))
+      return own.includes(true) ? 0 : (await stat(path)).mtimeMs
+    }),
+  )
   return versions[times.indexOf(Math.max(1, ...times))]
 }
 
