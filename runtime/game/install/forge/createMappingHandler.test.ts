@@ -25,17 +25,16 @@ beforeAll(async () => {
 })
 
 const sha1 = (text: string) => createHash('sha1').update(text).digest('hex')
-const settings = { apiSets: [{ name: 'mirror', url: 'https://mirror.example' }], apiSetsPreference: '', httpProxyEnabled: false }
+const settings = { apiSets: [{ name: 'mirror', url: 'https://mirror.example' }], apiSetsPreference: '' }
 
 interface Case {
   /** What the mirror has; the official server never answers. */
   text?: string
   isSanitized?: boolean
   digest?: string
-  settings?: Partial<typeof settings>
 }
 
-async function handle({ text = 'the names', isSanitized = false, digest, settings: changes }: Case) {
+async function handle({ text = 'the names', isSanitized = false, digest }: Case) {
   const folder = new MinecraftFolder(createTestFolder())
   const write = (path: string, content: Buffer | string) => {
     mkdirSync(dirname(path), { recursive: true })
@@ -45,7 +44,7 @@ async function handle({ text = 'the names', isSanitized = false, digest, setting
   write(folder.getLibraryByPath('org/tool/1/tool-1.jar'), library)
   const output = folder.getLibraryByPath('names/client.tsrg')
   const fetch = vi.fn(async (url: string) => new Response(text, { status: url.includes('official') ? 500 : 200 }))
-  const handler = createMappingHandler(folder, { ...settings, ...changes }, false, { fetch: fetch as never })
+  const handler = createMappingHandler(folder, settings, false, { fetch: fetch as never })
   const args = ['--task', 'DOWNLOAD_MOJMAPS', '--version', '1.20.1', '--side', 'client', '--output', output, ...(isSanitized ? ['--sanitize'] : [])]
   const isDone = await handler({ jar: 'org:tool:1', classpath: [], args, outputs: { [output]: digest ?? '' } }, 'java', new AbortController().signal)
   expect(existsSync(output)).toBe(isDone)
@@ -58,8 +57,6 @@ test.each<[string, Case, string | false]>([
   ['by the processor, when no form has the digest', { isSanitized: true, digest: sha1('other') }, false],
   ['by the processor, when no digest tells the form', { isSanitized: true }, false],
   ['by the processor, when the mirror has others', { text: 'a web page' }, false],
-  ['by the processor, when the official sources are preferred', { settings: { apiSetsPreference: 'mojang' } }, false],
-  ['by the processor, when there is a proxy', { settings: { httpProxyEnabled: true } }, false],
 ])('the names of the game are written %s', async (_how, options, expected) => {
   expect(await handle(options)).toBe(expected)
 })

@@ -16,11 +16,11 @@ import { runJava } from '../runJava.ts'
 import { MAIN_CLASS } from './java/mainClass.ts'
 import type { ResolvedProcessor } from './processors.ts'
 
-type MappingSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference' | 'httpProxyEnabled'>
+type MappingSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference'>
 
 /**
- * Fetches the names of the game's code from mirrors, in place of the processor that only knows the official server. Where
- * that server is near, or a proxy leads there, the processor does it itself.
+ * Fetches the names of the game's code in place of the processor, which only knows the official server, no mirrors, no
+ * proxy that asks for a password, and none of a system that Java does not understand.
  */
 export function createMappingHandler(
   folder: MinecraftFolder,
@@ -33,7 +33,6 @@ export function createMappingHandler(
     const read = (option: string) => args[args.indexOf(option) + 1 || args.length]
     const [version, side, output] = ['--version', '--side', '--output'].map(read)
     if (read('--task') !== 'DOWNLOAD_MOJMAPS' || !version || !side || !output) return false
-    if (settings.apiSetsPreference === 'mojang' || settings.httpProxyEnabled) return false
 
     const target = resolveInside(folder.root, output)
     const isSanitized = args.includes('--sanitize')
