@@ -12,8 +12,10 @@ export interface ForgeVersion {
 /** The versions under which the repository may have a version of Forge, the likely one first. */
 export function getForgeArtifactVersions({ version, mcversion }: ForgeVersion): string[] {
   const short = `${mcversion}-${getBareVersion(version, mcversion)}`
-  // Most builds for these two, but not all, have the version of the game at the end, too.
-  return /^1\.[78](\.|$)/.test(mcversion) ? [`${short}-${mcversion}`, short] : [short]
+  // Most builds for 1.7 and 1.8, and some for 1.9 and 1.10, have the version of the game at the end, too.
+  const long = [mcversion, `${mcversion}.0`].map((end) => `${short}-${end}`)
+  if (/^1\.[78](\.|$)/.test(mcversion)) return [long[0]!, short]
+  return /^1\.(9|10)(\.|$)/.test(mcversion) ? [short, ...long] : [short]
 }
 
 /** The first versions of NeoForge, all for one version of the game, still call themselves Forge. */
