@@ -21,11 +21,11 @@ function start(name: string) {
 const list = async (name: string) => (await readdir(join(root, name, 'themes'))).sort()
 
 test('a theme travels with its pictures', async () => {
-  const picture = join(root, 'sky #1.png')
+  const picture = join(root, 'sky "#1.png')
   await writeFile(picture, PNG)
   const mine = start('mine')
   const backgroundImage = await mine.addMedia(picture)
-  expect(backgroundImage).toEqual({ url: 'http://launcher/theme-media/sky _1.png', type: 'image', mimeType: 'image/png' })
+  expect(backgroundImage).toEqual({ url: 'http://launcher/theme-media/sky __1.png', type: 'image', mimeType: 'image/png' })
   const backgroundMusic = [{ ...backgroundImage, url: 'http://launcher/theme-media/gone.ogg' }]
   await mine.setTheme('night', { ...theme, assets: { backgroundImage, backgroundMusic, font: null as never } })
   const [stored] = await mine.getThemes()
@@ -35,7 +35,7 @@ test('a theme travels with its pictures', async () => {
   const { font: _, ...assets } = stored!.assets!
   expect(await theirs.importTheme(archive)).toMatchObject({ ...stored, assets })
   expect(await theirs.importTheme(archive)).toMatchObject({ name: 'night 2', assets })
-  expect(await list('theirs')).toEqual(['night 2.json', 'night.json', 'sky _1.png'])
+  expect(await list('theirs')).toEqual(['night 2.json', 'night.json', 'sky __1.png'])
 
   await theirs.removeMedia(backgroundImage.url)
   expect(await list('theirs')).toHaveLength(2)
@@ -43,12 +43,12 @@ test('a theme travels with its pictures', async () => {
   // Theirs has no name either, and another picture of the same name.
   const others = start('others')
   await others.setTheme('default', theme)
-  await writeFile(join(root, 'others/themes/sky _1.png'), 'other')
+  await writeFile(join(root, 'others/themes/sky __1.png'), 'other')
   const plain = await mine.exportTheme({ ...stored!, name: 'default' }, join(root, 'From Alex'))
-  const url = 'http://launcher/theme-media/sky _1 2.png'
+  const url = 'http://launcher/theme-media/sky __1 2.png'
   expect(await others.importTheme(plain)).toMatchObject({ name: 'From Alex', assets: { backgroundImage: { url } } })
   expect(await others.getTheme('default')).toEqual(theme)
-  expect(await list('others')).toEqual(['From Alex.json', 'default.json', 'sky _1 2.png', 'sky _1.png'])
+  expect(await list('others')).toEqual(['From Alex.json', 'default.json', 'sky __1 2.png', 'sky __1.png'])
   await expect(theirs.addMedia(archive)).rejects.toThrow('no picture')
 })
 

@@ -4,6 +4,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { ThemeServiceKey } from '#shared/services/keys'
 import type { ThemeServiceMethods } from '#shared/services/ThemeService'
 import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/themes/ThemeFile'
+import { toFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
@@ -14,6 +15,7 @@ import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { getMimeType } from '../../files/getMimeType.ts'
 import { isSameFile } from '../../files/isSameFile.ts'
+import { isStorable } from '../../files/isStorable.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
@@ -65,8 +67,8 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async addMedia(path: string) {
     const mimeType = (await getMimeType(path)) ?? ''
     if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`)
-    // These characters mean something in addresses.
-    const name = basename(path).replace(/[%?#]/g, '_')
+    // Every system is to take the name when the theme travels. In addresses, these characters mean something.
+    const name = toFileName(basename(path), '_').replace(/[%#]/g, '_')
     await makeFolder(this.#folder)
     // Many songs have the same name, such as that of their place on an album.
     const isKnown = await isSameFile(path, this.#getPath(name))
@@ -110,7 +112,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
 
       // Nearly everybody has only one theme, which has no name of its own. That of the file tells more.
       const ownName = theme.name === 'default' ? basename(path, extname(path)) : theme.name
-      const name = basename(await this.#findFreePath(`${ownName}.json`), '.json')
+      const name = basename(await this.#findFreePath(`${toFileName(ownName, '_')}.json`), '.json')
       const media = await this.#findMediaNames(archive, entries.filter(isMedia))
       await this.#unpackMedia(archive, media)
 
@@ -139,7 +141,8 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async #findMediaNames(archive: ZipFile, entries: Entry[]): Promise<Map<Entry, string>> {
     const names = new Map<Entry, string>()
     for (const entry of entries) {
-      const path = this.#getPath(getEntryName(entry))
+      const name = getEntryName(entry)
+      const path = this.#getPath(isStorable(name) ? name : toFileName(name, '_'))
       const size = (await stat(path).catch(handleOnlyNotFound))?.size
       const isSame = size === entry.uncompressedSize && (await readFile(path)).equals(await readEntry(archive, entry))
       names.set(entry, isSame ? basename(path) : basename(await this.#findFreePath(basename(path))))
