@@ -12,6 +12,7 @@ import { serveYggdrasil } from '#tests/world/yggdrasil'
 import { pluginMediaProtocol } from '../core/media/pluginMediaProtocol.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
 import { kDownloadOptions } from '../network/keys.ts'
+import { pluginCommonProtocol } from '../network/pluginCommonProtocol.ts'
 import { getOfflineUUID } from './offline.ts'
 import type { UserService } from './UserService.ts'
 
@@ -232,6 +233,13 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   await expect(service.saveSkin({ url: getTextures().SKIN.url, path: copy })).rejects.toMatchObject({ name: 'InvalidPictureError' })
   expect(readFileSync(copy)).toEqual(picture)
   await service.saveSkin({ url: `http://launcher/media?path=${encodeURIComponent(file)}`, path: copy })
+  expect(readFileSync(copy)).toEqual(picture)
+
+  // Many servers take no addresses of pictures.
+  pluginCommonProtocol(app)
+  world.disturb(/skin\?/, { status: 405 }, 1)
+  await service.uploadSkin({ userId, skin: { url: getTextures().SKIN.url, slim: false } })
+  await service.saveSkin({ url: getTextures().SKIN.url, path: copy })
   expect(readFileSync(copy)).toEqual(picture)
 
   await service.uploadSkin({ userId, skin: null, cape: '' })

@@ -6,6 +6,7 @@ import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOpt
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { fetchPicture } from '../../core/media/fetchPicture.ts'
 import type { AccountSystem, Announce, SignIn } from '../AccountSystem.ts'
 import type { UserTokenStorage } from '../keys.ts'
 import { normalizeSkinData } from '../normalizeSkinData.ts'
@@ -25,6 +26,9 @@ const TOKEN_LIFETIME = 24 * 60 * 60 * 1000
 
 /** Sign-ins and launches wait for the pictures of the players. In milliseconds. */
 const TEXTURE_TIMEOUT = 10_000
+
+/** How servers answer that know no such request. */
+const WRONG_WAY = [404, 405, 501]
 
 type Profiles = Record<string, GameProfileAndTexture>
 
@@ -107,14 +111,21 @@ export class YggdrasilAccountSystem implements AccountSystem {
     const accessToken = await this.#getToken(user)
 
     const { id: uuid, uploadable = ['cape', 'skin'] } = profile
-    const load = (url: string) => normalizeSkinData(url, this.app.protocol)
-    if (cape !== undefined && uploadable.includes('cape')) {
-      await client.setTexture({ uuid, accessToken, type: 'cape', texture: cape ? { image: await load(cape) } : undefined })
+    const change = async (type: 'skin' | 'cape', url?: string, model?: 'slim' | 'steve') => {
+      if (!url) return client.setTexture({ uuid, accessToken, type })
+      const image = await normalizeSkinData(url, this.app.protocol)
+      try {
+        await client.setTexture({ uuid, accessToken, type, texture: { image, model } })
+      } catch (error) {
+        // Many servers take pictures alone, and no addresses of pictures.
+        const isWrongWay = error instanceof YggdrasilError && WRONG_WAY.includes(error.statusCode)
+        const picture = isWrongWay && typeof image === 'string' ? await fetchPicture(this.app.protocol, image) : undefined
+        if (!picture) throw error
+        await client.setTexture({ uuid, accessToken, type, texture: { image: picture, model } })
+      }
     }
-    if (skin !== undefined && uploadable.includes('skin')) {
-      const texture = skin ? { image: await load(skin.url), model: skin.slim ? 'slim' : 'steve' } as const : undefined
-      await client.setTexture({ uuid, accessToken, type: 'skin', texture })
-    }
+    if (cape !== undefined && uploadable.includes('cape')) await change('cape', cape)
+    if (skin !== undefined && uploadable.includes('skin')) await change('skin', skin?.url, skin?.slim ? 'slim' : 'steve')
 
     const changed = transformGameProfileTexture(await client.lookup(uuid)) ?? profile
     return { ...user, profiles: { ...user.profiles, [uuid]: changed } }
