@@ -240,7 +240,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   async loginModrinth(invalidate = false) {
     const account = await this.app.registry.get(kModrinthAccount)
-    await account.loginModrinth(MODRINTH_SCOPES, invalidate, this.#login?.signal)
+    await account.loginModrinth(MODRINTH_SCOPES, invalidate, this.#login?.signal, (address) => this.#announce('modrinth-authorize-url', address))
   }
 
   readonly #announce: Announce = (event, ...args) => this.emit(event, ...args)

@@ -88,4 +88,6 @@ export interface UserServiceEvents {
   'device-code': [code: DeviceCode]
   /** The browser was opened for a Microsoft sign-in. */
   'microsoft-authorize-url': [url: string]
+  /** The same for Modrinth. */
+  'modrinth-authorize-url': [url: string]
 }

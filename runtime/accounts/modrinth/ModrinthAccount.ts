@@ -30,21 +30,22 @@ export class ModrinthAccount {
   /**
    * Does nothing while there is a token that holds.
    * @param invalidate whether to get a new one all the same
+   * @param onOpen hears the address of the page, for users whose browser does not open by itself
    */
-  async loginModrinth(scopes: string[], invalidate = false, signal?: AbortSignal) {
+  async loginModrinth(scopes: string[], invalidate = false, signal?: AbortSignal, onOpen?: (address: string) => void) {
     if (!invalidate && (await this.getModrinthAccessToken())) return
     const redirectUri = `http://127.0.0.1:${await this.app.serverPort}/modrinth-auth`
-    const token = await exchangeCode(this.app.fetch, await this.askForCode(scopes, redirectUri, signal), redirectUri)
+    const token = await exchangeCode(this.app.fetch, await this.askForCode(scopes, redirectUri, signal, onOpen), redirectUri)
     this.token = Promise.resolve(token)
     await this.app.secretStorage.put(...SECRET, JSON.stringify(token))
   }
 
-  private async askForCode(scopes: string[], redirectUri: string, signal?: AbortSignal): Promise<string> {
+  private async askForCode(scopes: string[], redirectUri: string, signal?: AbortSignal, onOpen?: (address: string) => void): Promise<string> {
     const page = new URL('/auth/authorize', MODRINTH_SITE)
     const members = { client_id: MODRINTH_CLIENT_ID, redirect_uri: redirectUri, scope: scopes.join(' ') }
     for (const [name, value] of Object.entries(members)) page.searchParams.set(name, value)
     const end = AbortSignal.any([AbortSignal.timeout(CODE_TIMEOUT), ...(signal ? [signal] : [])])
-    return this.browser.askForCode(page, end)
+    return this.browser.askForCode(page, end, onOpen)
   }
 
   private async readToken(): Promise<ModrinthToken | undefined> {

@@ -59,6 +59,22 @@ test('a question that is closed without an answer counts as refused, and is aske
   expect(account.userData.value).toMatchObject({ id: 'steve' })
 })
 
+test('who has closed the page of the browser can give up, and open another', async () => {
+  const account = useModrinthAuthenticatedApi(ref(true))
+  service.loginModrinth.mockImplementationOnce(() => new Promise(() => {}))
+  const forgotten = expect(account.followProject('lamp')).rejects.toThrow('Login cancelled')
+  account.acceptSignal()
+  await vi.waitFor(() => expect(account.isValidatingUser.value).toBe(true))
+  expect(isShown.value.value).toBe(true)
+  account.rejectSignal()
+  await forgotten
+  expect(account.isValidatingUser.value).toBe(false)
+  const second = account.followProject('lamp')
+  account.acceptSignal()
+  await second
+  expect([account.isFollowed('lamp'), isShown.value.value]).toEqual([true, false])
+})
+
 test('whoever is signed in stays so without a question; a token that was withdrawn is replaced', async () => {
   service.hasModrinthToken.mockResolvedValueOnce(true)
   const account = useModrinthAuthenticatedApi(ref(true))

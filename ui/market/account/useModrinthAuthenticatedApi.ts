@@ -21,7 +21,10 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   const userError = shallowRef<unknown>()
   const isValidatingUser = ref(false)
 
+  /** Counts the sign-ins: whoever has closed the browser's page asks for another, and only that one counts. */
+  let lastAttempt = 0
   async function loadUser() {
+    const attempt = ++lastAttempt
     isValidatingUser.value = true
     userError.value = undefined
     try {
@@ -32,10 +35,10 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
         return modrinthClient.getAuthenticatedUser()
       })
     } catch (error) {
-      userError.value = error
+      if (attempt === lastAttempt) userError.value = error
       throw error
     } finally {
-      isValidatingUser.value = false
+      if (attempt === lastAttempt) isValidatingUser.value = false
     }
   }
 
@@ -57,15 +60,14 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
 
   const { isShown, show, hide } = useDialog('modrinth-login')
   let answer: PromiseSignal<void> | undefined
+  /** Never resolves. The question stays until the browser is back: who closes it has given up, and can ask anew. */
+  let giveUp: PromiseSignal<void> | undefined
   let signingIn: Promise<void> | undefined
   watch(isShown, (shown) => !shown && rejectSignal())
 
-  function acceptSignal() {
-    answer?.resolve()
-    hide()
-  }
+  const acceptSignal = () => answer?.resolve()
   function rejectSignal() {
-    answer?.reject(new Error('Login cancelled'))
+    for (const signal of [answer, giveUp]) signal?.reject(new Error('Login cancelled'))
     hide()
   }
   async function askToSignIn() {
@@ -76,7 +78,15 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     answer = createPromiseSignal()
     show()
     await answer.promise
-    await loadUser()
+    giveUp = createPromiseSignal()
+    try {
+      await Promise.race([loadUser(), giveUp.promise])
+    } finally {
+      // The browser may still bring the user in, but nothing else of it is news.
+      lastAttempt++
+      isValidatingUser.value = false
+      hide()
+    }
   }
   /** What is asked for meanwhile shares the question. */
   async function signIn(): Promise<ModrinthUser> {
