@@ -106,6 +106,17 @@ test('the next main page, and only that, hears of a finished move', async () => 
   ])
 })
 
+test('who has closed the progress of a move sees it again by another start', async () => {
+  const { app, controller, host, settle } = createController()
+  await controller.startMigrate()
+  await controller.migrationRef!.close()
+  app.emit('second-instance', [])
+  await vi.waitFor(() => expect(host.getWindows()).toHaveLength(1))
+  await controller.endMigrate({ from: '/a', to: '/b' })
+  await settle()
+  expect(host.getWindows()).toEqual([])
+})
+
 test('a second start brings the main window forward, and opens one when there is none', async () => {
   const { app, controller, host, settle } = createController()
   app.emit('second-instance', [])

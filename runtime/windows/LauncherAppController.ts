@@ -46,6 +46,8 @@ export class LauncherAppController implements Windows {
   private isFirstStart = false
   /** Whether a main window is to follow the one that closes, or that of a move. */
   private isBetweenWindows = false
+  /** Whether the data folder is being moved, or the user has still to read why that has failed. */
+  private isMoving = false
   private monitorOpening?: Promise<void>
   private multiplayerOpening?: Promise<void>
 
@@ -113,6 +115,9 @@ export class LauncherAppController implements Windows {
         await this.mainWin.show()
       } else if (this.activatedManifest) {
         await this.replaceMainWindow(this.activatedManifest)
+      } else if (this.isMoving) {
+        // A move can take long, and whoever has closed its window would take the launcher for broken.
+        await this.showMigrationWindow()
       }
     })
   }
@@ -252,8 +257,13 @@ export class LauncherAppController implements Windows {
 
   /** Shows the progress of a move of the data folder. The program must live on when that window closes. */
   async startMigrate() {
-    this.isBetweenWindows = true
+    this.isBetweenWindows = this.isMoving = true
     await this.app.host.whenReady()
+    await this.mainWindowLock.runExclusive(() => this.showMigrationWindow())
+  }
+
+  private async showMigrationWindow() {
+    if (this.migrationRef && !this.migrationRef.isDestroyed()) return this.migrationRef.show()
     this.migrationRef = await this.app.host.createWindow({
       ...this.getPageOptions(),
       title: 'Ostrel Launcher Migrate',
@@ -268,9 +278,12 @@ export class LauncherAppController implements Windows {
   /** @param result the folders of the move; nothing when it failed. The user then reads why, and closes the window. */
   async endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
+    // The window may be opening once more.
+    await this.mainWindowLock.waitForUnlock()
     const window = this.migrationRef
     if (result) void window?.close()
     else if (window && !window.isDestroyed()) await once(window, 'closed')
+    this.isMoving = false
   }
 
   getLoggerWindow(): DesktopWindow | undefined {
