@@ -37,18 +37,22 @@ export class FeedTheBeastClient {
   }
 
   async getModpackManifest(id: number, signal?: AbortSignal) {
-    return fillAnswer<FTBModpackManifest>(await this.read(`/${id}`, signal), MODPACK)
+    return fillAnswer<FTBModpackManifest>(await this.readManifest(`/${id}`, signal), MODPACK)
   }
 
   async getModpackVersionManifest(request: FTBVersionRequest): Promise<FTBVersionManifest> {
-    const path = getVersionPath(request)
-    const manifest = await this.read<{ status?: string }>(path)
-    if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
-    return fillAnswer<FTBVersionManifest>(manifest, VERSION)
+    return fillAnswer<FTBVersionManifest>(await this.readManifest(getVersionPath(request)), VERSION)
   }
 
   async getModpackVersionChangelog(request: FTBVersionRequest): Promise<string> {
     return (await this.read<{ content: string }>(`${getVersionPath(request)}/changelog`)).content
+  }
+
+  /** What is not there, or no longer, comes as an answer like any other. */
+  private async readManifest(path: string, signal?: AbortSignal) {
+    const manifest = await this.read<{ status?: string }>(path, signal)
+    if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
+    return manifest
   }
 
   /** The service has moved once. An address that it has left answers with a web page, or not at all. */
