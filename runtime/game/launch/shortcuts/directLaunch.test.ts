@@ -54,6 +54,7 @@ test('an instance starts with its version, a fitting Java and the global setting
     installAssetsForVersion: vi.fn(async () => {}),
     hasOpenInstall: vi.fn(async () => false),
     countMods: async () => 63,
+    getGameProcesses: vi.fn(async (): Promise<object[]> => []),
     launch,
   }
   const { app } = createTestApp()
@@ -74,6 +75,10 @@ test('an instance starts with its version, a fitting Java and the global setting
       resolution: { width: 800, height: 600 },
     }),
   )
+
+  services.getGameProcesses.mockResolvedValueOnce([{ side: 'client', options: { gameDirectory: '/games/one', user } }])
+  await directLaunch(app, 'me', '/games/one')
+  expect(launch).toHaveBeenCalledOnce()
 
   instance.java = '/java/gone'
   services.refreshUser.mockRejectedValueOnce(new Error('There is no network'))

@@ -91,6 +91,10 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')
   const instancePath = instance.path
 
+  // Who sees no window yet clicks again. Two games would write the same files, and servers let only one of them in.
+  const games = (await launchService.getGameProcesses()).filter(({ side, options }) => side === 'client' && options.gameDirectory === instancePath)
+  if (games.some(({ options }) => options.user?.selectedProfile === user.selectedProfile)) return
+
   // Without its mods, the game would take their blocks out of the worlds for good.
   if (await instanceInstallService.hasOpenInstall(instancePath)) {
     throw new DirectLaunchError('shortcutWithoutFiles', 'The files of the instance are not all installed')

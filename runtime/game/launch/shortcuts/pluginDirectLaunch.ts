@@ -7,13 +7,21 @@ import { directLaunch } from './directLaunch.ts'
 /** Lets shortcuts start a game: `launch <userId> <instancePath>` on the command line, also of a launcher that runs. */
 export function pluginDirectLaunch(app: LauncherApp) {
   const logger = app.getLogger('DirectLaunch')
+  const starting = new Set<string>()
+  async function handle(args: string[]) {
+    const request = getLaunchArguments(args).join('\n')
+    if (starting.has(request)) return
+    starting.add(request)
+    await handleDirectLaunch(app, logger, args).finally(() => starting.delete(request))
+  }
+
   // The main window is in the way of a game that is about to show its own.
   if (getLaunchArguments(process.argv).length > 0) app.deferredWindowOpen = true
   void app.waitEngineReady().then(async () => {
-    await handleDirectLaunch(app, logger, process.argv)
+    await handle(process.argv)
     if (app.deferredWindowOpen) app.controller.requireFocus()
   })
-  app.on('second-instance', (args) => handleDirectLaunch(app, logger, args))
+  app.on('second-instance', handle)
 }
 
 /** @returns the user id and the instance path, or nothing when the arguments ask for no launch */
