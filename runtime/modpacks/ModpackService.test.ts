@@ -145,7 +145,7 @@ const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '
 
 test('packs as others make them are read', async () => {
   const { service, importPack, getFiles, curseforge, root, instances } = await start()
-  const listed = { hashes: {}, downloads: ['https://cdn.modrinth.com/a'] }
+  const listed = { hashes: { sha1: 'AB12', sha512: null }, downloads: ['https://cdn.modrinth.com/a'] }
   // Editors on Windows begin texts with a mark.
   await importPack({
     'modrinth.index.json': `\ufeff${JSON.stringify(index([{ path: 'mods\\a.jar', ...listed }, { path: './mods//a.jar', ...listed }]))}`,
@@ -155,6 +155,7 @@ test('packs as others make them are read', async () => {
     'modlist.html': '',
   })
   expect(getFiles().map(({ path, size }) => [path, size])).toEqual([['mods/a.jar', 0], ['options.txt', 6]])
+  expect(getFiles()[0]!.hashes).toEqual({ sha1: 'ab12' })
 
   // One file that CurseForge refuses costs only itself, and is named.
   curseforge.getFiles.mockImplementation(async (ids: number[]) => {

@@ -22,8 +22,12 @@ export function getArchiveFile(modpack: string, sha1: string, { fileName, uncomp
 /** Whether the file comes out of an archive. */
 export const isArchiveFile = ({ downloads = [] }: InstanceFile) => downloads.some((address) => address.startsWith('zip:'))
 
-/** Windows programs write "\" into their manifests, others "./mods" or "mods//". */
-export const transformFile = (file: InstanceFile): InstanceFile => ({ ...file, path: posix.normalize(file.path.replaceAll('\\', '/')) })
+/** Windows programs write "\" and digests in capitals into their manifests, others "./mods" or "mods//". */
+export const transformFile = (file: InstanceFile): InstanceFile => ({
+  ...file,
+  path: posix.normalize(file.path.replaceAll('\\', '/')),
+  hashes: Object.fromEntries(Object.entries(file.hashes ?? {}).flatMap(([name, digits]) => (digits ? [[name, `${digits}`.toLowerCase()]] : []))),
+})
 
 /** The files as they were listed when the modpack was opened before, taken from where it lies now. */
 export function moveArchiveFiles(files: InstanceFile[], modpack: string, sha1: string): InstanceFile[] {
