@@ -15,6 +15,7 @@ import { createDialogs } from '../dialogs/createDialogs.ts'
 import { getDisplays } from '../system/displays.ts'
 import { getSystemFolder } from '../system/folders.ts'
 import { findForeignFiles, findOwnerBesideRoot } from '../system/foreignFiles.ts'
+import { getLocale } from '../system/locale.ts'
 import { relaunchAtExit } from '../system/programCommand.ts'
 import { findSystemProxy } from '../system/proxy.ts'
 import { shellOperations } from '../system/shellOperations.ts'
@@ -64,7 +65,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
 
   getPath = getSystemFolder
   getProxy = findSystemProxy
-  getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale
+  getLocale = getLocale
   createTray = (options: TrayOptions) => createTray(options)
 
   private readonly notifications = new PageNotifications()
