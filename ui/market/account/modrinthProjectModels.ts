@@ -23,15 +23,17 @@ export function useModrinthFollow(projectId: Ref<string>) {
 export function useModrinthCollection(projectId: Ref<string>) {
   const account = injection(kModrinthAuthenticatedApi)
   const { isBusy, run } = useOneAtATime()
-  const collectionId = computed(() => account.collections.value?.find(({ projects }) => projects.includes(projectId.value))?.id)
+  const holders = computed(() => account.collections.value?.filter(({ projects }) => projects.includes(projectId.value)).map(({ id }) => id) ?? [])
   return {
-    collectionId,
+    /** The ids of those that have it. */
+    holders,
     loadingCollections: computed(() => isBusy.value || account.isValidatingCollections.value),
-    /** @param target the collection to add the project to; left out, it is taken out of the one that has it */
-    onAddOrRemove: (target?: string) =>
+    /** Puts the project into a collection, or takes it out of that one. */
+    onAddOrRemove: (collectionId: string) =>
       run(async () => {
         if (!projectId.value) return
-        await (target ? account.addToCollection(target, projectId.value) : account.removeFromCollection(collectionId.value, projectId.value))
+        const change = holders.value.includes(collectionId) ? account.removeFromCollection : account.addToCollection
+        await change(collectionId, projectId.value)
       }),
   }
 }

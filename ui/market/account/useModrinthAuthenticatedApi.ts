@@ -170,9 +170,9 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
       await signIn()
       if (projectId) await editCollection(collectionId, (projects) => [...new Set([...projects, projectId])])
     },
-    async removeFromCollection(collectionId: string | undefined, projectId: string) {
+    async removeFromCollection(collectionId: string, projectId: string) {
       await signIn()
-      if (projectId && collectionId) await editCollection(collectionId, (projects) => projects.filter((id) => id !== projectId))
+      if (projectId) await editCollection(collectionId, (projects) => projects.filter((id) => id !== projectId))
     },
     async createCollection(name: string, description: string, projects: string[]) {
       await actAsUser(() => modrinthClient.createCollection(name, description, projects))
