@@ -106,7 +106,10 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   async refreshServerVersion(id: string) {
     await this.#refreshOnce(`servers/${id}`, async () => {
       try {
-        this.state.serverProfileAdd(getServerHeader(id, await readServerVersion(this.#folder, id)))
+        const server = await readServerVersion(this.#folder, id)
+        // One that names no libraries has those of the game beside it. Only they tell the first versions of NeoForge from Forge.
+        const { libraries } = server.libraries.length > 0 ? server : await Version.parse(this.#folder, id).catch(() => server)
+        this.state.serverProfileAdd(getServerHeader(id, { ...server, libraries }))
       } catch {
         if (this.state.servers.some((server) => server.id === id)) this.state.serverProfileRemove(id)
       }
