@@ -78,7 +78,12 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
     ]
     // What an installation is writing would be half there.
     await this.mutex.runExclusive(locks, async () => {
-      await this.submit(await createInstanceArchive(new MinecraftFolder(this.getPath()), version, options))
+      const archive = await createInstanceArchive(new MinecraftFolder(this.getPath()), version, options)
+      // Those who install something meanwhile would wait for a paused one for ever.
+      const goOn = () => void (this.mutex.awaited.some((key) => locks.includes(key)) && archive.resume())
+      archive.onPaused = goOn
+      this.mutex.on('wait', goOn)
+      await this.submit(archive).finally(() => this.mutex.off('wait', goOn))
     })
   }
 
