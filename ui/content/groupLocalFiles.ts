@@ -30,7 +30,7 @@ export function groupLocalFiles<File extends ProjectFile>(
     entry.files.push(file)
     if (isInstalled(file)) {
       entry.installed.push(file)
-      entry.disabled = !entry.installed[0].enabled
+      entry.disabled = !entry.installed.some(({ enabled }) => enabled)
     }
   }
   return entries

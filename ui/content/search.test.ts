@@ -34,12 +34,13 @@ test('a project is known by its CurseForge id before its Modrinth id', () => {
   expect(mergeProjectEntries([entry('M'), entry('y', { modrinthProjectId: 'M' })], [])).toHaveLength(1)
 })
 
-test('files of one project make one entry, which is off when the first of them is', () => {
+test('files of one project make one entry, which is off when all of them are', () => {
   const describe = ({ path }: ProjectFile) => ({ id: path, title: path.replace(/.*\/|\d/g, '') })
   const old = file('/a1', { enabled: false, curseforge: { projectId: 5, fileId: 1 } })
   const files = [old, file('/a2'), file('/renamed', { curseforge: { projectId: 5, fileId: 2 } }), file('/elsewhere/a3'), file('/elsewhere/b')]
   const [a, b, ...others] = groupLocalFiles(files, describe, ({ path }) => !path.startsWith('/elsewhere'))
-  expect(a.disabled).toBe(true)
+  expect(a.disabled).toBe(false)
+  expect(groupLocalFiles([old], describe)[0].disabled).toBe(true)
   expect(names(a.installed)).toEqual(['/a1', '/a2', '/renamed'])
   expect(names(a.files)).toEqual([...names(a.installed), '/elsewhere/a3'])
   expect([b.installed, others]).toEqual([[], []])

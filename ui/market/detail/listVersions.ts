@@ -16,10 +16,11 @@ export function listVersions<File extends ProjectFile>(
   const left = new Set(installed)
   const take = (id: string) => {
     const file = [...left].find((each) => getVersionId(each) === id)
-    return !!file && left.delete(file)
+    if (file) left.delete(file)
+    return { installed: !!file, disabled: file?.enabled === false }
   }
   return [
-    ...offered.map((version) => ({ ...version, installed: take(version.id), changelogLoading: false })),
+    ...offered.map((version) => ({ ...version, ...take(version.id), changelogLoading: false })),
     ...[...left].map((file) => describeFile(file, getVersionId(file) ?? file.path)),
   ]
 }
@@ -36,6 +37,7 @@ function describeFile(file: ProjectFile & Partial<Pick<ModFile, 'modLoaders' | '
     version,
     type: 'release',
     installed: true,
+    disabled: !file.enabled,
     downloadCount: 0,
     loaders: modLoaders,
     minecraftVersion: (dependencies && getMinecraftDependencyRange({ dependencies })) ?? '',

@@ -73,6 +73,8 @@ export interface ProjectVersion {
   version: string
   type: 'release' | 'beta' | 'alpha'
   installed: boolean
+  /** It is installed, and switched off. */
+  disabled?: boolean
   /** 0 when nobody counts. */
   downloadCount: number
   loaders: string[]

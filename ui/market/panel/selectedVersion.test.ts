@@ -33,6 +33,13 @@ test('the installed version is selected, until the user chooses another or looks
   source.versions = []
   await nextTick()
   expect(selected.value).toBeUndefined()
+  // Who went back to an older version may have kept the newer one, switched off.
+  source.versions = list('3*', '2*').map((version) => ({ ...version, disabled: version.id === '3' }))
+  await nextTick()
+  expect(selected.value?.id).toBe('2')
+  Object.assign(source, { detail: detail('b'), versions: list('3*', '2*').map((version) => ({ ...version, disabled: true })) })
+  await nextTick()
+  expect(selected.value?.id).toBe('2')
 })
 
 test.each([

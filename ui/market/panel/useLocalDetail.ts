@@ -29,6 +29,7 @@ export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
       version: file.version,
       type: 'release',
       installed: getEntry().installed.includes(file),
+      disabled: !file.enabled,
       downloadCount: 0,
       loaders: [],
       minecraftVersion: '',

@@ -27,9 +27,10 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
       isChosen = id === idBefore && (isChosen || selected.value?.id !== offered)
       const current = versions.find((version) => version.id === selected.value?.id)
       const isReplaced = !!current && !current.installed && current.id === used && versions.some(({ installed }) => installed)
-      const kept = !isReplaced && (isChosen || (!isNew && id === idBefore)) ? current : undefined
+      const kept = !isReplaced && (isChosen || (id === idBefore && (!isNew || current?.installed))) ? current : undefined
       isNew = false
-      selected.value = kept ?? versions.find(({ installed }) => installed) ?? versions[0]
+      // Of several, the game uses the one that is on.
+      selected.value = kept ?? versions.find(({ installed, disabled }) => installed && !disabled) ?? versions.find(({ installed }) => installed) ?? versions[0]
       offered = selected.value?.id
       if (selected.value?.installed) used = offered
     },
