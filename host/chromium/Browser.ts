@@ -2,6 +2,7 @@ import { spawn, type ChildProcess, type StdioOptions } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
+import { endAbandonedBrowser, noteBrowser } from './abandonedBrowser.ts'
 import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
 import { unlockProfile } from './unlockProfile.ts'
@@ -45,7 +46,8 @@ const DISABLED_FEATURES = [
   'PaintHoldingCrossOrigin',
 ]
 
-/** How long a browser that still holds the profile may take to end, as after a relaunch. */
+/** How long a browser that still holds the profile may take to end, as after a relaunch. Then it is ended. */
+const PATIENCE = 5000
 const PROFILE_TIMEOUT = 30_000
 /** How often it may fail: now and then it does right after the launcher before was killed. */
 const TRIES = 3
@@ -65,7 +67,7 @@ export class Browser {
 
   static async start(options: BrowserOptions): Promise<Browser> {
     unlockProfile(options.profile)
-    const deadline = Date.now() + PROFILE_TIMEOUT
+    const startTime = Date.now()
     for (let failures = 0; ; await sleep(200)) {
       // At each try: a browser that is just ending writes its own preferences once more.
       forbidKeepingForms(options.profile)
@@ -82,12 +84,14 @@ export class Browser {
       try {
         const connection = await Promise.race([connect(child), failed])
         await Promise.race([connection.send('Browser.getVersion'), failed])
+        noteBrowser(options.profile, child.pid!)
         return new Browser(connection, child, options)
       } catch (error) {
         // A browser that finds another one with its profile hands over to that one and ends.
         if (child.pid && !hasEnded(child)) await new Promise((resolve) => child.once('exit', resolve))
         if (child.exitCode !== 0) failures++
-        if (failures === TRIES || Date.now() > deadline) {
+        else if (Date.now() > startTime + PATIENCE) endAbandonedBrowser(options.profile)
+        if (failures === TRIES || Date.now() > startTime + PROFILE_TIMEOUT) {
           const reason = (error as Error).message
           throw new Error(`The browser ${options.program} does not start: ${reason}. Another one can be named in TARQ_BROWSER.`, { cause: error })
         }
