@@ -118,7 +118,8 @@ async function getAgent(app: LauncherApp, { yggdrasilAgent, user }: LaunchReques
   // The game starts faster when it need not ask the server what it is.
   const servers = await app.registry.getIfPresent(kYggdrasilSeriveRegistry)
   const description = servers?.getYggdrasilServices().find(({ url }) => url === user?.authority)?.authlibInjector
-  const prefetched = description && Buffer.from(JSON.stringify(description)).toString('base64')
+  // Without the server's key, the agent would end the game. It asks for itself then.
+  const prefetched = description?.signaturePublickey ? Buffer.from(JSON.stringify(description)).toString('base64') : undefined
   return { jar: yggdrasilAgent.jar, server, prefetched }
 }
 
