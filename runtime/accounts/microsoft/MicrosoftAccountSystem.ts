@@ -63,7 +63,11 @@ export class MicrosoftAccountSystem implements AccountSystem {
 
   async refresh(user: Readonly<UserProfile>, signal: AbortSignal, { force, validate }: RefreshUserOptions): Promise<SignIn> {
     const isOver = user.invalidated || !user.expiredAt || user.expiredAt < Date.now()
-    if (!force && !isOver && !(validate && (await this.#isRejected(user, signal)))) return { user }
+    if (!force && !isOver) {
+      if (!validate) return { user }
+      const [isRejected, profiles] = await Promise.all([this.#isRejected(user, signal), this.#findChanges(user, signal)])
+      if (!isRejected) return { user: { ...user, profiles } }
+    }
     try {
       return await this.#signInAs(user, { signal, announce: () => {}, slientOnly: true })
     } catch (error) {
@@ -166,6 +170,16 @@ export class MicrosoftAccountSystem implements AccountSystem {
     const response = await this.app.fetch(`${GAME_SESSIONS}/session/minecraft/join`, request)
     const text = await response.text()
     return isRefusal(response.status, !text || !!parseRecord(text))
+  }
+
+  /** Players change their names on the web, too, and under the old one no server lets them in. */
+  async #findChanges({ id, authority, profiles }: UserProfile, signal: AbortSignal): Promise<UserProfile['profiles']> {
+    try {
+      const profile = toGameProfile(await this.mojang.getProfile((await this.tokens.get({ id, authority })) ?? '', signal))
+      return profile.id in profiles ? { ...profiles, [profile.id]: profile } : profiles
+    } catch {
+      return profiles
+    }
   }
 
   /** Only tells: Some who may play, such as with a subscription, own nothing. */

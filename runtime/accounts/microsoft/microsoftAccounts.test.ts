@@ -87,6 +87,11 @@ test('a player signs in with the browser, and still is signed in at the next sta
   expect([account.gameTokens.size, second.openInBrowser.mock.calls]).toEqual([1, []])
   expect(await second.service.getOfficialUserProfile()).toMatchObject({ id: user.id, accessToken: [...account.gameTokens][0] })
 
+  account.profile.name = 'Alexandra'
+  await second.service.refreshUser(user.id, { validate: true })
+  expect(second.users[user.id]!.profiles).toMatchObject({ [profile.id]: { name: 'Alexandra' } })
+  account.profile.name = 'Alex'
+
   // Whoever types the name after that has to sign in.
   await second.service.removeUser(user)
   expect([...installation.secrets]).toEqual([])

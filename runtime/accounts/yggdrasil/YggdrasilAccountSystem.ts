@@ -112,7 +112,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
     const { id: uuid, uploadable = ['cape', 'skin'] } = profile
     const change = async (type: 'skin' | 'cape', url?: string, model?: 'slim' | 'steve') => {
-      if (!url) return client.setTexture({ uuid, accessToken, type })
+      if (url === undefined) return client.setTexture({ uuid, accessToken, type })
       const image = await normalizeSkinData(url, this.app.protocol)
       try {
         await client.setTexture({ uuid, accessToken, type, texture: { image, model } })
@@ -124,7 +124,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
         await client.setTexture({ uuid, accessToken, type, texture: { image: picture, model } })
       }
     }
-    if (cape !== undefined && uploadable.includes('cape')) await change('cape', cape)
+    if (cape !== undefined && uploadable.includes('cape')) await change('cape', cape || undefined)
     if (skin !== undefined && uploadable.includes('skin')) await change('skin', skin?.url, skin?.slim ? 'slim' : 'steve')
 
     const changed = transformGameProfileTexture(await client.lookup(uuid)) ?? profile

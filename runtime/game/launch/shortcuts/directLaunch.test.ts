@@ -62,7 +62,7 @@ test('an instance starts with its version, a fitting Java and the global setting
   app.registry.register(kSettings, settings as never).register(kFindService, (async () => services) as unknown as FindService)
 
   await directLaunch(app, 'somebody else', '/games/one')
-  expect(services.refreshUser).toHaveBeenCalledWith('me')
+  expect(services.refreshUser).toHaveBeenCalledWith('me', { validate: true })
   expect(services.installAssetsForVersion).toHaveBeenCalledWith('fabric')
   expect(launch).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({

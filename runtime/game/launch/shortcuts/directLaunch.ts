@@ -74,7 +74,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   const { users } = await userService.getUserState()
   const account = users[userId] ?? Object.values(users)[0]
   if (!account) throw new DirectLaunchError('shortcutWithoutAccount', `User ${userId} not found`)
-  await unlessAborted(userService.refreshUser(account.id), AbortSignal.timeout(REFRESH_TIMEOUT)).catch((error) => {
+  await unlessAborted(userService.refreshUser(account.id, { validate: true }), AbortSignal.timeout(REFRESH_TIMEOUT)).catch((error) => {
     if (isSignInOver(error)) {
       throw new DirectLaunchError('shortcutWithEndedSignIn', 'The sign-in of the account has ended', error, account.username)
     }
