@@ -2,6 +2,7 @@ import { createApp, effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useDialog } from './useDialog.ts'
 import { useDialogFor } from './useDialogFor.ts'
+import { useDialogInTurn } from './useDialogInTurn.ts'
 import { kShowingDialog, useShowingDialogState } from './useShowingDialogState.ts'
 
 const scopes: EffectScope[] = []
@@ -77,4 +78,21 @@ test('a window that is opened for a dialog shows it', async () => {
   const opened = openWindow()
   await settle()
   expect(opened.state.current.value.dialog).toBe('share-instance')
+})
+
+test('a dialog that nobody has asked for waits for the one that the user is at, but not for what it follows', async () => {
+  const { run, use, state } = openWindow()
+  const creation = use('add-instance-dialog')
+  creation.show()
+  void run(() => useDialogInTurn('launch-blocked', 'launch-status'))()
+  await settle()
+  expect(state.current.value.dialog).toBe('add-instance-dialog')
+  creation.hide()
+  await settle()
+  expect(state.current.value.dialog).toBe('launch-blocked')
+
+  state.change({ dialog: 'launch-status' })
+  void run(() => useDialogInTurn('launch-blocked', 'launch-status'))()
+  await settle()
+  expect(state.current.value.dialog).toBe('launch-blocked')
 })
