@@ -37,12 +37,12 @@ export class InstallJsonTask extends DownloadTask {
 /** Fetches the game itself. */
 export class InstallJarTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions) {
-    const { side = 'client', client } = options
+    const { side = 'client' } = options
     const download = version.downloads[side]
     if (!download) throw new Error(`There is no ${side} of ${version.id} to download`)
     super({
       ...getDownloadBaseOptions(options),
-      url: (side === 'client' && client?.(version)) || download.url,
+      url: options[side]?.(version) ?? download.url,
       destination: getGameJar(new MinecraftFolder(version.minecraftDirectory), version, side),
       validator: { algorithm: 'sha1', hash: download.sha1 },
       expectedTotal: download.size,

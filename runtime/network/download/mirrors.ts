@@ -25,6 +25,7 @@ export interface InstallMirrors {
   /** Of a version's file, by its entry in the game's list of versions. */
   json(version: { url: string }): string[]
   client(version: Pick<ResolvedVersion, 'downloads'>): string[]
+  server(version: Pick<ResolvedVersion, 'downloads'>): string[]
   assetsIndexUrl(version: Pick<ResolvedVersion, 'assetIndex'>): string[]
   /** Of the file that tells the game how to write its log. */
   logConfig(file: { url: string }): string[]
@@ -44,6 +45,7 @@ export function getInstallMirrors(settings: MirrorSettings, inside: boolean): In
   return {
     json: ({ url }) => orderHosts(url),
     client: ({ downloads }) => orderHosts(downloads.client?.url),
+    server: ({ downloads }) => orderHosts(downloads.server?.url),
     assetsIndexUrl: ({ assetIndex }) => orderHosts(assetIndex?.url),
     logConfig: ({ url }) => orderHosts(url),
     assetsHost: order(GAME_ASSETS, (mirror) => `${mirror}/assets`),
