@@ -136,10 +136,10 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
 })
 
 test('what is set for the game stands over what is set for every Java of the machine', async () => {
-  vi.stubEnv('_JAVA_OPTIONS', '-Duser.name=general -Duser.language=fr')
+  vi.stubEnv('_JAVA_OPTIONS', '-Xmx64M -Duser.name=general -Duser.language=fr')
   const { getOutput } = listen()
   const ended = once(service, 'minecraft-exit')
-  await service.launch(request([], { vmOptions: ['-Duser.name=own'] }))
+  await service.launch(request([], { minMemory: 128, vmOptions: ['-Duser.name=own'] }))
   await ended
   vi.unstubAllEnvs()
   expect(readGameReport(getOutput()).properties).toMatchObject({ 'user.name': 'own', 'user.language': 'fr' })

@@ -88,13 +88,19 @@ export async function createServerLaunchOption(
   }
 }
 
+/** How much memory Java gets, at least or at most, as it stands among other arguments. */
+const AMOUNT = /(?<!\S)-(Xm[sx]|XX:(Initial|Max)HeapSize=)\S*/g
+
 /**
  * Many players have "_JAVA_OPTIONS" with little memory from some guide. It stands over the command line, and so over what they
- * have set here. By the other name, the command line stands over it.
+ * have set here. By the other name, the command line stands over it. Amounts of both may still contradict each other, and then
+ * Java does not start: only those of the game count, if it has any.
  */
-async function getEnvironment({ env }: LaunchRequest): Promise<NodeJS.ProcessEnv> {
-  const { _JAVA_OPTIONS: options, ...variables } = process.env
-  if (options) variables.JAVA_TOOL_OPTIONS = [variables.JAVA_TOOL_OPTIONS, options].filter(Boolean).join(' ')
+async function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchRequest): Promise<NodeJS.ProcessEnv> {
+  const { _JAVA_OPTIONS, JAVA_TOOL_OPTIONS, ...variables } = process.env
+  const options = [JAVA_TOOL_OPTIONS, _JAVA_OPTIONS].filter(Boolean).join(' ')
+  const hasAmount = !!(minMemory || maxMemory) || vmOptions.some((word) => word.search(AMOUNT) === 0)
+  if (options) variables.JAVA_TOOL_OPTIONS = hasAmount ? options.replace(AMOUNT, '').trim() : options
   return { ...variables, ...(await getJavaLocale()), ...env }
 }
 
