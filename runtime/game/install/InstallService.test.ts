@@ -207,6 +207,14 @@ test('a version file without a list of assets borrows that of the game', async (
   expect(existsSync(folder.getAssetsIndex('1.12'))).toBe(true)
 })
 
+test('a version of another launcher is repaired with the game beside it when it does not tell where the game is to be had', async () => {
+  await service.installMinecraft(entryOf('1.12.2'))
+  write('versions/pack/pack.json', { id: 'pack', mainClass: 'Main', clientVersion: '1.12.2' })
+  rmSync(folder.getVersionJar('1.12.2'))
+  await service.reinstall('pack')
+  expect(existsSync(folder.getVersionJar('1.12.2'))).toBe(true)
+})
+
 const OUTSIDE = '../../../../../outside'
 test.each([
   ['an id', { id: OUTSIDE }],

@@ -149,11 +149,12 @@ export class InstallService extends AbstractService implements InstallServiceMet
   })
   async reinstall(version: string) {
     const resolved = await this.versions.resolveLocalVersion(version)
-    const { minecraftVersion: minecraft, libraries, inheritances } = resolved
-    // Versions of other launchers often stand alone: then the game's own may not be there.
-    const install = inheritances.includes(minecraft)
-      ? installVersionTask({ id: minecraft, url: '' }, this.getPath(), this.#getOptions())
-      : new InstallJarTask(resolved, this.#getOptions())
+    const { minecraftVersion: minecraft, libraries, inheritances, downloads } = resolved
+    // Versions of other launchers often stand alone: then the game's own may not be there. Some do not tell where the game is to be had.
+    const install =
+      inheritances.includes(minecraft) || !downloads.client
+        ? installVersionTask({ id: minecraft, url: '' }, this.getPath(), this.#getOptions())
+        : new InstallJarTask(resolved, this.#getOptions())
     await this.#submit<unknown>(install, 'installVersion', minecraft)
 
     // What the installers of these make cannot be downloaded.
