@@ -32,9 +32,11 @@ interface Case {
   text?: string
   isSanitized?: boolean
   digest?: string
+  /** Whether the server keeps silent until the player stops the install. */
+  isStopped?: boolean
 }
 
-async function handle({ text = 'the names', isSanitized = false, digest }: Case) {
+async function handle({ text = 'the names', isSanitized = false, digest, isStopped = false }: Case) {
   const folder = new MinecraftFolder(createTestFolder())
   const write = (path: string, content: Buffer | string) => {
     mkdirSync(dirname(path), { recursive: true })
@@ -43,10 +45,19 @@ async function handle({ text = 'the names', isSanitized = false, digest }: Case)
   write(folder.getVersionJson('1.20.1'), JSON.stringify({ downloads: { client_mappings: { url: 'https://official.example/client.txt', sha1: sha1('the names') } } }))
   write(folder.getLibraryByPath('org/tool/1/tool-1.jar'), library)
   const output = folder.getLibraryByPath('names/client.tsrg')
-  const fetch = vi.fn(async (url: string) => new Response(text, { status: url.includes('official') ? 500 : 200 }))
+  const stop = new AbortController()
+  const fetch = vi.fn(async (url: string, { signal }: RequestInit) => {
+    if (isStopped) await new Promise((_resolve, reject) => signal!.addEventListener('abort', reject))
+    return new Response(text, { status: url.includes('official') ? 500 : 200 })
+  })
   const handler = createMappingHandler(folder, settings, false, { fetch: fetch as never })
   const args = ['--task', 'DOWNLOAD_MOJMAPS', '--version', '1.20.1', '--side', 'client', '--output', output, ...(isSanitized ? ['--sanitize'] : [])]
-  const isDone = await handler({ jar: 'org:tool:1', classpath: [], args, outputs: { [output]: digest ?? '' } }, 'java', new AbortController().signal)
+  const handling = handler({ jar: 'org:tool:1', classpath: [], args, outputs: { [output]: digest ?? '' } }, 'java', stop.signal)
+  if (isStopped) {
+    await vi.waitFor(() => expect(fetch).toHaveBeenCalled())
+    stop.abort()
+  }
+  const isDone = await handling
   expect(existsSync(output)).toBe(isDone)
   return isDone && readFileSync(output, 'utf8')
 }
@@ -59,4 +70,8 @@ test.each<[string, Case, string | false]>([
   ['by the processor, when the mirror has others', { text: 'a web page' }, false],
 ])('the names of the game are written %s', async (_how, options, expected) => {
   expect(await handle(options)).toBe(expected)
+})
+
+test('an install that is stopped does not wait for a silent server', async () => {
+  await expect(handle({ isStopped: true })).rejects.toThrow('aborted')
 })

@@ -44,7 +44,7 @@ export function createMappingHandler(
     if (!mappings) return false
 
     const urls = getMappingUrls(settings, inside, mappings.url)
-    const isThere = (await validateSha1(source, mappings.sha1, true)) || (await fetchText(urls, mappings.sha1, source))
+    const isThere = (await validateSha1(source, mappings.sha1, true)) || (await fetchText(urls, mappings.sha1, source, signal))
     if (!isThere || !isSanitized) return isThere
     return formatMinecraftSrg(processor, source, target, java, folder, signal).then(
       () => true,
@@ -55,15 +55,16 @@ export function createMappingHandler(
     )
   }
 
-  async function fetchText(urls: string[], sha1: string, target: string): Promise<boolean> {
+  async function fetchText(urls: string[], sha1: string, target: string, signal?: AbortSignal): Promise<boolean> {
     for (const url of urls) {
       try {
-        const response = await send(url)
+        const response = await send(url, { signal })
         const text = Buffer.from(await response.arrayBuffer())
         if (!response.ok || createHash('sha1').update(text).digest('hex') !== sha1) continue
         await replaceFile(target, text)
         return true
       } catch (error) {
+        signal?.throwIfAborted()
         warn?.(`Failed to download mojmap from ${url}`, error)
       }
     }
