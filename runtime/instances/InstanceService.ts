@@ -32,7 +32,7 @@ import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { VersionMetadataService } from '../game/versions/VersionMetadataService.ts'
 import { copyInstanceFiles } from './copyInstanceFiles.ts'
-import { createInstanceRecord } from './createInstanceRecord.ts'
+import { createNewRecord } from './createInstanceRecord.ts'
 import { getInstanceChanges } from './instanceChanges.ts'
 import { InstanceFolders, removeFolder } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
@@ -87,7 +87,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     // It may lie in the folder of another launcher, which is deleted once its games are here.
     const icon = options.icon && (await this.#keepIcon(options.icon).catch(() => ''))
     await this.#folders.createWhole(name, fill, async (folder, path) => {
-      instance = await this.#write(createInstanceRecord({ ...options, name, icon }, path), folder)
+      instance = await this.#write(createNewRecord({ ...options, name, icon }, path), folder)
     })
     return this.#add(instance)
   }
@@ -123,11 +123,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const path = options.path ? this.#folders.getPathUnder(options.path) : await this.#folders.create(options.name.trim())
     if (options.path ? this.#findAt(path) : this.#find(path)) throw new AnyError('InstanceExistsError', `There is already an instance in ${path}`)
     await makeFolder(path)
-    const record = createInstanceRecord(options, path)
-    // Forms leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
-    for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
-    for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
-    return this.#add(await this.#write(record))
+    return this.#add(await this.#write(createNewRecord(options, path)))
   }
 
   async duplicateInstance(path: string) {

@@ -23,6 +23,15 @@ export function createInstanceRecord(source: InstanceSource, path: string): Inst
   return { ...record, name: record.name.trim() }
 }
 
+/** Makes the record of an instance that was not there before. */
+export function createNewRecord(source: InstanceSource, path: string): Instance {
+  const record = createInstanceRecord(source, path)
+  // Forms and other launchers leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
+  for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
+  for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
+  return record
+}
+
 function isSameKind(value: unknown, initial: unknown): boolean {
   if (value === undefined || value === null) return false
   if (initial === undefined || initial === null) return true

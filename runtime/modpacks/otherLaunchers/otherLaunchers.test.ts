@@ -144,6 +144,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     'From another PC': ['saves/Ship/level.dat'],
     modded: ['mods/a.jar'],
   })
+  expect(games.find(({ name }) => name === 'Mine')?.vmOptions, 'without arguments, those of all games count').toBeUndefined()
   expect(games.find(({ name }) => name === 'modded')).toMatchObject({ assignMemory: true, minMemory: 210, mcOptions: ['--demo', 'a b'] })
   expect([0, 12, 13, 25, 26, 33, 34].map(getRamFromPCLRamRange)).toEqual([30, 150, 210, 930, 900, 1600, 1800])
 })
