@@ -5,7 +5,7 @@ import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getBareVersion, getResolvedVersionHeader } from '#shared/versions/loaderVersions'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
-import { ENOENT_ERROR, exists, handleOnlyNotFound, isDirectory } from '../../files/presence.ts'
+import { ENOENT_ERROR, exists, isDirectory, isSystemError } from '../../files/presence.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parsePCLInstance } from './pcl.ts'
@@ -61,12 +61,24 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
 
 /** The profiles of all lists, the one that was used last first. */
 async function readProfiles(root: string): Promise<LauncherProfile[]> {
-  const texts = await Promise.all(PROFILE_LISTS.map((name) => readFile(join(root, name), 'utf8').catch(handleOnlyNotFound)))
-  const lists = texts.filter((text) => text !== undefined).map((text): { profiles?: Record<string, LauncherProfile | null> } => parseJson(text))
-  if (lists.length === 0) throw Object.assign(new Error(`There is no ${PROFILE_LISTS[0]} in ${root}`), { code: ENOENT_ERROR })
-  const profiles = lists.flatMap((list) => Object.values(list.profiles ?? {})).filter(isReadable)
-  return profiles.sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))
+  const read = await Promise.allSettled(PROFILE_LISTS.map((name) => readProfileList(join(root, name))))
+  const lists = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
+  const failures = read.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []))
+  if (lists.length === 0) throw failures.find((error) => !isSystemError(error, ENOENT_ERROR)) ?? failures[0]
+  const profiles = lists.flat().sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))
+  // Whoever has both launchers has most games in both lists.
+  const isRepeated = (profile: LauncherProfile, earlier: LauncherProfile) =>
+    isSameGame(profile, earlier) && !lists.some((list) => list.includes(profile) && list.includes(earlier))
+  return profiles.filter((profile, index) => !profiles.slice(0, index).some((earlier) => isRepeated(profile, earlier)))
 }
+
+async function readProfileList(path: string): Promise<LauncherProfile[]> {
+  const { profiles }: { profiles?: Record<string, LauncherProfile | null> } = parseJson(await readFile(path, 'utf8'))
+  return Object.values(profiles ?? {}).filter(isReadable)
+}
+
+const isSameGame = (one: LauncherProfile, other: LauncherProfile) =>
+  (['type', 'name', 'lastVersionId', 'gameDir'] as const).every((field) => (one[field] ?? '') === (other[field] ?? ''))
 
 /** The version that probably ran last in the launcher's own folder. Some launchers keep worlds and mods beside each version instead. */
 async function findLastUsed(versions: OtherInstance[]): Promise<OtherInstance | undefined> {

@@ -167,6 +167,22 @@ test('where no profile can be played, the worlds of the folder come along with a
   ])
 })
 
+test('a game in the lists of both launchers of the game comes once, and a damaged list hides nothing of the other', async () => {
+  const root = createTestFolder()
+  const castle = { name: 'Castle', lastVersionId: '1.12.2', lastUsed: '2023' }
+  const list = (profiles: object) => json({ profiles })
+  writeFiles(root, {
+    'launcher_profiles.json': list({ a: castle }),
+    'launcher_profiles_microsoft_store.json': list({ b: { ...castle, lastUsed: '2024' }, c: { ...castle, name: 'Tower' } }),
+    ...version('1.12.2'),
+  })
+  const { service } = await start()
+  const getNames = async () => (await service.parseLauncherData(root, 'vanilla')).instances.map(({ options }) => options.name)
+  expect(await getNames()).toEqual(['Castle', 'Tower'])
+  writeFiles(root, { 'launcher_profiles.json': '' })
+  expect(await getNames()).toEqual(['Castle', 'Tower'])
+})
+
 test('games whose disk has been pulled out are named, not made without their worlds', async () => {
   const root = createTestFolder()
   writeFiles(root, { 'profiles/one/profile.json': json({ metadata: { name: 'Island', game_version: '1.20.4' } }) })
