@@ -42,6 +42,8 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     reset,
     /** Puts on another skin, to look at it. */
     tryOn: (skin: string) => void Object.assign(edit, { skin, inferModelType: true }),
+    /** Puts the worn skin back on. A cape that was chosen stays. */
+    takeOff: () => void Object.assign(edit, { skin: worn.value.skin, slim: worn.value.slim, inferModelType: false }),
     async save() {
       const { skin: url, slim, cape } = edit
       await uploadSkin({
