@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { CancelledException } from '#shared/exceptions/Exception'
 import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
 import type { ModrinthCollection, ModrinthProject, ModrinthUser } from '#shared/market/modrinth'
 import { UserServiceKey } from '#shared/services/keys'
@@ -67,7 +68,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
 
   const acceptSignal = () => answer?.resolve()
   function rejectSignal() {
-    for (const signal of [answer, giveUp]) signal?.reject(new Error('Login cancelled'))
+    for (const signal of [answer, giveUp]) signal?.reject(new CancelledException({ type: 'cancelled' }, 'Login cancelled'))
     hide()
   }
   async function askToSignIn() {
