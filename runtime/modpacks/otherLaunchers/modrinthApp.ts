@@ -28,7 +28,8 @@ const LOADERS: Record<string, string> = { forge: 'forge', fabric: 'fabricLoader'
 /** Where the app keeps its data. Newer versions have another folder, and take over what was in the one before. */
 export async function findModrinthApp(host: Pick<DesktopHost, 'getPath'>): Promise<string> {
   const appData = host.getPath('appData')
-  const current = join(process.platform === 'linux' ? join(host.getPath('home'), '.local/share') : appData, 'ModrinthApp')
+  const folder = process.platform === 'linux' ? process.env.XDG_DATA_HOME || join(host.getPath('home'), '.local/share') : appData
+  const current = join(folder, 'ModrinthApp')
   return (await exists(current)) ? current : join(appData, 'com.modrinth.theseus')
 }
 
