@@ -11,7 +11,7 @@ import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
-import { PROFILE_LISTS } from './officialLauncher.ts'
+import { hasOwnGame, PROFILE_LISTS } from './officialLauncher.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
 
@@ -74,8 +74,9 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
   }
 
   async #fill({ path, gameDirectory }: OtherInstance, target: string, signal: AbortSignal) {
-    // Where the game's folder lies inside, all else around it belongs to the launcher.
-    const folders = gameDirectory && isInside(path, gameDirectory) ? [gameDirectory] : [gameDirectory ?? '', path]
+    // Where the game's folder lies inside, all else around it belongs to the launcher. And two worlds of one name would become one.
+    const isAlone = !!gameDirectory && (isInside(path, gameDirectory) || (await hasOwnGame(path)))
+    const folders = isAlone ? [gameDirectory] : [gameDirectory ?? '', path]
     for (const folder of folders) {
       if (!folder || !(await exists(folder))) continue
       const isLauncherFolder = (await Promise.all(PROFILE_LISTS.map((name) => exists(join(folder, name))))).includes(true)

@@ -1,5 +1,5 @@
 import { readdir, readFile, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import splitWords from 'string-argv'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getBareVersion, getResolvedVersionHeader } from '#shared/versions/loaderVersions'
@@ -42,6 +42,13 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
       return instance ? [{ ...instance, gameDirectory }] : []
     }),
   )
+  const isSharing = ({ gameDirectory }: OtherInstance) => !!gameDirectory && isSamePath(gameDirectory, root)
+  const lastUsed = fromProfiles.flat().find(isSharing)
+  const games = fromProfiles.flat().map((game) => (isSharing(game) && game !== lastUsed ? { ...game, gameDirectory: undefined } : game))
+  // The profile has its worlds elsewhere. Those beside its version are of another game.
+  const isListed = (folder: string) => games.some(({ path, gameDirectory }) => isSamePath(gameDirectory ?? path, folder))
+  for (const { path } of games) if (!isListed(path) && (await hasOwnGame(path))) unused.add(basename(path))
+
   const fromVersions = await Promise.all(
     [...unused].map(async (id): Promise<OtherInstance[]> => {
       const path = join(root, 'versions', id)
@@ -49,14 +56,15 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
       return runtime ? [{ path, options: await parsePCLInstance(path, { name: id, runtime }) }] : []
     }),
   )
-  const [games, versions] = [fromProfiles.flat(), fromVersions.flat()]
-  const isSharing = ({ gameDirectory }: OtherInstance) => !!gameDirectory && isSamePath(gameDirectory, root)
+  const versions = fromVersions.flat()
   // Other launchers that use such a folder have no profiles.
-  const lastUsed = games.find(isSharing) ?? (await findLastUsed(versions))
-  return [...games, ...versions].map((instance) => {
-    if (instance === lastUsed) return { ...instance, gameDirectory: root }
-    return isSharing(instance) ? { ...instance, gameDirectory: undefined } : instance
-  })
+  const lastVersion = lastUsed ? undefined : await findLastUsed(versions)
+  return [...games, ...versions.map((version) => (version === lastVersion ? { ...version, gameDirectory: root } : version))]
+}
+
+/** Whether another launcher keeps worlds or mods beside a version, and not in the folder that all versions share. */
+export async function hasOwnGame(versionFolder: string): Promise<boolean> {
+  return (await Promise.all(['saves', 'mods'].map((name) => exists(join(versionFolder, name))))).includes(true)
 }
 
 /** The profiles of all lists, the one that was used last first. */
@@ -80,14 +88,9 @@ async function readProfileList(path: string): Promise<LauncherProfile[]> {
 const isSameGame = (one: LauncherProfile, other: LauncherProfile) =>
   (['type', 'name', 'lastVersionId', 'gameDir'] as const).every((field) => (one[field] ?? '') === (other[field] ?? ''))
 
-/** The version that probably ran last in the launcher's own folder. Some launchers keep worlds and mods beside each version instead. */
+/** The version that probably ran last in the launcher's own folder. */
 async function findLastUsed(versions: OtherInstance[]): Promise<OtherInstance | undefined> {
-  const times = await Promise.all(
-    versions.map(async ({ path }) => {
-      const own = await Promise.all(['saves', 'mods'].map((name) => exists(join(path, name))))
-      return own.includes(true) ? 0 : (await stat(path)).mtimeMs
-    }),
-  )
+  const times = await Promise.all(versions.map(async ({ path }) => ((await hasOwnGame(path)) ? 0 : (await stat(path)).mtimeMs)))
   return versions[times.indexOf(Math.max(1, ...times))]
 }
 

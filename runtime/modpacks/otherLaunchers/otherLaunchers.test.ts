@@ -149,6 +149,26 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   expect([0, 12, 13, 25, 26, 33, 34].map(getRamFromPCLRamRange)).toEqual([30, 150, 210, 930, 900, 1600, 1800])
 })
 
+test('the worlds beside a version stay apart from those of the profile that plays it', async () => {
+  const root = createTestFolder()
+  const profiles = { a: { name: 'Last', lastVersionId: '1.12.2', lastUsed: '2024' }, b: { name: 'Earlier', lastVersionId: '1.8.9', lastUsed: '2023' } }
+  writeFiles(root, {
+    'launcher_profiles.json': json({ profiles }),
+    'saves/New World/level.dat': '',
+    ...version('1.12.2'),
+    ...version('1.8.9'),
+    'versions/1.12.2/saves/New World/region/r.0.0.mca': '',
+    'versions/1.8.9/mods/a.jar': '',
+  })
+  const { importAll } = await start()
+  const games = await importAll(root, 'vanilla')
+  expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({
+    Last: ['saves/New World/level.dat'],
+    Earlier: ['mods/a.jar'],
+    '1.12.2': ['saves/New World/region/r.0.0.mca'],
+  })
+})
+
 test('where no profile can be played, the worlds of the folder come along with a version', async () => {
   const root = createTestFolder()
   writeFiles(root, {
