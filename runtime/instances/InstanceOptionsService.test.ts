@@ -135,7 +135,7 @@ test('a pack takes the places of others, and pages see it at once', async () => 
 test('the first options of an instance are all written; those that cannot be read stay as they are', async () => {
   const { path: instancePath, service, read } = await createInstance()
   await service.editGameSetting({ instancePath, fullscreen: true })
-  expect(read('options.txt')).toBe('lang:pt_br\nfullscreen:true\n')
+  expect(read('options.txt')).toBe('lang:pt_BR\nfullscreen:true\n')
   await Promise.all(['a', 'b', 'c'].map((pack) => service.editGameSetting({ instancePath, lang: pack, resourcePacks: [pack] })))
   expect(read('options.txt')).toBe('lang:c\nfullscreen:true\nresourcePacks:["c"]\n')
 

@@ -70,6 +70,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     // What a modpack brings comes first: it would find options in its place, or replace these.
     if (!(await exists(path))) await this.mutex.of(LockKey.instance(instancePath)).waitForUnlock()
     const current = await readOptions(instancePath)
+    if (options.lang) options.lang = options.lang.toLowerCase().replace('-', '_')
     const { text, changes } = setGameOptions(current ?? '', !current ? { lang: this.#getLanguage(), ...options } : options)
     if (Object.keys(changes).length === 0) return
     this.log(`Edit gamesetting: ${JSON.stringify(changes, undefined, 2)} to ${path}`)
@@ -222,6 +223,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     return []
   }
 
+  /** With the country in capitals: up to 1.10, the game knows no other spelling. Later ones know both in options without a version. */
   #getLanguage() {
     return this.app.host.getLocale().replace('-', '_')
   }

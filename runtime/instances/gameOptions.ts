@@ -25,7 +25,6 @@ export function setGameOptions(text: string, options: GameOptions): { text: stri
     return Object.hasOwn(current, name) ? current[name] !== value : isEmpty || PACK_LISTS.includes(name)
   }
   const changes: GameOptions = Object.fromEntries(Object.entries(options).filter(isChange))
-  if (changes.lang) changes.lang = changes.lang.toLowerCase().replace('-', '_')
   const values = Object.entries(changes).map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
   return { changes, text: setOptionLines(text, ':', Object.fromEntries(values)) }
 }
