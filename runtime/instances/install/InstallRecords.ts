@@ -5,6 +5,7 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
+import { validateSha1 } from '../../files/checksum.ts'
 import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
@@ -100,10 +101,14 @@ export class InstallRecords {
     return Math.max(1, files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0))
   }
 
-  /** The files that the last installation could not bring. */
+  /** The files that the last installation could not bring, without those that the player has put there since. */
   async readUnresolved(): Promise<InstanceFile[]> {
-    const files: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
-    return Array.isArray(files) ? files.filter((file) => typeof file?.path === 'string') : []
+    const content: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
+    const files: InstanceFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
+    const current = await findSwitched(this.instancePath, files)
+    // In its place may still be the file of the version before, or a folder.
+    const areThere = await Promise.all(current.map(({ path, hashes }) => validateSha1(join(this.instancePath, path), hashes?.sha1, true).catch(() => false)))
+    return files.filter((_, index) => !areThere[index])
   }
 
   /** Whether the first files of the game are still to come. */

@@ -459,7 +459,7 @@ test('a file that has gone is named, and keeps nothing else from being installed
   const { path, service, read, instances } = await start({ 'mods/a-1.jar': 'a1' })
   const status: Record<string, number> = { '/away': 503, '/gone': 403 }
   world.on('trouble.test', ({ url }) => ({ status: status[url.pathname] }))
-  const lost = (name: string, ...places: string[]): InstanceFile => ({ path: `mods/${name}.jar`, hashes: {}, downloads: places.map((place) => `http://trouble.test/${place}`) })
+  const lost = (name: string, ...places: string[]): InstanceFile => ({ path: `mods/${name}.jar`, hashes: { sha1: digest(name) }, downloads: places.map((place) => `http://trouble.test/${place}`) })
   const [a1, a2] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2')]
   const files = [a2, lost('b', 'gone'), lost('c', 'gone', 'away')]
   const edit = { runtime: { minecraft: '1.21.1', fabricLoader: '' }, modpackVersion: '2.0' }
@@ -479,6 +479,11 @@ test('a file that has gone is named, and keeps nothing else from being installed
   expect(getGame()).toMatchObject({ runtime: { minecraft: '1.21.1' }, modpackVersion: '2.0', upstream: pack('2') })
   expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8')).map((file: InstanceFile) => file.path)).toEqual(['mods/b.jar', 'mods/c.jar'])
   expect(await service.hasOpenInstall(path)).toBe(false)
+
+  // The player finds them elsewhere: one as it should be, and another version of the other.
+  writeFiles(path, { 'mods/b.jar.disabled': 'b', 'mods/c.jar': 'another' })
+  const state = await service.watchInstanceInstall(path)
+  await vi.waitFor(() => expect(state.unresolvedFiles.map((file) => file.path)).toEqual(['mods/c.jar']))
 })
 
 test.runIf(isWindows)('a name that Windows cannot hold costs a modpack that file alone, which is named', async () => {
