@@ -3,6 +3,7 @@ import { getPackVersionRange, isMadeFor } from './packFormats.ts'
 
 test.each([
   [undefined, '[1.11, 1.13)'],
+  [{ pack_format: 1 }, '[1.6, 1.9)'],
   [{ pack_format: 4 }, '[1.13,1.14.4]'],
   [{ pack_format: 4, format: 5 }, '[1.15, 1.16.1]'],
   [{ pack_format: 10 }, '[*]'],

@@ -40,7 +40,8 @@ export function getPackVersionRange(pack: Partial<ResourcePackMetadata> = { pack
   const series: number[][] = []
   for (const [index, format] of FORMATS.entries()) {
     if (!isSuited(format)) continue
-    if (series.at(-1)?.at(-1) === FORMATS[index - 1]) series.at(-1)!.push(format)
+    const latest = series.at(-1)
+    if (latest && latest.at(-1) === FORMATS[index - 1]) latest.push(format)
     else series.push([format])
   }
   return series.map((formats) => joinRanges(formats, isSuited(FUTURE))).join(',') || '[*]'
