@@ -78,6 +78,14 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     // It had the time to save its world.
     expect(existsSync(join(path, 'server/saved'))).toBe(true)
 
+    // What the player writes into the file of the server by hand counts more than what the dialog had.
+    writeFileSync(join(path, 'server/server.properties'), read('server.properties').replace('25570', '25571'))
+    await choose(launcher, 'Launch localhost server')
+    const port = await page.waitForSelector('.v-dialog ::-p-aria([name="Port"])')
+    await expect.poll(() => port!.evaluate((input) => (input as HTMLInputElement).value)).toBe('25571')
+    await page.locator('.v-dialog .v-card-actions ::-p-text(Cancel)').click()
+    await page.waitForSelector('.v-dialog', { hidden: true })
+
     // Some of its mods the markets know, and others nobody.
     const files = { 'mods/known.jar': known, 'mods/off é.jar.disabled': await createFabricMod('off'), 'resourcepacks/My pack #2/assets/a b.png': 'a picture' }
     for (const [name, content] of Object.entries(files)) {
