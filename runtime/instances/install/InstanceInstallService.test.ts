@@ -484,6 +484,8 @@ test('a file that has gone is named, and keeps nothing else from being installed
   writeFiles(path, { 'mods/b.jar.disabled': 'b', 'mods/c.jar': 'another' })
   const state = await service.watchInstanceInstall(path)
   await vi.waitFor(() => expect(state.unresolvedFiles.map((file) => file.path)).toEqual(['mods/c.jar']))
+  writeFiles(path, { 'mods/c.jar': 'c' })
+  await vi.waitFor(() => expect(state.unresolvedFiles).toEqual([]))
 })
 
 test.runIf(isWindows)('a name that Windows cannot hold costs a modpack that file alone, which is named', async () => {

@@ -142,8 +142,20 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       state.isInstalling = this.#counts.has(path)
       const records = new InstallRecords(path)
       const pending = new Map<string, number>()
+      let places: ReturnType<typeof watchFiles> | undefined
+      const followUnresolved = async () => {
+        state.unresolvedFilesSet(await records.readUnresolved())
+        void places?.close()
+        const paths = state.unresolvedFiles.map((file) => file.path)
+        places = paths.length > 0 && !watcher.closed ? watchFiles(path, paths, removeFound, this.error) : undefined
+      }
+      /** The player may put them there by hand. */
+      const removeFound = async () => {
+        const files = await records.readUnresolved()
+        if (files.length < state.unresolvedFiles.length) state.unresolvedFilesSet(files)
+      }
       const read = async (file: string) => {
-        if (file === UNRESOLVED_FILES) return state.unresolvedFilesSet(await records.readUnresolved())
+        if (file === UNRESOLVED_FILES) return followUnresolved()
         try {
           pending.set(file, await records.countPendingFiles(file))
           state.pendingFileCountSet([...pending.values()].reduce((sum, count) => sum + count, 0))
@@ -155,7 +167,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       }
       this.mutex.of(LockKey.instance(path)).runExclusive(() => this.#finishMoves(path)).catch(this.error)
       const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], read, this.error)
-      return [state, () => watcher.close()]
+      return [state, () => Promise.all([watcher.close(), places?.close()])]
     })
   }
 
