@@ -55,8 +55,8 @@ export interface InstanceSavesServiceMethods {
     file: CurseforgeRequest | CurseforgeRequest[]
   }): Promise<string>
 
-  /** Moves a world into the shared folder. */
-  shareSave(options: { instancePath: string; saveName: string }): Promise<void>
+  /** Moves a world into the shared folder, where another may have its name. Answers with its path there, or nothing when it does not move. */
+  shareSave(options: { instancePath: string; saveName: string }): Promise<string | undefined>
   /** Whether the instance uses the shared folder in place of its own. */
   isSaveLinked(instancePath: string): Promise<boolean>
   /** Moves all worlds of the instance into the shared folder, and uses that from then on. */

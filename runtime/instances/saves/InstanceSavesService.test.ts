@@ -116,7 +116,7 @@ test.runIf(canLink)('worlds are shared and unshared without losing any', async (
   const { path, service, shared, list, instances } = await start(worlds('saves/A', 'saves/B', 'saves/C'), worlds('saves/A', 'saves/D', 'shared-saves/D'))
   expect(list(shared)).toEqual(['A', 'D', expect.stringMatching(/^D-\d+$/)])
 
-  await service.shareSave({ instancePath: path, saveName: 'A' })
+  expect(await service.shareSave({ instancePath: path, saveName: 'A' })).toBe(join(shared, list(shared)[1]!))
   expect(list(shared)).toEqual(['A', expect.stringMatching(/^A-\d+$/), 'D', expect.stringMatching(/^D-\d+$/)])
   expect(await service.importSave({ instancePath: path, path: join(shared, 'A') })).toBe(join(path, 'saves/A'))
   expect(lstatSync(join(path, 'saves/A')).isSymbolicLink()).toBe(true)

@@ -216,9 +216,11 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async shareSave({ instancePath, saveName }: { instancePath: string; saveName: string }) {
     const path = getSaves(instancePath).getPath(saveName)
     if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
-    if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return
+    if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return undefined
     await this.played.assertNotPlayed([path])
-    await moveWorlds(instancePath, async () => new Map([[path, await this.#shared.take(path)]]))
+    let shared: string | undefined
+    await moveWorlds(instancePath, async () => new Map([[path, (shared = await this.#shared.take(path))]]))
+    return shared
   }
 
   async isSaveLinked(instancePath: string) {

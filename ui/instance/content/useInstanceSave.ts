@@ -60,9 +60,10 @@ export function useInstanceSave(path: Ref<string>) {
   async function disableSave({ name: saveName, linkTo, path: savePath }: SaveFile) {
     if (isInstanceLinked.value) return savePath
     const options = { instancePath: path.value, saveName }
-    await (linkTo ? service.deleteSave(options) : service.shareSave(options))
+    if (linkTo) await service.deleteSave(options)
+    const shared = linkTo ?? (await service.shareSave(options))
     await revalidate()
-    return linkTo ?? sharedSaves.value.find(({ name }) => name === saveName)?.path
+    return shared
   }
 
   /** By its whole path: while the user was asked, another instance may have been selected, with a world of the same name. */
