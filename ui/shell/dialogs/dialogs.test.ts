@@ -41,6 +41,22 @@ test('one dialog is shown at a time, and each hears when it comes and goes', asy
   expect([remove.isShown.value, remove.parameter.value]).toEqual([false, undefined])
 })
 
+test('dialogs that nobody has asked for come one after the other, once the user has closed theirs', async () => {
+  const { state, run, use } = openWindow()
+  const own = use('export')
+  own.show('/a')
+  void run(() => useDialogInTurn('launch-blocked'))()
+  void run(() => useDialogInTurn('update-startup'))()
+  await settle()
+  expect(state.current.value.dialog).toBe('export')
+  own.hide()
+  await settle()
+  expect(state.current.value.dialog).toBe('launch-blocked')
+  use('launch-blocked').hide()
+  await settle()
+  expect(state.current.value.dialog).toBe('update-startup')
+})
+
 test('windows that show different dialogs at the same moment agree on one, and then are quiet', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(1_000)
   const windows = [openWindow(), openWindow(), openWindow()]

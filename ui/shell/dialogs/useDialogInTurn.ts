@@ -7,14 +7,17 @@ import { kShowingDialog } from './useShowingDialogState.ts'
 /**
  * Shows a dialog that nobody has asked for. It would take the place of one that the user has opened meanwhile, with all that is
  * written in it: so it waits until that has gone.
- * @param former holds nothing of the user's, and gives way at once
+ * @param formers hold nothing of the user's, and give way at once
  */
-export function useDialogInTurn(name: DialogName, former?: DialogName) {
+export function useDialogInTurn(name: DialogName, ...formers: DialogName[]) {
   const { current } = injection(kShowingDialog)
   const { show } = useDialog(name)
+  const isFree = () => ['', name, ...formers].includes(current.value.dialog)
   /** @param isWanted is asked when its turn has come */
   return async (isWanted = () => true) => {
-    await until(() => ['', name, former].includes(current.value.dialog)).toBe(true)
+    // Others wait for the same moment, and one of them may have been faster.
+    do await until(isFree).toBe(true)
+    while (!isFree())
     if (isWanted()) show()
   }
 }
