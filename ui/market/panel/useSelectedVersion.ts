@@ -25,7 +25,7 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
     [() => source.versions, () => source.detail.id],
     ([versions, id], [, idBefore]) => {
       isChosen = id === idBefore && (isChosen || selected.value?.id !== offered)
-      const current = versions.find((version) => version.id === selected.value?.id)
+      const current = findVersion(versions, selected.value?.id)
       const isReplaced = !!current && !current.installed && current.id === used && versions.some(({ installed }) => installed)
       const kept = !isReplaced && (isChosen || (id === idBefore && (!isNew || current?.installed))) ? current : undefined
       isNew = false
@@ -37,4 +37,10 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
     { immediate: true },
   )
   return selected
+}
+
+/** A file that no market knows is named by its path, which changes when it is switched on or off. */
+function findVersion(versions: ProjectVersion[], id = ''): ProjectVersion | undefined {
+  const getSwitched = (path: string) => (path.endsWith('.disabled') ? path.slice(0, -'.disabled'.length) : `${path}.disabled`)
+  return versions.find((version) => version.id === id) ?? versions.find((version) => version.id === getSwitched(id))
 }
