@@ -60,6 +60,8 @@ export function useInstanceFiles(
     /** How often the same digests did not match: then the user may accept the files as they are. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),
+    /** What stands for the last attempt, if digests did not match. Each has a record of its own. */
+    mismatch: computed(() => (current.value?.count ? current.value : undefined)),
     resetChecksumError: () => void problems.delete(path.value),
     /** A file that is missing in its archive. */
     unzipFileNotFound: computed(() => current.value?.missingEntry),
