@@ -334,6 +334,22 @@ test('a mod that the player switches while its next version is on its way comes 
   expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/b-2.jar': 'b 2', 'mods/c-2.jar': 'c 2', 'mods/same.jar.disabled': 'same 2' })
 })
 
+test('an update that was cut off goes on after the player has switched mods', async () => {
+  const { path, service, read } = await start()
+  const version = (number: number) => [offer(`mods/new-${number}.jar`, `new ${number}`), ...['on', 'off'].map((name) => offer(`mods/${name}.jar`, name))]
+  await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
+  const rename = (from: string, to: string) => renameSync(join(path, 'mods', from), join(path, 'mods', to))
+  rename('on.jar', 'on.jar.disabled')
+  world.disturb(/new-2\.jar/, { status: 503 })
+  await expect(service.installInstanceFiles({ kind: 'update', path, files: version(2), upstream: pack('2') })).rejects.toThrow()
+  world.calm()
+  rename('on.jar.disabled', 'on.jar')
+  rename('off.jar', 'off.jar.disabled')
+  await service.resumeInstanceInstall(path)
+  expect(read()).toEqual({ 'mods/new-2.jar': 'new 2', 'mods/on.jar': 'on', 'mods/off.jar.disabled': 'off' })
+  expect(existsSync(join(path, '.backups'))).toBe(false)
+})
+
 test('what never arrived is not taken for something that the player has deleted', async () => {
   const { path, service, resources, instances, getLock } = await start()
   const [a, b, c] = ['a', 'b', 'c'].map((name) => offer(`mods/${name}.jar`, name)) as [InstanceFile, InstanceFile, InstanceFile]

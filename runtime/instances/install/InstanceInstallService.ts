@@ -41,7 +41,7 @@ import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { followSwitches, getGiven, keepSwitches } from './keepSwitches.ts'
+import { followSwitches, getGiven, keepSwitches, renameSwitched } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { nameApart } from './nameApart.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
@@ -224,6 +224,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
     const installed = await finder.findInstalled(path, profile)
+    // Days may have gone by since it was cut off, and the player has switched mods.
+    if (profile.kind === 'update') profile.files = renameSwitched(installed, profile.files)
     // There is no game yet that the player could go back to.
     if (profile.kind === 'update' && (await records.isNewGame())) profile.kind = 'new-game'
     await records.writeProfile(profile)

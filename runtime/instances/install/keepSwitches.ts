@@ -49,6 +49,15 @@ export function keepSwitches(installed: InstalledFile[], files: InstanceFile[]):
   })
 }
 
+/** The files of an update under the names that they get with the switches of the present mods. */
+export function renameSwitched(installed: InstalledFile[], files: InstalledFile[]): InstalledFile[] {
+  const wanted = keepSwitches(installed, files.map(getGiven))
+  return files.map((file, index) => {
+    const { path, original } = wanted[index]!
+    return path === file.path ? file : { ...file, path, original }
+  })
+}
+
 /**
  * Has the mods of an update come as the player has the present ones by now: some may have been switched since it began.
  * @param installed the present ones as they were then
@@ -65,9 +74,9 @@ export async function followSwitches(
   const current = await findSwitched(instancePath, installed)
   const switched = new Map(current.map((file, index) => [installed[index]!.path, file]))
   const added = new Set(updates.flatMap(({ file, operation }) => (operation.endsWith('add') ? [file] : [])))
-  const wanted = keepSwitches(current, files.map(getGiven))
+  const renamed = renameSwitched(current, files)
   for (const [index, file] of files.entries()) {
-    const { path, original } = wanted[index]!
+    const { path, original } = renamed[index]!
     if (path === file.path) continue
     if (added.has(file)) await workspace.rename(file.path, path)
     Object.assign(file, { path, original })
