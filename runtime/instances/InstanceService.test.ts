@@ -261,6 +261,13 @@ test('folders that the player renames, deletes or brings back in the file manage
   const slow = ['Slow copy', managed('Slow copy')]
   await vi.waitFor(() => expect(getNames(service)).toContainEqual(slow), 10_000)
   expect(getNames(await start()).sort()).toEqual([copy, ['First', managed('Other')], ['Second', managed('Second')], slow])
+
+  // Also when the game does not have the name of its folder, while the launcher runs or not.
+  await service.editInstance({ instancePath: managed('Second'), name: 'Renamed' })
+  cpSync(managed('Second'), managed('Second (copy)'), { recursive: true })
+  expect(getNames(await start())).toEqual(expect.arrayContaining([['Renamed', managed('Second')], ['Second (copy)', managed('Second (copy)')]]))
+  renameSync(managed('Second'), managed('Elsewhere'))
+  expect(getNames(await start())).toEqual(expect.arrayContaining([['Renamed', managed('Elsewhere')], ['Second (copy)', managed('Second (copy)')]]))
 })
 
 test('an instance stays as long as its game or server runs, or is about to', async () => {

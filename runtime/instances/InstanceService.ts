@@ -228,7 +228,9 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const read = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
     const instances = read.filter((instance) => instance !== undefined)
-    for (const instance of instances) await this.#nameCopy(instance, instances)
+    // File managers add something to the name of a copied folder.
+    const copiesFirst = instances.toSorted((a, b) => b.path.length - a.path.length)
+    for (const instance of copiesFirst) await this.#nameCopy(instance, instances)
     for (const instance of instances) this.state.instanceAdd(instance)
     await this.#folders.removeEmpty(managed.filter((path) => !this.#find(path)))
     // A full disk must not keep the games from the player.
@@ -315,13 +317,18 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  /** Who copies a game in the file manager gets a second one of its name. That goes by its folder, as the launcher's own copies do. */
-  async #nameCopy(copy: Instance, all: Instance[]) {
+  /**
+   * Who copies a game in the file manager gets a second one of its name. That goes by its folder, as the launcher's own copies do.
+   * It keeps that name, also when the original is renamed or deleted later.
+   */
+  async #nameCopy(copy: Instance, all: readonly Instance[]) {
     const { name, creationDate } = copy
     if (!creationDate || hasOwnFolder(copy)) return
-    const original = all.find((each) => each.name === name && each.creationDate === creationDate && hasOwnFolder(each))
+    const original = all.find((each) => each !== copy && each.name === name && each.creationDate === creationDate)
     // After a new name for its folder, the game may still be known by the old one.
-    if (original && (await exists(original.path))) copy.name = basename(copy.path)
+    if (!original || !(await exists(original.path))) return
+    copy.name = basename(copy.path)
+    await this.#records.write(copy).catch(this.error)
   }
 
   /** What the original has in common with all games, the copy has too. */
