@@ -715,4 +715,9 @@ test('a resource pack from a market shows what it says of itself', async () => {
   const file = { ...offer('resourcepacks/a.zip', archive), modrinth: { projectId: 'p', versionId: 'v' } }
   await service.installInstanceFiles({ kind: 'market', path, files: [file] })
   await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, resourcepack: { description: 'Bright' } }))
+
+  // The other market has the same file, and finds it there.
+  const curseforge = { projectId: 1, fileId: 2 }
+  await service.installInstanceFiles({ kind: 'market', path, files: [{ ...file, modrinth: undefined, curseforge }] })
+  await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, curseforge }))
 })

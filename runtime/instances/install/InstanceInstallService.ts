@@ -276,13 +276,15 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
         const supplied = files.filter((file) => !handler.unresolvable.has(file))
+        // What the player asks a market for may be there already, without anybody knowing what the market calls it.
+        const present = needsAll ? updates.filter(({ operation }) => operation === 'keep').map(({ file }) => file) : []
         const moves = await finder.join(profile, followed, workspace)
         await assertNotPlayed(moves)
         // From here on, the new version is the nearest one that is whole.
         if (this.isCancelled) throw new CancelledError()
         const follow = () => followPacks(path, moves).catch(logger.error)
         await (run.moved = workspace.apply(moves, startTime).then(follow).then(complete))
-        await handler.updateResourceMetadata(supplied, modrinth).catch(logger.error)
+        await handler.updateResourceMetadata([...supplied, ...present], modrinth).catch(logger.error)
       },
       { instance: path, operationId: id, id },
     )
