@@ -2,6 +2,7 @@ import { spawn, type ChildProcess, type StdioOptions } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Connection } from 'puppeteer-core/internal/cdp/Connection.js'
+import { getFullLocale } from '../system/getFullLocale.ts'
 import { endAbandonedBrowser, noteBrowser } from './abandonedBrowser.ts'
 import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
@@ -67,13 +68,14 @@ export class Browser {
 
   static async start(options: BrowserOptions): Promise<Browser> {
     unlockProfile(options.profile)
+    const env = await getEnvironment()
     const startTime = Date.now()
     for (let failures = 0; ; await sleep(200)) {
       // At each try: a browser that is just ending writes its own preferences once more.
       forbidKeepingForms(options.profile)
       const child = spawn(options.program, getStartFlags(options), {
         stdio: CHANNELS,
-        env: getEnvironment(options),
+        env,
         // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
         detached: process.platform !== 'win32',
       })
@@ -144,14 +146,11 @@ function startAgain(browser: ChildProcess, program: string, args: string[]) {
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
-/**
- * On Linux the browser reads paths in the letters of its locale. With none, or one that is not installed, its storage crashes
- * again and again at an umlaut in the profile's path, and pages wait for it.
- */
-function getEnvironment({ profile }: BrowserOptions): NodeJS.ProcessEnv {
-  if (process.platform !== 'linux' || /^[ -~]*$/.test(profile)) return process.env
+/** The language stays the user's when the letters need another locale. */
+async function getEnvironment(): Promise<NodeJS.ProcessEnv> {
+  const locale = await getFullLocale()
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
-  return { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }
+  return { ...process.env, ...locale, ...(locale.LC_ALL && { LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }) }
 }
 
 /** What every start with the same profile must say. */

@@ -98,7 +98,7 @@ journey('the game gets its resource packs in the order that the player gives the
 })
 
 journey('the game gets the shader pack that the player chooses', async ({ home, start }) => {
-  const packs = ['Shine', 'Gloom'].map((name) => zip(makePack(home, name, 'shaders/final.fsh', 'void main() {}')))
+  const packs = ['Shine', 'Dämmerung'].map((name) => zip(makePack(home, name, 'shaders/final.fsh', 'void main() {}')))
   await home.skipSetup({ locale: 'en' })
   const launcher = await start()
   const page = await launcher.page()
@@ -113,8 +113,8 @@ journey('the game gets the shader pack that the player chooses', async ({ home, 
   await expect.poll(readChoice).toBe('shaderPack=Shine.zip')
 
   await launcher.drop(packs[1]!)
-  await expect.poll(readChoice).toBe('shaderPack=Gloom.zip')
-  await expect.poll(() => listRows(page)).toEqual(['Gloom.zip', 'Shine.zip'])
+  await expect.poll(readChoice).toBe('shaderPack=Dämmerung.zip')
+  await expect.poll(() => listRows(page)).toEqual(['Dämmerung.zip', 'Shine.zip'])
   await page.locator('#left-pane [aria-label="Shine.zip"]').click()
   await press(page, 'Enable')
   await launcher.see('You cannot use shader without a shader mod')

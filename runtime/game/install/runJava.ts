@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import { getJavaLocale } from '../java/getJavaLocale.ts'
+import { getFullLocale } from '#host/system/getFullLocale'
 
 /** The end of a long text tells the most. In characters. */
 const MAX_MESSAGE = 20_000
@@ -18,7 +18,7 @@ interface JavaRunOptions {
 
 /** Runs Java to its end. Fails with what it wrote to its error output when it does not end well. */
 export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
-  const env = { ...process.env, ...(await getJavaLocale()) }
+  const env = { ...process.env, ...(await getFullLocale()) }
   signal?.throwIfAborted()
   const child = spawn(java, args, { cwd, env, windowsHide: true })
   // Nothing it does is to be saved, and a softer signal may be ignored.

@@ -3,11 +3,11 @@ import { constants } from 'node:fs'
 import { access, chmod, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { getFullLocale } from '#host/system/getFullLocale'
 import { JavaPathState } from '#shared/services/JavaService'
 import type { LauncherApp, Platform } from '../../core/LauncherApp.ts'
 import { isSystemError, missing } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
-import { getJavaLocale } from './getJavaLocale.ts'
 import { getPotentialJavaLocations } from './javaLocations.ts'
 import { parseJavaVersion, type JavaVersionNumber } from './parseJavaVersion.ts'
 import { JAVA_PROXY_CLASS } from './probe/javaProxyClass.ts'
@@ -84,7 +84,7 @@ export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(app
 /** The architecture for which a Java was built. Fails when it cannot run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
-  const env = { ...process.env, ...(await getJavaLocale()) }
+  const env = { ...process.env, ...(await getFullLocale()) }
   // Named, because the environment may lead Java to look for classes elsewhere.
   const { stdout } = await run(path, ['-cp', '.', 'JavaProxy', '-jvm_info'], { cwd: app.appDataPath, env })
   const { java_arch: bits, os_arch: processor } = JSON.parse(stdout)

@@ -1,6 +1,7 @@
 import { access, constants } from 'node:fs/promises'
 import { totalmem } from 'node:os'
 import { dirname, join } from 'node:path'
+import { getFullLocale } from '#host/system/getFullLocale'
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
 import { mendArguments } from '#shared/launch/argumentWords'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
@@ -8,7 +9,6 @@ import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/Re
 import { kYggdrasilSeriveRegistry } from '../../accounts/keys.ts'
 import { offline } from '../../accounts/offline.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
-import { getJavaLocale } from '../java/getJavaLocale.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { splitCommandLine, tellJava } from './commandLine.ts'
@@ -101,7 +101,7 @@ async function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: Lau
   const options = [JAVA_TOOL_OPTIONS, _JAVA_OPTIONS].filter(Boolean).join(' ')
   const hasAmount = !!(minMemory || maxMemory) || vmOptions.some((word) => word.search(AMOUNT) === 0)
   if (options) variables.JAVA_TOOL_OPTIONS = hasAmount ? options.replace(AMOUNT, '').trim() : options
-  return { ...variables, ...(await getJavaLocale()), ...env }
+  return { ...variables, ...(await getFullLocale()), ...env }
 }
 
 /** Java refuses to start with more memory than the machine has. */
