@@ -32,8 +32,8 @@ const NAMED: Record<string, string | undefined> = {
 /** What systems say of a disk on which there is no more room, or none for this user. */
 const FULL_DISK = ['ENOSPC', 'EDQUOT']
 
-/** All that browsers tell of a request without an answer, and the main process of many. */
-const SILENCE = /^(Failed to fetch|fetch failed|signal timed out|The operation was aborted due to timeout)$/
+/** All that browsers tell of a request without an answer, and the main process of many, also when an answer breaks off. */
+const SILENCE = /^(Failed to fetch|fetch failed|terminated|signal timed out|The operation was aborted due to timeout)$/
 
 /** So many reasons are enough to understand. */
 const MANY = 3

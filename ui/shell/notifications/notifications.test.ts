@@ -20,6 +20,7 @@ test.each([
   [network({ type: 'networkException', code: 'NAME_NOT_RESOLVED' }), 'DNSNotFoundError'],
   [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), 'NoNetwork'],
   [new DOMException('signal timed out', 'TimeoutError'), 'NoNetwork'],
+  [new TypeError('terminated'), 'NoNetwork'],
   [new UserException({ type: 'userAccessTokenExpired' }, 'Alex has to sign in again'), 'login.userRelogin'],
   [http(404), 'NotFoundError'],
   [http(503), 'ServerTrouble a.org 503'],
