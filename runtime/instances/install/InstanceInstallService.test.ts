@@ -589,6 +589,15 @@ test.each(['friend', 'new-game'] as const)('another mod than a friend has named 
   expect([Object.values(read()), getLeftovers()]).toEqual([['other'], []])
 })
 
+test('settings that a friend has shared again since the player saw the list are taken as they are now', async () => {
+  const { app, path, service, read } = await start()
+  const { downloads, ...file } = offer('config/a.txt', 'new')
+  const shared = { ...file, downloads: ['peer://alice/config/a.txt'] }
+  app.registry.register(kPeerFacade, { queryGameProfile: () => undefined, getHttpDownloadUrl: () => downloads![0]!, getSharedNow: async () => [shared] })
+  await service.installInstanceFiles({ kind: 'friend', path, files: [{ ...shared, hashes: { sha1: digest('old') } }] })
+  expect(Object.values(read())).toEqual(['new'])
+})
+
 /** Files that friends share, and how the player takes them. */
 function meetFriends({ app, path, service }: Pick<Awaited<ReturnType<typeof start>>, 'app' | 'path' | 'service'>) {
   const addresses = new Map<string, string>()

@@ -83,6 +83,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       await this.#finishMoves(path)
       await this.#discardOutdated(path, getFriendOf(options.files))
       const plan = await this.#plan(options)
+      // The friend may have shared the game again while the player looked at the list.
+      if (getFriendOf(plan.files)) plan.files = (await this.#getSharedNow(plan.files)) ?? plan.files
       // Only now is it sure what there is.
       if (plan.kind === 'market') plan.files = await nameApart(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
       await this.#install(run, await new InstallRecords(path).createProfile(plan, id), { id })
