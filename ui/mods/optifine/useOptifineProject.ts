@@ -32,7 +32,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
   const { editInstance } = useService(InstanceServiceKey)
   const { installOptifineAsMod } = useService(InstallServiceKey)
   const { render } = useMarkdown()
-  const { data: all, isValidating: loadingVersions } = useCachedFetch(optifineVersions)
+  const { data: all, error, isValidating: loadingVersions } = useCachedFetch(optifineVersions)
 
   const selectedVersion = ref<ProjectVersion>()
   provide(kSelectedVersion, selectedVersion)
@@ -65,6 +65,8 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     const fitting = (all.value ?? []).filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft)
     return fitting.filter((build) => !excludingLoader.value || isInstalled(build)).reverse()
   })
+  /** Why there is no list of builds. A game that cannot use any has no need to know. */
+  const versionsError = computed(() => (all.value || excludingLoader.value ? undefined : error.value))
   const getVersionId = (build: OptifineVersion) => (isAmongMods(build) ? installed.value[0].path : getId(build))
   const selectedBuild = computed(() => builds.value.find((build) => getVersionId(build) === selectedVersion.value?.id))
   const changelog = useCachedFetch({
@@ -123,5 +125,5 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     if (installed.value.length) void uninstall(installed.value)
   }
 
-  return { detail, versions, loading: home.isValidating, loadingVersions, selectedVersion, updating, obstacle, install, remove }
+  return { detail, versions, versionsError, loading: home.isValidating, loadingVersions, selectedVersion, updating, obstacle, install, remove }
 }
