@@ -19,6 +19,8 @@ export interface ChangedFile {
   file: ResourceFile
   /** Whether the content may be new, although place and time are not. */
   isRewritten: boolean
+  /** The path that the file had at the last look, if it has got another name since. */
+  former?: string
 }
 
 /** What happens to the entries of a folder, found by comparing each look at the folder with the one before. */
@@ -64,13 +66,18 @@ export class FolderChanges {
     const files = found ?? []
     const present = new Set(files.map((file) => file.path))
     const gone = this.paths.filter((path) => !present.has(path))
+    const goneByInode = new Map(gone.map((path) => [this.#seen.get(path)!.ino, path]))
     for (const path of gone) {
       this.#seen.delete(path)
       this.#innerChanges.delete(path)
     }
     const changed = files
       .filter((file) => this.#hasChanged(file))
-      .map((file) => ({ file, isRewritten: this.#innerChanges.has(file.path) || (this.#seen.has(file.path) && !isTellingTime(file.mtime)) }))
+      .map((file) => ({
+        file,
+        isRewritten: this.#innerChanges.has(file.path) || (this.#seen.has(file.path) && !isTellingTime(file.mtime)),
+        former: goneByInode.get(file.ino),
+      }))
     for (const { file } of changed) {
       this.#seen.set(file.path, file)
       this.#innerChanges.delete(file.path)

@@ -11,11 +11,13 @@ const BATCH_LIMIT = 1000
 /** To copy hundreds of files at once to the pages would keep all their other calls waiting. */
 const BATCH_SIZE = 25
 
-type ShowFile = (file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata) => void
+/** @param former the path under which the file has been shown until now, if it has another name */
+type ShowFile = (file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata, former?: string) => void
 
 /** Shows the files of a folder in a state. */
 export class FolderMirror {
-  readonly #changes: AggregateExecutor<ResourceOperation, ResourceOperation[]>
+  /** What belongs together reaches the pages in one batch. */
+  readonly #changes: AggregateExecutor<ResourceOperation[], ResourceOperation[]>
   /** The digests of the files that are shown, or will be with the next changes, by their paths. */
   readonly #hashes = new Map<string, string>()
   /** For whoever gathers, the news since they began. */
@@ -23,7 +25,7 @@ export class FolderMirror {
 
   constructor(state: ResourceState) {
     const commit = (operations: ResourceOperation[]) => void (operations.length > 0 && state.filesUpdates(operations))
-    this.#changes = new AggregateExecutor((operations) => operations, commit, BATCH_DELAY, BATCH_LIMIT, BATCH_SIZE)
+    this.#changes = new AggregateExecutor((steps) => steps.flat(), commit, BATCH_DELAY, BATCH_LIMIT, BATCH_SIZE)
   }
 
   /**
@@ -34,9 +36,13 @@ export class FolderMirror {
     const news: ResourceUpdate[][] = []
     this.#news.add(news)
     try {
-      await work((file, snapshot, metadata) => {
+      await work((file, snapshot, metadata, former) => {
+        if (former) this.#hashes.delete(former)
         this.#hashes.set(file.path, snapshot.sha1)
-        this.#changes.push([generateResourceV3(file, snapshot, metadata), ResourceUpdateKind.Upsert])
+        this.#changes.push([
+          ...(former ? [[former, ResourceUpdateKind.Remove] satisfies ResourceOperation] : []),
+          [generateResourceV3(file, snapshot, metadata), ResourceUpdateKind.Upsert],
+        ])
         this.#tell(news.flat().filter(({ hash }) => hash === snapshot.sha1))
       })
     } finally {
@@ -46,7 +52,7 @@ export class FolderMirror {
 
   remove(path: string) {
     this.#hashes.delete(path)
-    this.#changes.push([path, ResourceUpdateKind.Remove])
+    this.#changes.push([[path, ResourceUpdateKind.Remove]])
   }
 
   /** Takes over what is new about contents, whoever has them: a modpack that is opened tells of thousands. */
@@ -67,6 +73,6 @@ export class FolderMirror {
   }
 
   #tell(updates: ResourceUpdate[]) {
-    for (const update of updates) this.#changes.push([[update], ResourceUpdateKind.Update])
+    for (const update of updates) this.#changes.push([[[update], ResourceUpdateKind.Update]])
   }
 }

@@ -53,6 +53,23 @@ test('what happens in a folder shows, and is read only once', async () => {
   expect(context.logger.error).not.toHaveBeenCalled()
 })
 
+test('many mods that are switched at once are never missed', async () => {
+  const { folder, watcher, show, write } = await watchFolder(await createResourceContext())
+  const names = Array.from({ length: 30 }, (_, index) => `${index}.jar`)
+  for (const name of names) await write(name, name)
+  await expect.poll(() => Object.keys(show())).toHaveLength(30)
+
+  const counts = new Set<number>()
+  const update = watcher.state.filesUpdates.bind(watcher.state)
+  watcher.state.filesUpdates = (operations) => {
+    update(operations)
+    counts.add(watcher.state.files.length)
+  }
+  await Promise.all(names.map((name) => rename(join(folder, name), join(folder, `${name}.disabled`))))
+  await expect.poll(() => Object.keys(show()).every((name) => name.endsWith('.disabled'))).toBe(true)
+  expect([...counts]).toEqual([30])
+})
+
 test('files out of an archive are told apart, though they all have one time', async () => {
   const context = await createResourceContext()
   const { folder, show, write } = await watchFolder(context)

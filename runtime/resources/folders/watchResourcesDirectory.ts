@@ -53,7 +53,9 @@ export function watchResourcesDirectory(
     turns.runExclusive(async () => {
       if (isDisposed) return
       const { isMissing, gone, changed } = await changes.look()
-      for (const path of gone) mirror.remove(path)
+      // What only got another name would be missed until it shows again.
+      const renamed = new Set(changed.map(({ former }) => former))
+      for (const path of gone) if (!renamed.has(path)) mirror.remove(path)
       const isReading = changed.length > 0 && (await showOrRead(changed))
       if (!isReading) mirror.hurry()
       // Only now: a file that got another name is known by its old one. And a folder that is away may come back.
@@ -69,10 +71,11 @@ export function watchResourcesDirectory(
       const hashes = [...snapshots.values()].map((snapshot) => snapshot.sha1)
       const metadata = await readMetadata(hashes, context).catch(() => new Map<string, StoredMetadata>())
       if (isDisposed) return
-      for (const { file, isRewritten } of changed) {
+      for (const { file, isRewritten, former } of changed) {
         const snapshot = snapshots.get(file.path)
         const known = snapshot && metadata.get(snapshot.sha1)
-        if (known) show(file, snapshot, known)
+        if (known) show(file, snapshot, known, former)
+        else if (former) mirror.remove(former)
         // An earlier version may have read no more than half of a large file.
         const isSure = typeof snapshot?.size === 'number'
         const isComplete = isSure && known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
