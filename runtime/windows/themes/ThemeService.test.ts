@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ThemeFile } from '#shared/themes/ThemeFile'
+import { isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
@@ -21,7 +22,7 @@ function start(name: string) {
 const list = async (name: string) => (await readdir(join(root, name, 'themes'))).sort()
 
 test('a theme travels with its pictures', async () => {
-  const picture = join(root, 'sky "#1.png')
+  const picture = join(root, isWindows ? 'sky %#1.png' : 'sky "#1.png')
   await writeFile(picture, PNG)
   const mine = start('mine')
   const backgroundImage = await mine.addMedia(picture)
