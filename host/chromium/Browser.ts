@@ -68,7 +68,7 @@ export class Browser {
 
   static async start(options: BrowserOptions): Promise<Browser> {
     unlockProfile(options.profile)
-    const env = await getEnvironment()
+    const env = getEnvironment()
     const startTime = Date.now()
     for (let failures = 0; ; await sleep(200)) {
       // At each try: a browser that is just ending writes its own preferences once more.
@@ -147,8 +147,8 @@ function startAgain(browser: ChildProcess, program: string, args: string[]) {
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
 /** The language stays the user's when the letters need another locale. */
-async function getEnvironment(): Promise<NodeJS.ProcessEnv> {
-  const locale = await getFullLocale()
+function getEnvironment(): NodeJS.ProcessEnv {
+  const locale = getFullLocale()
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
   return { ...process.env, ...locale, ...(locale.LC_ALL && { LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }) }
 }

@@ -19,8 +19,10 @@ export function noteBrowser(profile: string, pid: number) {
 export function endAbandonedBrowser(profile: string) {
   const file = getFile(profile)
   try {
-    // A number from before the machine was started is another program's by now.
-    if (statSync(file).mtimeMs > Date.now() - uptime() * 1000) process.kill(Number(readFileSync(file, 'utf8')), 'SIGKILL')
+    const pid = Number(readFileSync(file, 'utf8'))
+    // A number from before the machine was started is another program's by now. And a full disk leaves an empty file: 0 would be
+    // this process itself.
+    if (pid > 0 && statSync(file).mtimeMs > Date.now() - uptime() * 1000) process.kill(pid, 'SIGKILL')
   } catch {
     // It has just gone by itself, or never was noted.
   }

@@ -18,8 +18,9 @@ export class MutexManager extends EventEmitter<{ wait: [] }> {
     const held = keys.filter((key) => this.of(key).isLocked())
     this.awaited.push(...held)
     if (held.length > 0) this.emit('wait')
-    const releases = await Promise.all(keys.map((key) => this.of(key).acquire()))
-    for (const key of held) this.awaited.splice(this.awaited.indexOf(key), 1)
+    const releases = await Promise.all(keys.map((key) => this.of(key).acquire())).finally(() => {
+      for (const key of held) this.awaited.splice(this.awaited.indexOf(key), 1)
+    })
     try {
       return await work()
     } finally {

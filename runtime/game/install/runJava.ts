@@ -18,7 +18,7 @@ interface JavaRunOptions {
 
 /** Runs Java to its end. Fails with what it wrote to its error output when it does not end well. */
 export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
-  const env = { ...process.env, ...(await getFullLocale()) }
+  const env = { ...process.env, ...getFullLocale() }
   signal?.throwIfAborted()
   const child = spawn(java, args, { cwd, env, windowsHide: true })
   // Nothing it does is to be saved, and a softer signal may be ignored.

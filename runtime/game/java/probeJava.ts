@@ -84,7 +84,7 @@ export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(app
 /** The architecture for which a Java was built. Fails when it cannot run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
-  const env = { ...process.env, ...(await getFullLocale()) }
+  const env = { ...process.env, ...getFullLocale() }
   // Named, because the environment may lead Java to look for classes elsewhere.
   const { stdout } = await run(path, ['-cp', '.', 'JavaProxy', '-jvm_info'], { cwd: app.appDataPath, env })
   const { java_arch: bits, os_arch: processor } = JSON.parse(stdout)

@@ -36,7 +36,7 @@ export async function createLaunchOption(
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
     version,
-    extraExecOption: { detached: true, cwd: gameDirectory, env: await getEnvironment(request) },
+    extraExecOption: { detached: true, cwd: gameDirectory, env: getEnvironment(request) },
     extraJVMArgs,
     extraMCArgs: mcOptions && mendArguments(mcOptions).filter(Boolean),
     launcherBrand: request.launcherBrand || launcherName,
@@ -84,7 +84,7 @@ export async function createServerLaunchOption(
     nogui: request.nogui,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
     version,
-    extraExecOption: { detached: true, cwd, env: await getEnvironment(request) },
+    extraExecOption: { detached: true, cwd, env: getEnvironment(request) },
   }
 }
 
@@ -96,12 +96,12 @@ const AMOUNT = /(?<!\S)-(Xm[sx]|XX:(Initial|Max)HeapSize=)\S*/g
  * have set here. By the other name, the command line stands over it. Amounts of both may still contradict each other, and then
  * Java does not start: only those of the game count, if it has any.
  */
-async function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchRequest): Promise<NodeJS.ProcessEnv> {
+function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchRequest): NodeJS.ProcessEnv {
   const { _JAVA_OPTIONS, JAVA_TOOL_OPTIONS, ...variables } = process.env
   const options = [JAVA_TOOL_OPTIONS, _JAVA_OPTIONS].filter(Boolean).join(' ')
   const hasAmount = !!(minMemory || maxMemory) || vmOptions.some((word) => word.search(AMOUNT) === 0)
   if (options) variables.JAVA_TOOL_OPTIONS = hasAmount ? options.replace(AMOUNT, '').trim() : options
-  return { ...variables, ...(await getFullLocale()), ...env }
+  return { ...variables, ...getFullLocale(), ...env }
 }
 
 /** Java refuses to start with more memory than the machine has. */
