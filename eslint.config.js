@@ -1,7 +1,7 @@
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
-import bareRename from './scripts/lint/bareRename.js'
 import circles from './scripts/lint/circles.js'
+import fileTraps from './scripts/lint/fileTraps.js'
 import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
 import usedExports from './scripts/lint/usedExports.js'
 import wings from './scripts/lint/wings.js'
@@ -33,9 +33,14 @@ export default typescript.config(
     rules: { 'project/circles': 'error', 'project/used-exports': 'error' },
   },
   {
-    ignores: ['**/*.test.ts', 'tests/**', 'runtime/files/rename.js'],
-    plugins: { files: { rules: { 'bare-rename': bareRename } } },
-    rules: { 'files/bare-rename': 'error' },
+    plugins: { files: { rules: { traps: fileTraps } } },
+    rules: { 'files/traps': ['error', 'recursive readdir'] },
+  },
+  { ignores: ['**/*.test.ts', 'tests/**'], rules: { 'files/traps': ['error', 'recursive readdir', 'rename'] } },
+  {
+    files: ['runtime/**', 'workers/**'],
+    ignores: ['**/*.test.ts'],
+    rules: { 'files/traps': ['error', 'recursive readdir', 'rename', 'copyFile', 'cp', 'recursive rm', 'recursive rmdir'] },
   },
   { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },

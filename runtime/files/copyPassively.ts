@@ -1,6 +1,8 @@
 import { constants } from 'node:fs'
-import { chmod, copyFile, readdir, stat } from 'node:fs/promises'
+import { chmod, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { copyFile } from './copyFile.ts'
+import { forEachEntry } from './forEachEntry.ts'
 import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { handleOnlyNotFound, isTaken } from './presence.ts'
@@ -15,8 +17,9 @@ export async function copyPassively(src: string, dest: string, filter: (path: st
   if (!stats || !filter(src)) return
   if (stats.isDirectory()) {
     await makeFolder(dest)
-    const entries = (await readdir(src, { withFileTypes: true })).filter((entry) => entry.isDirectory() || entry.isFile())
-    await Promise.all(entries.map(({ name }) => copyPassively(join(src, name), join(dest, name), filter)))
+    await forEachEntry(src, async (entry) => {
+      if (entry.isDirectory() || entry.isFile()) await copyPassively(join(src, entry.name), join(dest, entry.name), filter)
+    })
     return
   }
   // Half a copy would count as the file for good.

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { copyFile } from './copyFile.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { isSamePath } from './isSamePath.ts'
 import { makeFolder } from './makeFolder.ts'
 import { EEXIST_ERROR, EPERM_ERROR, exists, handleOnlyNotFound, isSystemError } from './presence.ts'
+import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 import { replaceContent } from './replaceContent.ts'
 
@@ -148,6 +150,6 @@ export async function replaceBy(target: string, make: (beside: string) => Promis
     await make(beside)
     await rename(beside, target)
   } finally {
-    await rm(beside, { recursive: true, force: true })
+    await removeFolder(beside)
   }
 }

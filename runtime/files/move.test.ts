@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { canLink, hasOtherDisk, ignoresCase } from '#tests/support/conditions'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
+import { listEntries } from '#tests/support/listFiles'
 import { move } from './move.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
@@ -24,7 +25,7 @@ test.runIf(canLink && hasOtherDisk)('on a disk without links, a game has the wor
   const place = join(createFolderOnOtherDisk(), 'instances')
   await move(join(games, 'instances'), place)
   const files = ['Pack.zip', 'options.txt', 'saves', 'saves/Pack.zip', 'saves/shared', 'saves/shared/level.dat']
-  expect((await readdir(join(place, 'one'), { recursive: true })).sort()).toEqual(files)
+  expect(listEntries(join(place, 'one'))).toEqual(files)
 })
 
 test.runIf(!ignoresCase && hasOtherDisk)('a disk that does not know the case of names cannot mix the files of two games', async () => {

@@ -1,14 +1,16 @@
 import { constants } from 'node:fs'
-import { copyFile, link, lstat, readdir, readlink, rm, symlink, unlink, utimes } from 'node:fs/promises'
+import { link, lstat, readdir, readlink, symlink, unlink, utimes } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
-import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { isNameForWindows } from '#shared/util/fileNames'
+import { copyFile } from './copyFile.ts'
 import { copyPassively } from './copyPassively.ts'
+import { forEachEntry } from './forEachEntry.ts'
 import { isWithoutLinks, linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { getMovedPath } from './movedGames.ts'
 import { EEXIST_ERROR, ENOENT_ERROR, exists, isDirectory, isSystemError } from './presence.ts'
+import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
 
@@ -29,22 +31,17 @@ export async function move(from: string, to: string, copies: Copies = new Map())
   }
   // Under its own name it is whole, even after a crash.
   const unfinished = join(dirname(to), `.moving-${basename(to)}`)
-  await remove(unfinished)
+  await removeFolder(unfinished)
   try {
     await copy(from, unfinished, copies)
     await rename(unfinished, to)
     for (const [file, copied] of copies) copies.set(file, copied.then((path) => getMovedPath(path, unfinished, to) ?? path))
   } catch (error) {
-    await remove(unfinished)
+    await removeFolder(unfinished)
     throw error
   }
-  return () => remove(to)
+  return () => removeFolder(to)
 }
-
-export const remove = (path: string) => rm(path, { recursive: true, force: true })
-
-/** How many files are copied at once: enough to keep a disk busy. */
-const limit = pLimit(8)
 
 /** Copies a file or a folder with all it holds. After a failure nothing is being copied any more. */
 async function copy(from: string, to: string, copies: Copies, stop = new AbortController()): Promise<void> {
@@ -58,20 +55,15 @@ async function copy(from: string, to: string, copies: Copies, stop = new AbortCo
       })
     } else if (stats.isDirectory()) {
       await makeFolder(to)
-      const names = await readdir(from)
-      await Promise.allSettled(names.map((name) => copy(join(from, name), join(to, name), copies, stop)))
-      stop.signal.throwIfAborted()
+      await forEachEntry(from, ({ name }) => copy(join(from, name), join(to, name), copies, stop))
     } else if (stats.isFile()) {
-      await limit(async () => {
-        stop.signal.throwIfAborted()
-        const file = `${stats.dev}:${stats.ino}`
-        const earlier = copies.get(file)
-        if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
-        const copying = copyNew(from, to).then(() => to)
-        if (stats.nlink > 1) copies.set(file, copying)
-        await copying
-        await utimes(to, stats.atime, stats.mtime)
-      })
+      const file = `${stats.dev}:${stats.ino}`
+      const earlier = copies.get(file)
+      if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
+      const copying = copyNew(from, to).then(() => to)
+      if (stats.nlink > 1) copies.set(file, copying)
+      await copying
+      await utimes(to, stats.atime, stats.mtime)
     }
   } catch (cause) {
     const error = explainRefusal(cause, from, to)

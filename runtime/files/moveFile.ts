@@ -1,5 +1,6 @@
-import { copyFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { copyFile } from './copyFile.ts'
 import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { isSystemError } from './presence.ts'

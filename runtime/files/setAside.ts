@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
-import { chmod, copyFile, link } from 'node:fs/promises'
+import { chmod, link } from 'node:fs/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { copyFile } from './copyFile.ts'
 import { OWNER_ONLY } from './replaceFile.ts'
 
 /** A stored file holds nothing that can be read. The user may want to mend it, or at least know why all is as at first. */

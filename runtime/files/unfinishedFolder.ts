@@ -1,6 +1,6 @@
-import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { exists } from './presence.ts'
+import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 
 /** In milliseconds. Virus scanners look at every file of a new folder, and nobody loses by waiting for them. */
@@ -13,7 +13,7 @@ export const getUnfinishedPath = (folder: string) => join(dirname(folder), `.${b
 export async function finishFolder(folder: string): Promise<void> {
   const unfinished = getUnfinishedPath(folder)
   const old = `${unfinished}-old`
-  const remove = () => rm(old, { recursive: true, force: true })
+  const remove = () => removeFolder(old)
   await remove()
   const hasOld = await exists(folder)
   if (hasOld) await rename(folder, old)

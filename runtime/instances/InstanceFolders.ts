@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { watch } from 'node:fs'
-import { lstat, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { lstat, mkdir, readdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { toGameFileName } from '#shared/util/fileNames'
 import type { PathResolver } from '../core/registry/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder, readdirEnsured, requireFolder } from '../files/makeFolder.ts'
 import { EEXIST_ERROR, handleOnlyNotFound, isSystemError } from '../files/presence.ts'
+import { removeFolder } from '../files/removeFolder.ts'
 import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
 import { InstallWorkspace } from './install/InstallWorkspace.ts'
@@ -163,5 +164,3 @@ export async function listWorkspaces(instancePath: string): Promise<string[]> {
   const others = new Set(names.filter((each) => each.startsWith(`${name}-install-`)).flatMap(listOf))
   return listOf(name).filter((each) => !others.has(each)).map((each) => join(parent, each))
 }
-
-export const removeFolder = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 1 })

@@ -1,10 +1,11 @@
 import { cpSync, existsSync, linkSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
-import { copyFile, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { copyFile, unlink } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { canLink, hasFileModes, ignoresCase } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
+import { listEntries } from '#tests/support/listFiles'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
@@ -14,7 +15,7 @@ import { InstanceService } from './InstanceService.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const original = await load()
-  return { ...original, rm: vi.fn(original.rm), copyFile: vi.fn(original.copyFile) }
+  return { ...original, unlink: vi.fn(original.unlink), copyFile: vi.fn(original.copyFile) }
 })
 
 let root: string
@@ -172,16 +173,18 @@ test('a copy has the files of the original, but not its links, and shares only w
   write(join(source, 'mods/a.jar'))
   write(join(source, 'mods/.index/a.toml'))
   write(join(source, 'resourcepacks/open/pack.mcmeta'))
+  // The second one is what the player has set in the first.
+  for (const name of ['Rays.zip', 'Rays.zip.txt']) write(join(source, 'shaderpacks', name))
   if (canLink) symlinkSync(root, join(source, 'link'))
   await service.editInstance({ instancePath: source, vmOptions: [] })
 
   const copy = await service.duplicateInstance(source)
   expect(copy).toBe(managed('Pack1'))
   expect(service.state.all[copy]).toMatchObject({ name: 'Pack1', vmOptions: [] })
-  const getFiles = (folder: string) => readdirSync(folder, { recursive: true }).map(String).sort()
-  expect(getFiles(copy)).toEqual(getFiles(source).filter((name) => !/^link|session\.lock$/.test(name)))
+  expect(listEntries(copy)).toEqual(listEntries(source).filter((name) => !/^link|session\.lock$/.test(name)))
   const isShared = (file: string) => statSync(join(source, file)).ino === statSync(join(copy, file)).ino
-  expect(['options.txt', 'servers.dat', 'mods/a.jar', 'mods/.index/a.toml'].map(isShared)).toEqual([false, true, true, false])
+  const files = ['options.txt', 'servers.dat', 'mods/a.jar', 'mods/.index/a.toml', 'shaderpacks/Rays.zip', 'shaderpacks/Rays.zip.txt']
+  expect(files.map(isShared)).toEqual([false, true, true, false, true, false])
   expect(await service.duplicateInstance('constructor')).toBe('')
 })
 
@@ -288,11 +291,12 @@ test('an instance whose folder cannot be deleted stays, also after the next star
   const service = await start()
   const path = await service.createInstance({ name: 'Pack' })
   write(join(path, 'saves/world/level.dat'))
-  vi.mocked(rm).mockImplementationOnce(async (folder) => {
-    rmSync(join(String(folder), 'instance.json'))
-    throw Object.assign(new Error('in use'), { code: 'EPERM' })
+  vi.mocked(unlink).mockImplementation(async (file) => {
+    if (basename(String(file)) === 'level.dat') throw Object.assign(new Error('in use'), { code: 'EPERM' })
+    rmSync(file)
   })
   await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceDeleteError' })
+  vi.mocked(unlink).mockReset()
   expect(getNames(service)).toEqual([['Pack', path]])
   expect(getNames(await start())).toEqual([['Pack', path]])
   expect(existsSync(join(path, 'saves/world/level.dat'))).toBe(true)

@@ -1,13 +1,15 @@
 import { constants } from 'node:fs'
-import { copyFile, lstat, readdir, realpath } from 'node:fs/promises'
+import { lstat, readdir, realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { copyFile } from '../files/copyFile.ts'
+import { forEachEntry } from '../files/forEachEntry.ts'
 import { isSamePath } from '../files/isSamePath.ts'
-import { linkWithTimeoutOrCopy } from '../files/links.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
+import { keepCopy } from './install/keepCopy.ts'
 import { SESSION_LOCK } from './saves/SaveFolder.ts'
 
-/** The files in these are large, and only ever replaced as a whole: two instances can have the same ones. */
+/** The archives in these are large, and only ever replaced as a whole: two instances can have the same ones. */
 const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
 /**
@@ -33,15 +35,13 @@ export async function copyInstanceFiles(source: string, target: string): Promise
       await makeFolder(to)
       // Windows lets nobody read the lock of a world that is being played.
       const isLeftOut = (name: string) => [...except, SESSION_LOCK].some((each) => isSamePath(each, name))
-      const entries = (await readdir(from, { withFileTypes: true })).filter(({ name }) => !isLeftOut(name))
-      await Promise.all(
-        entries.map((entry) => {
-          const [path, copy] = [join(from, entry.name), join(to, entry.name)]
-          if (entry.isDirectory()) return copyFolder(path, copy)
-          // Where the disk can do it, the copy takes no room until one of the two changes.
-          if (entry.isFile()) return take(path, () => copyFile(path, copy, constants.COPYFILE_FICLONE))
-        }),
-      )
+      await forEachEntry(from, async (entry) => {
+        const [path, copy] = [join(from, entry.name), join(to, entry.name)]
+        if (isLeftOut(entry.name)) return
+        if (entry.isDirectory()) await copyFolder(path, copy)
+        // Where the disk can do it, the copy takes no room until one of the two changes.
+        else if (entry.isFile()) await take(path, () => copyFile(path, copy, constants.COPYFILE_FICLONE))
+      })
     })
 
   await copyFolder(source, target, [...SHARED_FOLDERS, 'instance.json'])
@@ -62,7 +62,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
       await take(join(from, name), async () => {
         const [path, copy] = [await realpath(join(from, name)), join(to, name)]
         if (await isDirectory(path)) await copyFolder(path, copy)
-        else await linkWithTimeoutOrCopy(path, copy)
+        else await keepCopy(`${basename(from)}/${name}`, path, copy)
       })
     }
   }

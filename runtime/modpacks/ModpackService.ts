@@ -32,6 +32,7 @@ import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
+import { removeFolder } from '../files/removeFolder.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
 import { getModpackUri } from '../instances/install/UpdateFinder.ts'
@@ -193,7 +194,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         this.#storeFiles(modpack, await listModpackFiles(modpack, this.getPath()), [uri]),
       )
     } finally {
-      await rm(directory, { recursive: true, force: true })
+      await removeFolder(directory)
     }
   }
 

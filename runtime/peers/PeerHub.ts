@@ -1,11 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
 import { setTimeout } from 'node:timers/promises'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { PeerKernel, PeerPreferences, RemoteDescription } from '#shared/services/PeerService'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { removeFolder } from '../files/removeFolder.ts'
 import { readFriendGame, unpackFiles, type ReadFriendGame } from './files/FriendGame.ts'
 import { startFileServer } from './files/FileServer.ts'
 import { findChangedFiles, type KnownFiles } from './files/getSharedNow.ts'
@@ -96,7 +96,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
 
   async start() {
     // A process that was killed has left it.
-    void this.shareInTurn(() => rm(this.sharedFolder, { recursive: true, force: true }).catch(() => {}))
+    void this.shareInTurn(() => removeFolder(this.sharedFolder).catch(() => {}))
     const port = await startFileServer((remoteId, path) => {
       const friends = [...this.friends.values()].filter((friend) => friend.remoteId === remoteId)
       // Anybody can say an id, and then let this side wait.

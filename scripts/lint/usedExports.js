@@ -1,5 +1,6 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { walkFolderSync } from '../../runtime/files/walkFolder.js'
 import { findSource, listImports, root } from './imports.js'
 
 // What is built but joined nowhere looks like a part of the program, and costs whoever reads or changes it.
@@ -12,9 +13,9 @@ const readers = new Map()
 const add = (map, file, value) => map.set(file, [...(map.get(file) ?? []), value])
 
 for (const folder of ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']) {
-  for (const path of readdirSync(join(root, folder), { recursive: true })) {
-    if (!/\.(ts|vue|js|mjs)$/.test(path)) continue
-    const file = join(root, folder, path)
+  for (const { parentPath, name } of walkFolderSync(join(root, folder))) {
+    if (!/\.(ts|vue|js|mjs)$/.test(name)) continue
+    const file = join(parentPath, name)
     const text = readFileSync(file, 'utf8')
     for (const { names, source } of listImports(file)) {
       for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)

@@ -6,6 +6,7 @@ import { promisify } from 'node:util'
 import { extractJavaClasses } from '../classfile/corpus.ts'
 import type { Home } from '../driver/Home.ts'
 import { createArchive } from '../support/createArchive.ts'
+import { listFiles } from '../support/listFiles.ts'
 
 const run = promisify(execFile)
 
@@ -55,7 +56,7 @@ export const oldForgeMods: ModKind = async (id) => ({
 export async function createMods(folder: string, kind: ModKind, count: number): Promise<void> {
   const work = `${folder}-work`
   await extractJavaClasses(join(work, 'classes'), '(com|java|javax|sun)/.*')
-  const classes = (await readdir(join(work, 'classes'), { recursive: true })).filter((name) => name.endsWith('.class')).sort()
+  const classes = listFiles(join(work, 'classes')).filter((name) => name.endsWith('.class'))
   const groups = Math.min(20, Math.floor(classes.length / CLASSES_IN_MOD))
   // To compress them for every mod would take minutes.
   for (let group = 0; group < groups; group++) {

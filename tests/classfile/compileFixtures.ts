@@ -1,5 +1,6 @@
 import { readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { listFiles } from '../support/listFiles.ts'
 import { runJavaTool } from '../world/jars.ts'
 
 /** Compiles the sources beside this file into a folder and gives the class files. */
@@ -13,8 +14,7 @@ export async function compileFixtures(folder: string): Promise<string[]> {
 }
 
 export async function findClassFiles(folder: string): Promise<string[]> {
-  const names = await readdir(folder, { recursive: true })
-  return names.filter((name) => name.endsWith('.class')).map((name) => join(folder, name))
+  return listFiles(folder).filter((name) => name.endsWith('.class')).map((name) => join(folder, name))
 }
 
 /** So many variables and such long jumps that their instructions need their wide forms. */

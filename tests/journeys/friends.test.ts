@@ -9,6 +9,7 @@ import { connectFriends, readSharedManifest, shareGame, waitForConnection } from
 import { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
+import { listFiles } from '../support/listFiles.ts'
 import { World } from '../world/World.ts'
 
 /** In bytes. Enough for it to be cut off half-way. */
@@ -64,7 +65,7 @@ journey('a friend takes over a shared game, also after either launcher was kille
       await press(page, 'Download', '.v-dialog')
     }
     const waitForLargeFile = () =>
-      vi.waitFor(async () => expect((await readdir(otherHome.games, { recursive: true })).join()).toContain('large.jar'), { timeout: 60_000, interval: 20 })
+      vi.waitFor(() => expect(listFiles(otherHome.games).join()).toContain('large.jar'), { timeout: 60_000, interval: 20 })
 
     await shareGame(alice, path)
     await download()

@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parse } from 'yaml'
+import { listFiles } from '../support/listFiles.ts'
 
 const ROOT = join(import.meta.dirname, '../..')
 
@@ -30,8 +31,8 @@ function toPatterns(text: string): RegExp[] {
 
 /** The texts that stand in the sources of a folder. */
 function readLiterals(folder: string): string[] {
-  const files = readdirSync(folder, { withFileTypes: true, recursive: true }).filter((entry) => entry.isFile() && entry.name.endsWith('.ts'))
-  return files.flatMap((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8').match(/'[^'\n]+'|`[^`\n]+`/g) ?? [])
+  const files = listFiles(folder).filter((name) => name.endsWith('.ts'))
+  return files.flatMap((name) => readFileSync(join(folder, name), 'utf8').match(/'[^'\n]+'|`[^`\n]+`/g) ?? [])
 }
 
 /** Products, and what else no language translates. */

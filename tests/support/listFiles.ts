@@ -1,8 +1,8 @@
-import { readdirSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
+import { walkFolderSync } from '../../runtime/files/walkFolder.js'
 
 const list = (folder: string, isOnlyFiles: boolean) =>
-  readdirSync(folder, { recursive: true, withFileTypes: true })
+  [...walkFolderSync(folder)]
     .filter((entry) => !isOnlyFiles || entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
     .sort()

@@ -1,10 +1,11 @@
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { dirname, join, relative, sep } from 'node:path'
+import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 import { ZipFile } from 'yazl'
+import { listFiles } from '../support/listFiles.ts'
 import { makeOnce } from './makeOnce.ts'
 
 /** Runs one of the programs that come with Java. They end so soon that what Java does for long work only holds them up. */
@@ -27,7 +28,7 @@ export async function createJar(files: JarFiles, mainClass?: string): Promise<Bu
 
 /** Compiles all sources in a folder, and those given as text, for every Java from version 8 on. */
 export async function compileJava(sourceFolder: string | undefined, texts: Record<string, string> = {}): Promise<Record<string, Buffer>> {
-  const sources = sourceFolder ? (await listFiles(sourceFolder)).map((path) => join(sourceFolder, path)) : []
+  const sources = sourceFolder ? listFiles(sourceFolder).map((path) => join(sourceFolder, path)) : []
   const contents = await Promise.all(sources.map((source) => readFile(source, 'utf8')))
   const output = await makeOnce('classes', [contents, texts], (output) =>
     inFolder(async (folder) => {
@@ -40,7 +41,7 @@ export async function compileJava(sourceFolder: string | undefined, texts: Recor
       await runJavaTool('javac', '--release', '8', '-Xlint:-options', '-encoding', 'UTF-8', '-d', output, ...sources)
     }),
   )
-  const paths = await listFiles(output)
+  const paths = listFiles(output)
   return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await readFile(join(output, path))] as const)))
 }
 
@@ -64,9 +65,4 @@ export async function inFolder<Result>(work: (folder: string) => Promise<Result>
   } finally {
     await rm(folder, { recursive: true })
   }
-}
-
-async function listFiles(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
-  return entries.filter((entry) => entry.isFile()).map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
 }

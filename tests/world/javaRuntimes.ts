@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { constants, existsSync } from 'node:fs'
-import { access, copyFile, readFile, readdir, readlink } from 'node:fs/promises'
+import { access, copyFile, readFile, readlink } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { promisify } from 'node:util'
+import { walkFolder } from '../../runtime/files/walkFolder.js'
 import { findProgram } from '../support/findProgram.ts'
 import { runJavaTool } from './jars.ts'
 import { makeOnce } from './makeOnce.ts'
@@ -48,7 +49,7 @@ export async function serveJavaRuntimes(world: World) {
 /** Offers every file of a folder and lists them as the game's runtime manifests do. */
 async function offerFolder(world: World, folder: string) {
   const entries: Record<string, object> = {}
-  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+  for await (const entry of walkFolder(folder)) {
     const path = join(entry.parentPath, entry.name)
     const name = path.slice(folder.length + 1).replaceAll(sep, '/')
     if (entry.isDirectory()) {

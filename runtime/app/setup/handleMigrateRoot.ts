@@ -7,8 +7,9 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
-import { move, remove } from '../../files/move.ts'
+import { move } from '../../files/move.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { markMovedGames } from './knownGames.ts'
@@ -89,7 +90,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
     }
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]
-      done.push({ from, to, undo: names.includes(name) ? () => remove(to) : () => rename(to, from) })
+      done.push({ from, to, undo: names.includes(name) ? () => removeFolder(to) : () => rename(to, from) })
     }
     current.total = new Set([...names, ...moved]).size
     current.progress = moved.length

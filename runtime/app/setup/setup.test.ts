@@ -9,6 +9,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { canLink, canLinkFolders, hasOtherDisk, hasPowerShell, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
+import { listEntries } from '#tests/support/listFiles'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { getLinkTarget, isHardLinked, linkDirectory } from '../../files/links.ts'
@@ -86,13 +87,13 @@ function failAtTheEnd({ controller, appDataPath }: LauncherApp) {
 
 test.each(disks)('a move to %s that fails leaves everything where it was', async (_disk, _isSame, createFolder) => {
   const source = await makeGameData()
-  const before = (await readdir(source, { recursive: true })).sort()
+  const before = listEntries(source)
   const destination = createFolder()
   process.argv.push('--migrate', destination)
   const { app, controller } = await createApp(source)
   failAtTheEnd(app)
   expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
-  expect((await readdir(source, { recursive: true })).sort()).toEqual(before)
+  expect(listEntries(source)).toEqual(before)
   expect(await readdir(destination)).toEqual([])
   expect(controller.endMigrate).toHaveBeenCalledWith(undefined)
 })
@@ -127,13 +128,13 @@ test.each(disks)('a move to %s that the end of the program has cut off goes on a
 
 test('when a move that goes on fails, what had moved before goes back too', async () => {
   const [source, destination] = [await makeGameData(), createTestFolder()]
-  const before = (await readdir(source, { recursive: true })).sort()
+  const before = listEntries(source)
   const { app } = await createApp(source)
   await writeFile(join(app.appDataPath, 'root-moving'), destination)
   await rename(join(source, 'instances'), join(destination, 'instances'))
   failAtTheEnd(app)
   expect(await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())).toBe(source)
-  expect((await readdir(source, { recursive: true })).sort()).toEqual(before)
+  expect(listEntries(source)).toEqual(before)
 })
 
 test('the first start waits for the user to choose, and remembers the choice', async () => {

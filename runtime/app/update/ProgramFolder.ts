@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { renameSync } from '../../files/rename.js'
 
 /** What is noted beside the archive of an update. */
@@ -57,7 +58,7 @@ export class ProgramFolder {
     const { record } = this
     if (!record || record.hasFailed) return undefined
     if (record.replaces !== this.build) {
-      this.remove()
+      await this.remove()
       return undefined
     }
     const folder = join(this.unpacked, record.sha256)
@@ -80,36 +81,33 @@ export class ProgramFolder {
     // Loaded only now: nearly every start finds nothing to unpack.
     const [{ checksum }, { extractAll }] = await Promise.all([import('../../files/checksum.ts'), import('@electron/asar')])
     if ((await checksum(this.archive, 'sha256')) !== sha256) throw new Error(`${this.archive} is not the update that was installed.`)
-    this.removeUnpacked()
+    await this.removeUnpacked()
     const beside = `${folder}.${process.pid}`
     mkdirSync(beside, { recursive: true })
     try {
       extractAll(this.archive, beside)
       renameSync(beside, folder)
     } catch (error) {
-      rmSync(beside, { recursive: true, force: true })
+      await removeFolder(beside)
       // The user may have started the launcher twice.
       if (!existsSync(folder)) throw error
     }
   }
 
   /** The folder has a newer program of its own. */
-  private remove() {
+  private async remove() {
     rmSync(getRecordFile(this.archive), { force: true })
     rmSync(this.archive, { force: true })
-    this.removeUnpacked()
+    await this.removeUnpacked()
   }
 
-  private removeUnpacked() {
+  private async removeUnpacked() {
     if (!existsSync(this.unpacked)) return
     for (const name of readdirSync(this.unpacked)) {
       const folder = join(this.unpacked, name)
       if (Date.now() - statSync(folder).mtimeMs < UNPACK_TIME) continue
-      try {
-        rmSync(folder, { recursive: true, force: true })
-      } catch {
-        // Windows deletes no program that still runs. The next update does it.
-      }
+      // Windows deletes no program that still runs. The next update does it.
+      await removeFolder(folder).catch(() => {})
     }
   }
 }

@@ -1,8 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createInstallService } from '#tests/support/createInstallService'
 import type { createTestApp } from '#tests/support/createTestApp'
+import { listFiles } from '#tests/support/listFiles'
 import { serveMinecraft } from '#tests/world/minecraft'
 import { LOADER_VERSIONS, serveModLoaders } from '#tests/world/modLoaders'
 import { World } from '#tests/world/World'
@@ -125,8 +126,8 @@ test('only what is broken is fetched again, by the calls that the diagnosis lead
   const loader = folder.getLibraryByPath('net/fabricmc/fabric-loader/0.15.11/fabric-loader-0.15.11.jar')
   truncateSync(loader, 50)
   rmSync(folder.getVersionJar('1.20.1'))
-  const [asset] = readdirSync(join(folder.assets, 'objects'), { recursive: true, withFileTypes: true }).filter((file) => file.isFile())
-  const assetFile = join(asset!.parentPath, asset!.name)
+  const objects = join(folder.assets, 'objects')
+  const assetFile = join(objects, listFiles(objects)[0]!)
   writeFileSync(assetFile, readFileSync(assetFile).fill('x', 0, 1))
   rmSync(folder.getLogConfig('client-1.12.xml'))
   const issues = await diagnose(id)
@@ -137,10 +138,10 @@ test('only what is broken is fetched again, by the calls that the diagnosis lead
   await service.installLibraries(issues.flatMap((issue) => ('library' in issue ? issue.library : [])), id)
   await service.installAssetsForVersion(id)
   expect(await diagnose(id)).toEqual([])
-  expect(getRequests()).toEqual(['client.jar', 'fabric-loader-0.15.11.jar', 'client-1.12.xml', asset!.name])
+  expect(getRequests()).toEqual(['client.jar', 'fabric-loader-0.15.11.jar', 'client-1.12.xml', basename(assetFile)])
   truncateSync(assetFile, 1)
   await service.installAssets(issues.flatMap((issue) => ('asset' in issue && issue.file === assetFile ? issue.asset : [])), id)
-  expect(getRequests()).toEqual([asset!.name])
+  expect(getRequests()).toEqual([basename(assetFile)])
 
   truncateSync(loader, 50)
   await service.reinstall(id)

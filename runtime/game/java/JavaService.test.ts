@@ -24,6 +24,7 @@ import { hasFileModes, hasShell, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { findProgram } from '#tests/support/findProgram'
 import { createTestFolder } from '#tests/support/folders'
+import { listEntries } from '#tests/support/listFiles'
 import { serveJavaRuntimes } from '#tests/world/javaRuntimes'
 import { World } from '#tests/world/World'
 import { kFlights, type Flights } from '../../core/registry/flights.ts'
@@ -231,7 +232,7 @@ test.each([
   const folder = join(root, 'jre/evil')
   const install = installJavaRuntimeWithJsonTask({ manifest, version: { name: '1' } }, folder, [], { dispatcher: world.dispatcher })
   await expect(install.startAndWait()).rejects.toMatchObject({ name: 'PathOutsideError' })
-  expect(readdirSync(join(root, 'jre'), { recursive: true })).toEqual(['.evil', join('.evil', 'manifest.json')])
+  expect(listEntries(join(root, 'jre'))).toEqual(['.evil', '.evil/manifest.json'])
 })
 
 const isSystemJava = ({ path }: { path: string }) => realpathSync(path) === realpathSync(findProgram('java')!)

@@ -2,6 +2,7 @@ import { chmod, mkdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { task, type TaskRoutine } from '../../core/tasks/TaskRoutine.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { finishFolder, getUnfinishedPath } from '../../files/unfinishedFolder.ts'
 import { open, readAllEntries } from '../../files/zip.ts'
 import { getDownloadBaseOptions, type DownloadOptions } from '../../network/download/DownloadOptions.ts'
@@ -26,7 +27,7 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
         }).setName('download'),
       )
       // An earlier attempt may have been cut off.
-      await rm(folder, { recursive: true, force: true })
+      await removeFolder(folder)
       await mkdir(folder)
       // Everything lies in one folder with the archive's name.
       const topFolder = basename(build.url).replace(/\.(tar\.gz|zip)$/, '/')

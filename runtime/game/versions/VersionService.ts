@@ -1,5 +1,4 @@
 import { once } from 'node:events'
-import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { FSWatcher } from 'chokidar'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -26,6 +25,7 @@ import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyFile } from '../../files/links.ts'
 import { makeFolder, readdirEnsured } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { LockKey } from './LockKey.ts'
 import { MinecraftFolder } from './MinecraftFolder.ts'
 import { getServerHeader, readServerVersion } from './serverVersion.ts'
@@ -120,7 +120,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   async deleteVersion(id: string) {
     const folder = this.#folder
     // What a running game has open goes first: where Windows refuses that, nothing else of the version is gone.
-    for (const path of [folder.getVersionJar(id), folder.getNativesRoot(id), folder.getVersionRoot(id)]) await rm(path, { recursive: true, force: true })
+    for (const path of [folder.getVersionJar(id), folder.getNativesRoot(id), folder.getVersionRoot(id)]) await removeFolder(path)
     this.state.localVersionRemove(id)
   }
 

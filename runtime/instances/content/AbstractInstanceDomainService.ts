@@ -16,6 +16,7 @@ import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { isHardLinked, isLinkTo, linkOrCopyFile, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
 import { makeFolder, readdirEnsured, requireFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { resolveChild } from '../../files/resolveInside.ts'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
@@ -83,7 +84,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(path)
     const folder = join(path, this.domain)
     // While the user was asked, another instance may have been selected, with files of the same names.
-    const remove = async (file: string) => rm(resolveChild(folder, file), { recursive: true, force: true })
+    const remove = async (file: string) => removeFolder(resolveChild(folder, file))
     await forEachFile(files, remove, { name: 'ResourceRemoveError', domain: this.domain })
   }
 

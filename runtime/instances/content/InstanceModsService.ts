@@ -12,6 +12,7 @@ import { requireString } from '../../core/services/requireArgument.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { getLinkTarget } from '../../files/links.ts'
 import { EEXIST_ERROR, exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
@@ -86,7 +87,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     // The old ones go last: some of them may be among the new ones.
     const installed = new Set(await this.putFiles({ files, path: server }))
     const others = (await readdir(folder)).map((name) => join(folder, name)).filter((file) => !installed.has(file))
-    await Promise.all(others.map((file) => rm(file, { recursive: true, force: true })))
+    await Promise.all(others.map((file) => removeFolder(file)))
   }
 
   async getServerInstanceMods(instancePath: string) {

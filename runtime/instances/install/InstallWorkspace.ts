@@ -5,6 +5,7 @@ import pLimit from 'p-limit'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { moveFile } from '../../files/moveFile.ts'
 import { exists, isDirectory, isTaken } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { removeIfEmpty } from './emptyFolders.ts'
@@ -95,7 +96,7 @@ export class InstallWorkspace {
   async delete(): Promise<void> {
     // Without the list, nobody takes what is left after a crash for something to finish.
     await rm(this.#movesFile, { force: true })
-    await rm(this.path, { recursive: true, force: true })
+    await removeFolder(this.path)
   }
 
   /** Where a file waits that is deleted at the end. */

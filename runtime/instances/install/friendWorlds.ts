@@ -1,8 +1,8 @@
-import { readdir } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
-import { handleOnlyNotFound } from '../../files/presence.ts'
+import { missing } from '../../files/presence.ts'
+import { walkFolder } from '../../files/walkFolder.js'
 import { getWorld } from './getWorld.ts'
 
 /**
@@ -31,7 +31,11 @@ export async function replaceWorlds(instancePath: string, updates: InstanceFileU
 
 /** The files of a folder at any depth, by their paths in the instance. */
 async function listFiles(instancePath: string, folder: string): Promise<string[]> {
-  const entries = await readdir(join(instancePath, folder), { recursive: true, withFileTypes: true }).catch(handleOnlyNotFound)
-  const files = (entries ?? []).filter((entry) => !entry.isDirectory())
-  return files.map(({ parentPath, name }) => relative(instancePath, join(parentPath, name)).replaceAll(sep, '/'))
+  const path = join(instancePath, folder)
+  const files: string[] = []
+  if (await missing(path)) return files
+  for await (const entry of walkFolder(path)) {
+    if (!entry.isDirectory()) files.push(relative(instancePath, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
+  }
+  return files
 }

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
+import { copyFile } from '../../files/copyFile.ts'
 import { linkWithTimeoutOrCopy } from '../../files/links.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 

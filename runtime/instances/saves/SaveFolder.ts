@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { getLinkTarget, linkDirectory } from '../../files/links.ts'
 import { makeFolder, requireFolder } from '../../files/makeFolder.ts'
 import { move } from '../../files/move.ts'
 import { ENOENT_ERROR, isDirectory, isSystemError, isTaken, readdirIfPresent } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import { isInside, resolveChild } from '../../files/resolveInside.ts'
 
@@ -73,7 +73,7 @@ export class SaveFolder {
         await move(from, hidden)
         return this.#place(name, (path) => rename(hidden, path), addTime)
       })
-      await rm(from, { recursive: true })
+      await removeFolder(from)
       return moved
     }
   }
@@ -96,7 +96,7 @@ export class SaveFolder {
   async clean(): Promise<void> {
     const names = await readdirIfPresent(this.path)
     const paths = names.filter((name) => name.startsWith(UNFINISHED)).map((name) => join(this.path, name))
-    await Promise.all(paths.map((path) => unfinished.has(path) || rm(path, { recursive: true, force: true })))
+    await Promise.all(paths.map((path) => unfinished.has(path) || removeFolder(path)))
   }
 
   /** What lies around it is the folder of an instance, or that of all games. */
@@ -113,7 +113,7 @@ export class SaveFolder {
     try {
       return await work(hidden)
     } finally {
-      await rm(hidden, { recursive: true, force: true })
+      await removeFolder(hidden)
       unfinished.delete(hidden)
     }
   }

@@ -10,6 +10,7 @@ import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { checksum } from '../../files/checksum.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
 import { maskTokens } from '../../instances/maskTokens.ts'
@@ -52,7 +53,7 @@ export class SharedGame {
       })
       return new SharedGame(folder, { ...manifest, files })
     } catch (error) {
-      await removeFolder(folder)
+      await tryRemoving(folder)
       throw error
     }
   }
@@ -67,7 +68,7 @@ export class SharedGame {
   }
 
   async delete() {
-    await removeFolder(this.folder)
+    await tryRemoving(this.folder)
   }
 }
 
@@ -113,7 +114,7 @@ async function hideTokens(copy: string) {
 const getSize = async (path: string) => (await stat(path).catch(handleOnlyNotFound))?.size
 
 /** Some systems keep a file for as long as a friend reads it. The next start removes what is left. */
-const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true }).catch(() => {})
+const tryRemoving = (folder: string) => removeFolder(folder).catch(() => {})
 
 function* cut(bytes: Buffer) {
   for (let start = 0; start < bytes.length; start += CHUNK_SIZE) yield bytes.subarray(start, start + CHUNK_SIZE)

@@ -1,10 +1,10 @@
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { Dialect } from 'kysely'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Flights } from '../../core/registry/flights.ts'
 import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { createFileDialect } from './createDatabase.ts'
 import type { SqliteError } from './SqliteFile.ts'
 import { SqliteWorkerDialect, type DatabaseWorker } from './SqliteWorkerDialect.ts'
@@ -17,7 +17,7 @@ export async function loadDatabaseConfig(
   onError: (error: SqliteError) => void,
 ): Promise<Dialect> {
   // Some programs for SQLite mark a file in use by a folder beside it, and leave that behind when they are killed.
-  await rm(`${path}.lock`, { recursive: true, force: true }).catch(() => {})
+  await removeFolder(`${path}.lock`).catch(() => {})
   if (!flights.enableResourceDatabaseWorker) return createFileDialect(path, onError)
 
   const [worker, dispose] = createLazyWorker<DatabaseWorker>(

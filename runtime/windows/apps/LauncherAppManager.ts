@@ -1,8 +1,9 @@
-import { readdir, rm } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import type { LauncherAppController } from '../LauncherAppController.ts'
@@ -111,7 +112,7 @@ export class LauncherAppManager {
       const app = await this.tryGetInstalledApp(url).catch(() => undefined)
       if (app) await Promise.all(Object.values(getShortcutFolders(this.app)).map((folder) => removeShortcuts(folder, app)))
     }
-    await rm(getAppRoot(this.app, url), { recursive: true, force: true })
+    await removeFolder(getAppRoot(this.app, url))
     if ((await this.getDefaultApp()) === url) await this.setDefaultApp(this.app.builtinAppManifest.url)
   }
 

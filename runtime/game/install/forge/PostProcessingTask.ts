@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { SignalTask } from '../../../core/tasks/SignalTask.ts'
+import { removeFolder } from '../../../files/removeFolder.ts'
 import { LibraryInfo } from '../../versions/libraries.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
@@ -71,7 +72,7 @@ export class PostProcessingTask extends SignalTask<void> {
       await checked
       return failure
     } finally {
-      await rm(classes, { recursive: true, force: true })
+      await removeFolder(classes)
     }
   }
 

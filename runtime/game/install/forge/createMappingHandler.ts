@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Settings } from '#shared/state/Settings'
 import type { DownloadRecord } from '#shared/versions/ResolvedVersion'
 import { validateSha1 } from '../../../files/checksum.ts'
 import { parseJson } from '../../../files/parseJson.ts'
+import { removeFolder } from '../../../files/removeFolder.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
 import { getMappingUrls } from '../../../network/download/mirrors.ts'
@@ -88,6 +89,6 @@ async function formatMinecraftSrg(
     // Java starts there: on Windows it cannot be told of every user's folder.
     await runJava(java, ['-cp', [...libraries, '.'].join(delimiter), 'Main', source, target, outputs[target]!], { cwd: classes, signal })
   } finally {
-    await rm(classes, { recursive: true, force: true })
+    await removeFolder(classes)
   }
 }

@@ -1,7 +1,8 @@
-import { copyFile, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { readFile, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import { copyFile } from '../../../files/copyFile.ts'
 import { getLinkTarget, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
@@ -9,8 +10,8 @@ import { replaceFile } from '../../../files/replaceFile.ts'
 import { getFileState } from './earlierExport.ts'
 import { InstanceExporter } from './InstanceExporter.ts'
 
-/** How many files are copied at once. */
-const CONCURRENCY = 16
+/** How many files are written at once. */
+const CONCURRENCY = 4
 
 /** Writes a server into a folder of this machine. */
 export class FSInstanceExporter extends InstanceExporter {

@@ -1,0 +1,48 @@
+import { chmod, lstat, rmdir, unlink } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import pLimit from 'p-limit'
+import { forEachEntry } from './forEachEntry.ts'
+import { handleOnlyNotFound, isSystemError } from './presence.ts'
+
+/** In milliseconds. Virus scanners hold a file for a moment, and a program that ends may still write one. */
+const PAUSE = 100
+const ATTEMPTS = 3
+
+/** How many files are deleted at once in the whole program. All else that needs the disk gets its turn between them. */
+const limit = pLimit(2)
+
+/**
+ * Deletes a folder with all it holds, or whatever else has this path; nothing need be there. Of a link only the link goes, also
+ * when the system refuses that: Node's own way then empties the folder behind it.
+ */
+export async function removeFolder(path: string): Promise<void> {
+  // With a separator at its end, the path of a link is that of what it leads to.
+  const place = resolve(path)
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const stats = await lstat(place).catch(handleOnlyNotFound)
+      return stats && (await remove(place, stats.isDirectory()))
+    } catch (error) {
+      if (attempt === ATTEMPTS || !mayPass(error)) throw error
+    }
+    await delay(PAUSE)
+  }
+}
+
+async function remove(path: string, isFolder: boolean): Promise<void> {
+  if (!isFolder) return limit(() => unlink(path)).catch(handleOnlyNotFound)
+  await forEachEntry(path, (entry) => remove(join(path, entry.name), entry.isDirectory())).catch(handleOnlyNotFound)
+  await limit(() => rmdir(path).catch((error) => removeProtected(path, error))).catch(handleOnlyNotFound)
+}
+
+/** Windows marks each folder that has an icon of its own as read-only, and then refuses to delete it. */
+async function removeProtected(path: string, error: unknown): Promise<void> {
+  if (process.platform !== 'win32' || !isSystemError(error, 'EPERM', 'EACCES')) throw error
+  await chmod(path, 0o700)
+  await rmdir(path)
+}
+
+function mayPass(error: unknown): boolean {
+  return isSystemError(error, 'EBUSY', 'ENOTEMPTY') || (process.platform === 'win32' && isSystemError(error, 'EPERM', 'EACCES'))
+}
