@@ -10,7 +10,6 @@ import { kClientToken, kIsNewClient } from '../core/registry/clientToken.ts'
 import { kGameDataPath, kSettings } from '../core/registry/keys.ts'
 import { type FindService, kFindService } from '../core/services/findService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
-import { kTasks, type Tasks } from '../core/tasks/keys.ts'
 import { task } from '../core/tasks/TaskRoutine.ts'
 import { open, readAllEntries, readEntry } from '../files/zip.ts'
 import { BaseService } from './BaseService.ts'
@@ -85,11 +84,12 @@ test('the game data moves only to a free folder, while no game runs, by a new st
   games.push({ pid: 1 })
   await expect(service.migrate({ destination: join(root, 'new') })).rejects.toMatchObject({ exception: { code: 'gameRuns' } })
   games.pop()
-  const [copy, install] = ['setting.migrateFromOther', 'installInstance'].map((name) => task(name, async () => {}))
-  const trees = new Map([['install', install], ['copy', copy]])
-  app.registry.register(kTasks, { trees } as unknown as Tasks)
+  let end!: () => void
+  const copy = app.works.run(task('copy', async () => {}), { reads: [root] }, () => new Promise<void>((resolve) => (end = resolve)))
+  await vi.waitFor(() => expect(app.works.isEmpty).toBe(false))
   await expect(service.migrate({ destination: join(root, 'new') })).rejects.toMatchObject({ exception: { code: 'workRuns' } })
-  trees.delete('copy')
+  end()
+  await copy
   process.argv = [...argv.slice(0, 2), 'launch', 'me', '/games/one']
   await service.migrate({ destination: join(root, 'new') })
   expect(vi.mocked(app.relaunch).mock.calls).toEqual([[['--migrate', join(root, 'new')]]])

@@ -14,11 +14,10 @@ import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { kFindService } from '../core/services/findService.ts'
 import { Singleton } from '../core/services/Singleton.ts'
-import { kTaskExecutor, kTasks, type SubmitTask } from '../core/tasks/keys.ts'
+import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { ZipTask } from '../core/tasks/ZipTask.ts'
 import { isInside } from '../files/resolveInside.ts'
 import { validateDirectory } from '../files/validateDirectory.ts'
-import { InstanceService } from '../instances/InstanceService.ts'
 import { kGFW } from '../network/GFW.ts'
 import { kNetworkInterface } from '../network/keys.ts'
 import {
@@ -37,9 +36,6 @@ import {
 import { findMigrationCandidates } from './setup/handleMigrateRoot.ts'
 import { readRoot } from './setup/rootFile.ts'
 import { kUpdater, type LauncherAppUpdater } from './update/LauncherAppUpdater.ts'
-
-/** The names of the tasks that copy games: from another launcher, into a modpack and to a server. */
-const COPYING = ['setting.migrateFromOther', 'modpack.export', 'server.upload']
 
 @ExposeServiceKey(BaseServiceKey)
 export class BaseService extends AbstractService implements BaseServiceMethods {
@@ -121,20 +117,13 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     const games = await (await findService(LaunchServiceKey)).getGameProcesses()
     // It would save its world into the folder that it knows, where nobody finds it again.
     if (games.length > 0) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'gameRuns', destination })
-    if (await this.#isAtWork()) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'workRuns', destination })
+    if (!this.app.works.isEmpty) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'workRuns', destination })
 
     const code = await this.findMoveProblem(destination)
     if (code) throw new MigrationException({ type: 'migrationInvalidDestiantion', code, destination })
 
     // Not with the arguments of this start, which may ask for a game.
     await this.app.relaunch(['--migrate', destination])
-  }
-
-  /** Whether a restart would cut off what nobody takes up again, as an installation is. */
-  async #isAtWork(): Promise<boolean> {
-    const { registry } = this.app
-    const [tasks, instances] = await Promise.all([registry.getIfPresent(kTasks), registry.getIfPresent(InstanceService)])
-    return !!instances?.isCopying() || [...(tasks?.trees.values() ?? [])].some(({ name }) => COPYING.includes(name))
   }
 
   async getNetworkStatus() {
@@ -183,6 +172,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
 
   @Singleton()
   async quitAndInstall() {
+    this.app.works.assertEmpty()
     const { updateStatus, updateInfo } = await this.getSettings()
     if (updateStatus === 'ready' && updateInfo) await this.updater.installUpdateAndQuit(updateInfo)
     else this.warn('There is no update available!')

@@ -71,7 +71,7 @@ export class DesktopLauncherApp extends LauncherApp {
       else this.emit('second-instance', [process.execPath, ...args])
     })
     // The system ends programs with these when the user presses Ctrl+C, closes the terminal or logs out.
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit())
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quitNow())
 
     this.logger.log(`Boot from ${this.appDataPath}`)
     await makeFolder(this.appDataPath)

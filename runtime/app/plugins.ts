@@ -12,6 +12,7 @@ import { pluginMediaProtocol } from '../core/media/pluginMediaProtocol.ts'
 import { pluginFirstServices } from '../core/services/pluginFirstServices.ts'
 import { pluginServicesHandler } from '../core/services/pluginServicesHandler.ts'
 import { pluginTasks } from '../core/tasks/pluginTasks.ts'
+import { pluginUnfinishedWork } from '../core/tasks/pluginUnfinishedWork.ts'
 import { pluginOptifineList } from '../game/install/optifine/pluginOptifineList.ts'
 import { elyByPlugin } from '../game/launch/elyby/elyByPlugin.ts'
 import { pluginEncodingWorker } from '../game/launch/output/pluginEncodingWorker.ts'
@@ -88,6 +89,7 @@ export const definedPlugins: LauncherAppPlugin[] = [
   pluginSettings,
   pluginGFW,
   pluginTasks,
+  pluginUnfinishedWork,
   pluginImageStorage,
   pluginFlights,
   pluginNetworkInterface,

@@ -13,6 +13,7 @@ import { ObjectFactory } from './registry/ObjectFactory.ts'
 import type { SecretStorage } from './secrets/SecretStorage.ts'
 import { MutexManager } from './services/MutexManager.ts'
 import type { Shell } from './Shell.ts'
+import { WorkRegister } from './tasks/WorkRegister.ts'
 
 /** What the parts of the main process tell each other beyond their services. */
 interface LauncherAppEvents {
@@ -89,6 +90,8 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   readonly registry = new ObjectFactory()
   readonly mutex = new MutexManager()
+  /** What is being done to the player's files. Who deletes, moves or replaces any of them asks it first. */
+  readonly works = new WorkRegister()
   readonly logEmitter = new LogEmitter()
   readonly logger: Logger = this.getLogger('App')
   readonly protocol = new LauncherProtocolHandler()
@@ -153,9 +156,22 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     await this.disposal
   }
 
-  /** Ends the program once everything is saved, or after the time limit. */
+  /** Ends the program once everything is saved, or after the time limit. What works on the player's files comes to its end first. */
   quit(): Promise<void> {
+    return this.works.isEmpty ? this.quitNow() : this.finishWork(() => this.quitNow())
+  }
+
+  /** As `quit`, for a system that would not wait for gigabytes to be copied. */
+  quitNow(): Promise<void> {
     return (this.quitting ??= this.quitGently())
+  }
+
+  /** Nobody has to look on. Who opens a window meanwhile wants to go on. */
+  private async finishWork(leave: () => Promise<void>) {
+    this.logger.log('Close the windows, and end once the files of the player are whole')
+    await Promise.allSettled(this.host.getWindows().map((window) => window.close()))
+    await this.works.finish()
+    if (this.host.getWindows().length === 0) await leave()
   }
 
   private async quitGently() {
@@ -177,7 +193,8 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   /** Quits and starts the program again with these arguments. */
   relaunch(args: string[]): Promise<void> {
+    if (!this.works.isEmpty) return this.finishWork(() => this.relaunch(args))
     this.host.relaunch(args)
-    return this.quit()
+    return this.quitNow()
   }
 }

@@ -10,11 +10,11 @@ import { handleOnlyNotFound, isTaken } from './presence.ts'
 /**
  * Copies a file or a folder with all it holds, and leaves every file that the destination already has. Links in the folder
  * are left out: they may lead back into it, or to what the user would not give away.
- * @param filter tells by its path whether a source file or folder is copied
+ * @param filter tells by its path whether a source file or folder is copied. It can take its time, and end the copy by failing
  */
-export async function copyPassively(src: string, dest: string, filter: (path: string) => boolean = () => true): Promise<void> {
+export async function copyPassively(src: string, dest: string, filter: (path: string) => boolean | Promise<boolean> = () => true): Promise<void> {
   const stats = await stat(src).catch(handleOnlyNotFound)
-  if (!stats || !filter(src)) return
+  if (!stats || !(await filter(src))) return
   if (stats.isDirectory()) {
     await makeFolder(dest)
     await forEachEntry(src, async (entry) => {

@@ -1,9 +1,9 @@
-import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
+import { getPathBeside } from './halves.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { isSamePath } from './isSamePath.ts'
 import { makeFolder } from './makeFolder.ts'
@@ -144,8 +144,7 @@ function lookUp(...paths: string[]) {
 
 /** Makes the new file or folder beside the old one and moves it over, so that a failure half-way costs nothing. */
 export async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
-  // Some names are as long as disks allow.
-  const beside = join(dirname(target), `.${basename(target).slice(0, 40)}.${randomUUID()}`)
+  const beside = getPathBeside(target)
   try {
     await make(beside)
     await rename(beside, target)

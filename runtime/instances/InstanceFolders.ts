@@ -26,8 +26,6 @@ const OF_SYSTEM = /^(\.|(lost\+found|System Volume Information|\$RECYCLE\.BIN)$)
  * the side bar, shortcuts and running games know the instance by it.
  */
 export class InstanceFolders {
-  #makingCount = 0
-
   constructor(private readonly getPath: PathResolver) {}
 
   getPathUnder(...parts: string[]): string {
@@ -38,10 +36,6 @@ export class InstanceFolders {
   isUnderManaged(path: string): boolean {
     const root = this.getPathUnder()
     return !isSamePath(path, root) && isInside(root, path)
-  }
-
-  get isMaking() {
-    return this.#makingCount > 0
   }
 
   /** The folders that may hold instances. */
@@ -88,7 +82,6 @@ export class InstanceFolders {
    */
   async createWhole(name: string, fill: (folder: string) => Promise<void>, finish: (folder: string, path: string) => Promise<void>) {
     const folder = this.#getUnfinishedPath()
-    this.#makingCount++
     try {
       await makeFolder(folder)
       await fill(folder)
@@ -105,16 +98,18 @@ export class InstanceFolders {
     } catch (error) {
       await removeFolder(folder)
       throw error
-    } finally {
-      this.#makingCount--
     }
   }
 
-  /** Deletes the folder of an instance, and what was to be installed into it. After a failure, what is left of it is where it was. */
-  async delete(path: string) {
+  /**
+   * Deletes the folder of an instance, and what was to be installed into it. After a failure, what is left of it is where it was.
+   * @param onGone is called once nobody finds it any more
+   */
+  async delete(path: string, onGone: () => void) {
     const folder = this.#getUnfinishedPath()
     // Where somebody has a file open in it, some systems refuse this already, and nothing is lost yet.
     await rename(path, folder).catch(handleOnlyNotFound)
+    onGone()
     try {
       await removeFolder(folder)
     } catch (error) {

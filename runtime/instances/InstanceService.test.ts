@@ -9,6 +9,7 @@ import { listEntries } from '#tests/support/listFiles'
 import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { kGameDataPath } from '../core/registry/keys.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { pluginTasks } from '../core/tasks/pluginTasks.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { InstanceService } from './InstanceService.ts'
@@ -34,6 +35,7 @@ async function start() {
     .register(kGameDataPath, (...parts) => join(root, 'games', ...parts))
     .register(ServiceStateManager, new ServiceStateManager(app))
     .register(ImageStorage, new ImageStorage(join(root, 'images')))
+  pluginTasks(app)
   const service = await app.registry.getOrCreate(InstanceService)
   await service.initialize()
   return service

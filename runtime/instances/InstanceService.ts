@@ -20,6 +20,8 @@ import { requireObject, requireString } from '../core/services/requireArgument.t
 import { Singleton } from '../core/services/Singleton.ts'
 import { StatefulService } from '../core/services/StatefulService.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { FileWork } from '../core/tasks/FileWork.ts'
+import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { hardLinkFiles, isHardLinked } from '../files/links.ts'
 import { makeFolder } from '../files/makeFolder.ts'
@@ -77,9 +79,6 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#removeHandlers.set(path, [...(this.#removeHandlers.get(path) ?? []), new WeakRef(handler)])
   }
 
-  /** Whether files of a new instance are being copied, which the end of the program would undo. */
-  readonly isCopying = () => this.#folders.isMaking
-
   /** Makes an instance that appears with all its files, or not at all. */
   readonly createFilledInstance = async (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => {
     await this.initialize()
@@ -99,6 +98,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     @Inject(VersionMetadataService) private readonly versions: VersionMetadataService,
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
     @Inject(ImageStorage) private readonly images: ImageStorage,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
   ) {
     super(
       app,
@@ -132,23 +132,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const source = this.#find(path)
     if (!source) return ''
-    let failures: string[] = []
-    let instance!: Instance
-    const copy = await this.#folders.createWhole(
-      source.name || basename(path),
-      async (folder) => {
-        failures = await copyInstanceFiles(path, folder)
-        await this.#shareFiles(path, folder)
-      },
-      async (folder, copy) => {
-        await copyServerWorld(path, folder, copy)
-        instance = await this.#write({ ...structuredClone(source), path: copy, name: this.#nameDuplicate(source, copy) }, folder)
-      },
-    )
-    await this.#add(instance)
-    if (failures.length === 0) return copy
-    const examples = failures.slice(0, 5).join(', ')
-    throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples}`)
+    return this.submit(new FileWork('work.copyGame', { name: source.name }, { reads: [path] }, (next) => this.#duplicate(source, next)))
   }
 
   async deleteInstance(path: string) {
@@ -161,7 +145,9 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       throw new AnyError('InstanceInUseError', `The game or a server of ${instance.name} is running. End it first.`)
     }
     if (this.#folders.isUnderManaged(path)) {
-      await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
+      const files = { changes: [path], isTakenUp: true }
+      const remove = () => this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
+      await this.submit(new FileWork('work.deleteGame', { name: instance.name }, files, remove))
     } else {
       await this.#stopWork(path)
       this.state.instanceRemove(path)
@@ -290,6 +276,27 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     })
   }
 
+  async #duplicate(source: Instance, next: () => Promise<void>) {
+    const { path } = source
+    let failures: string[] = []
+    let instance!: Instance
+    const copy = await this.#folders.createWhole(
+      source.name || basename(path),
+      async (folder) => {
+        failures = await copyInstanceFiles(path, folder, next)
+        await this.#shareFiles(path, folder)
+      },
+      async (folder, copy) => {
+        await copyServerWorld(path, folder, copy)
+        instance = await this.#write({ ...structuredClone(source), path: copy, name: this.#nameDuplicate(source, copy) }, folder)
+      },
+    )
+    await this.#add(instance)
+    if (failures.length === 0) return copy
+    const examples = failures.slice(0, 5).join(', ')
+    throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples}`)
+  }
+
   async #isParked(path: string): Promise<boolean> {
     const launchService = await this.app.registry.getIfPresent(LaunchService)
     return !!launchService && (launchService.isStarting(path) || (await launchService.isParked(path)))
@@ -372,12 +379,11 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     try {
       await this.#records.runClosed(path, async () => {
         await this.#stopWork(path)
-        await this.states.runUnwatched(path, async () => {
-          await this.#folders.delete(path)
-          this.state.instanceRemove(path)
-        })
+        // Nobody is to play it while its gigabytes go.
+        await this.states.runUnwatched(path, () => this.#folders.delete(path, () => this.state.instanceRemove(path)))
       })
     } catch (cause) {
+      if (!this.#find(path)) this.state.instanceAdd(instance)
       // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.
       await this.#records.write(instance).catch(this.error)
       const { code } = cause as NodeJS.ErrnoException

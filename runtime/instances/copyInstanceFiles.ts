@@ -7,7 +7,7 @@ import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
 import { keepCopy } from './install/keepCopy.ts'
-import { SESSION_LOCK } from './saves/SaveFolder.ts'
+import { isUnfinishedWorld, SESSION_LOCK } from './saves/SaveFolder.ts'
 
 /** The archives in these are large, and only ever replaced as a whole: two instances can have the same ones. */
 const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
@@ -15,17 +15,20 @@ const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 /**
  * Gives a new instance what lies in the folder of another one, but neither its record nor its symbolic links. Fails, once
  * nothing is being copied any more, when there is no room for all of it.
+ * @param next is called before each file, and ends the copy by failing
  * @returns the paths that could not be copied
  */
-export async function copyInstanceFiles(source: string, target: string): Promise<string[]> {
+export async function copyInstanceFiles(source: string, target: string, next: () => Promise<void>): Promise<string[]> {
   const failures: string[] = []
-  let noRoom: unknown
+  /** Why nothing more is copied. */
+  let end: unknown
   const take = async (path: string, work: () => Promise<unknown>) => {
-    if (noRoom) return
+    await next().catch((error) => (end ??= error))
+    if (end) return
     try {
       await work()
     } catch (error) {
-      if (isSystemError(error, 'ENOSPC', 'EDQUOT')) noRoom = error
+      if (isSystemError(error, 'ENOSPC', 'EDQUOT')) end = error
       else failures.push(path)
     }
   }
@@ -34,7 +37,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     take(from, async () => {
       await makeFolder(to)
       // Windows lets nobody read the lock of a world that is being played.
-      const isLeftOut = (name: string) => [...except, SESSION_LOCK].some((each) => isSamePath(each, name))
+      const isLeftOut = (name: string) => isUnfinishedWorld(name) || [...except, SESSION_LOCK].some((each) => isSamePath(each, name))
       await forEachEntry(from, async (entry) => {
         const [path, copy] = [join(from, entry.name), join(to, entry.name)]
         if (isLeftOut(entry.name)) return
@@ -49,7 +52,7 @@ export async function copyInstanceFiles(source: string, target: string): Promise
     const path = join(source, name)
     await take(path, () => shareFolder(path, join(target, name)))
   }
-  if (noRoom) throw noRoom
+  if (end) throw end
   return failures
 
   async function shareFolder(from: string, to: string) {

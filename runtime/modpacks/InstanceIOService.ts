@@ -101,7 +101,7 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
           const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
           exporter.onProgress = onProgress
           await exporter.exportInstance(options, files)
-        }),
+        }).uses({ reads: [options.gameDirectory] }),
       )
     } finally {
       this.ssh.close(output)

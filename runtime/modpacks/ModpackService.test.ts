@@ -9,7 +9,6 @@ import type { ExportModpackOptions } from '#shared/services/ModpackService'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
-import { kTaskExecutor } from '../core/tasks/keys.ts'
 import { getEntriesRecord, open, readAllEntries, readEntry } from '../files/zip.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
@@ -39,7 +38,6 @@ async function start(files: Record<string, string | Buffer> = {}) {
       checksum: async (file: string, algorithm: string) => checksumSync(file, algorithm),
       fingerprint: async () => 1,
     } as unknown as ResourceWorker)
-    .register(kTaskExecutor, (task) => task.startAndWait())
     .register(VersionService, { getLocalVersions: async () => ({ local: [] }) } as never)
     .register(InstanceInstallService, { installInstanceFiles, hasOpenInstall: async () => false } as never)
     .register(ModrinthV2Client, modrinth as never)

@@ -61,7 +61,7 @@ export async function exportModpack(context: ExportContext, options: ExportModpa
   const unchanged = await findUnchangedFiles(context.curseforge, context.resources, ofCurseforge)
 
   const task = new ZipTask(options.destinationPath)
-  task.setName('modpack.export')
+  task.setName('modpack.export', { instance: options.instancePath }).uses({ reads: [options.instancePath], changes: [options.destinationPath] })
   task.addEmptyDirectory('overrides')
   for (const file of files) {
     const { path, sha1, metadata, override } = file

@@ -1,6 +1,7 @@
 import { BMCL_MIRROR_URL } from '../network/services.ts'
 import { GLOBAL_LAUNCH_SETTINGS, SETTINGS, SettingSchema, type GlobalLaunchSettings, type SettingsData } from '../schemas/setting.ts'
 import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
+import type { WorkName } from '../tasks/WorkName.ts'
 import type { UpdateInfo } from '../updates/UpdateInfo.ts'
 
 export type ApiSet = SettingsData['apiSets'][number]
@@ -47,6 +48,7 @@ export class Settings extends StoredSettings {
     'invalidGameDataPathSet',
     'damagedFileAdd',
     'unreadableGameAdd',
+    'unfinishedWorkSet',
     'missingKeyringSet',
     'globalInstanceSetting',
   ] as const
@@ -67,6 +69,8 @@ export class Settings extends StoredSettings {
   damagedFiles: string[] = []
   /** The folders of games that this user may not read, as after a copy by another one. */
   unreadableGames: string[] = []
+  /** What was being done to the player's files when the launcher was killed, and has come to nothing. */
+  unfinishedWork: WorkName[] = []
   /** Whether the system's keyring, which guards the sign-ins, was missing or locked. */
   missingKeyring = false
 
@@ -125,6 +129,10 @@ export class Settings extends StoredSettings {
 
   unreadableGameAdd(folder: string) {
     this.unreadableGames = [...this.unreadableGames, folder]
+  }
+
+  unfinishedWorkSet(unfinishedWork: WorkName[]) {
+    this.unfinishedWork = unfinishedWork
   }
 
   missingKeyringSet(missingKeyring: boolean) {

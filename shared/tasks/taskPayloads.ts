@@ -24,6 +24,8 @@ export interface TaskPayload {
   to: string
   from: string
   state: TaskState
+  /** Whether it can be paused and cancelled. */
+  isOperable: boolean
   /** When this record was made, in milliseconds since 1970. */
   time: number
   error?: TaskError
@@ -40,6 +42,7 @@ export interface TaskAddedPayload {
   parentId?: number
   path: string
   param: Record<string, unknown>
+  isOperable: boolean
   time: number
 }
 

@@ -4,6 +4,9 @@ import type { LauncherApp } from '#runtime/core/LauncherApp'
 import { ImageStorage } from '#runtime/core/media/ImageStorage'
 import { kGameDataPath } from '#runtime/core/registry/keys'
 import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
+import type { BaseTask } from '#runtime/core/tasks/BaseTask'
+import { kTasks } from '#runtime/core/tasks/keys'
+import { pluginTasks } from '#runtime/core/tasks/pluginTasks'
 import { InstanceService } from '#runtime/instances/InstanceService'
 import { createTestApp } from './createTestApp.ts'
 import { createTestFolder } from './folders.ts'
@@ -30,8 +33,13 @@ export async function createInstanceApp(files: Record<string, string | Buffer> =
     .register(kGameDataPath, getPath)
     .register(ServiceStateManager, new ServiceStateManager(app))
     .register(ImageStorage, new ImageStorage(join(root, 'images')))
+  pluginTasks(app)
+  /** All that were submitted. */
+  const tasks: BaseTask[] = []
+  const { emitter } = await app.registry.get(kTasks)
+  emitter.on('start', (_tree, task) => void (task.parent || tasks.push(task)))
   const instances = await app.registry.getOrCreate(InstanceService)
   const path = await instances.createInstance({ name: 'Pack', runtime: { minecraft: '1.21.8' } })
   writeFiles(path, files)
-  return { ...testApp, root, getPath, instances, path }
+  return { ...testApp, root, getPath, instances, path, tasks }
 }

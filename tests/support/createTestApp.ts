@@ -6,6 +6,7 @@ import type { LauncherApp } from '#runtime/core/LauncherApp'
 import { LauncherAppKey } from '#runtime/core/registry/keys'
 import { ObjectFactory } from '#runtime/core/registry/ObjectFactory'
 import { MutexManager } from '#runtime/core/services/MutexManager'
+import { WorkRegister } from '#runtime/core/tasks/WorkRegister'
 import { getPlatform } from '#runtime/game/versions/platform'
 
 const copy = <Value>(value: Value): Value => parse(stringify(value))
@@ -76,6 +77,7 @@ export function createTestApp() {
     platform: { os, osRelease, arch },
     registry: new ObjectFactory(),
     mutex: new MutexManager(),
+    works: new WorkRegister(),
     getLogger: () => logger,
     registryDisposer: (disposer: () => unknown) => void disposers.push(disposer),
     controller: {

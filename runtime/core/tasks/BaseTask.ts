@@ -1,5 +1,6 @@
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { TaskState } from '#shared/tasks/TaskState'
+import type { FileUse } from './FileUse.ts'
 
 /** The one error that means a stop on request. */
 export class CancelledError extends Error {
@@ -50,6 +51,10 @@ export abstract class BaseTask<Result = unknown> {
   from?: string
   to?: string
   parent?: BaseTask<any>
+  /** The player's files that it works on. Nobody else takes them away meanwhile, and the program does not end before it. */
+  files?: FileUse
+  /** Whether it can be paused and cancelled. */
+  isOperable = true
   /** The failure as it is shown to pages; set by the executor. */
   error?: unknown
   /** Set by whoever made the task, to hear when it rests. The context is the executor's. */
@@ -86,6 +91,12 @@ export abstract class BaseTask<Result = unknown> {
   setName(name: string, param?: Record<string, any>): this {
     this.name = name
     if (param) this.param = param
+    return this
+  }
+
+  /** Tells which of the player's files the task works on. */
+  uses(files: FileUse): this {
+    this.files = files
     return this
   }
 

@@ -8,20 +8,27 @@ import { getSerializedError } from '../errors/getSerializedError.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { CancelledError, type BaseTask, type TaskContext } from './BaseTask.ts'
 import type { TaskEvents, Tasks } from './keys.ts'
+import type { WorkRegister } from './WorkRegister.ts'
 
 /** Runs the tasks that services submit, and tells what happens to them and to all their steps. */
 export class TaskManager implements Tasks {
   readonly emitter = new EventEmitter<TaskEvents>()
   readonly trees = new Map<string, BaseTask>()
 
-  constructor(private readonly logger: Logger) {
+  constructor(
+    private readonly logger: Logger,
+    private readonly works: WorkRegister,
+  ) {
     // Each window that follows the tasks listens.
     this.emitter.setMaxListeners(0)
   }
 
   getActiveTask = () => [...this.trees.values()].at(-1)
 
-  submit = async <Result>(root: BaseTask<Result>): Promise<Result> => {
+  submit = <Result>(root: BaseTask<Result>): Promise<Result> =>
+    root.files ? this.works.run(root, root.files, () => this.run(root)) : this.run(root)
+
+  private async run<Result>(root: BaseTask<Result>): Promise<Result> {
     const ended = createPromiseSignal()
     try {
       return await root.startAndWait(this.createContext(randomUUID(), ended.resolve))

@@ -41,8 +41,8 @@ export function createTaskPusher(emitter: EventEmitter<TaskEvents>, push: (batch
   const changeState = (uuid: string, task: BaseTask) => change(uuid, task, { state: task.state })
 
   const listeners: { [Name in keyof TaskEvents]: (...args: TaskEvents[Name]) => void } = {
-    start(uuid, { id, parent, path, param, from, to }) {
-      adds.push({ from, to, uuid, id, parentId: parent?.id, path, param, time: Date.now() })
+    start(uuid, { id, parent, path, param, from, to, isOperable }) {
+      adds.push({ from, to, uuid, id, parentId: parent?.id, path, param, isOperable, time: Date.now() })
       schedule()
     },
     update(uuid, task, chunkSize) {

@@ -14,6 +14,7 @@ export function mapTaskToTaskPayload(uuid: string, task: BaseTask): TaskPayload 
     to: task.to ?? '',
     from: task.from ?? '',
     state: task.state,
+    isOperable: task.isOperable,
     time: Date.now(),
     error: task.error as TaskError | undefined,
     children: task instanceof TaskGroup ? task.children.map((child) => mapTaskToTaskPayload(uuid, child)) : [],

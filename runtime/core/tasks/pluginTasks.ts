@@ -10,7 +10,7 @@ import { TaskManager } from './TaskManager.ts'
 /** Runs the tasks of all services, and lets windows follow and control them. */
 export function pluginTasks(app: LauncherApp) {
   const logger = app.getLogger('TaskManager')
-  const manager = new TaskManager(logger)
+  const manager = new TaskManager(logger, app.works)
   app.registry.register(kTasks, manager)
   app.registry.register(kTaskExecutor, manager.submit)
 
@@ -43,6 +43,7 @@ export function pluginTasks(app: LauncherApp) {
       logger.warn(`Cannot ${type} a unknown task id ${id}`)
       return
     }
+    if (!root.isOperable) return
     const operations = {
       pause: () => root.pause(),
       resume: () => root.resume(),

@@ -20,8 +20,6 @@ import { listFiles } from '#tests/support/listFiles'
 import { World } from '#tests/world/World'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { kFindService } from '../../core/services/findService.ts'
-import type { BaseTask } from '../../core/tasks/BaseTask.ts'
-import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import { NetworkAgent } from '../../network/NetworkAgent.ts'
@@ -53,17 +51,12 @@ const offer = (path: string, content: string | Buffer): InstanceFile => {
 
 async function start(files: Record<string, string | Buffer> = {}) {
   const testApp = await createInstanceApp(files)
-  const { app, path, getPath } = testApp
+  const { app, path, getPath, tasks } = testApp
   const versions = vi.fn(async () => ({}))
-  const tasks: BaseTask[] = []
   app.fetch = ((url: string, options: object) => send(url, { ...options, dispatcher: world.dispatcher })) as unknown as typeof fetch
   app.registry
     .register(kResourceContext, await createResourceContext(getPath()))
     .register(kResourceWorker, { checksum: async (file: string, algorithm: string) => checksumSync(file, algorithm) } as unknown as ResourceWorker)
-    .register(kTaskExecutor, (task) => {
-      tasks.push(task)
-      return task.startAndWait()
-    })
     .register(kDownloadOptions, { dispatcher: agent })
     .register(CurseforgeV1Client, {} as CurseforgeV1Client)
     .register(ModrinthV2Client, { getProjectVersionsByHash: versions } as unknown as ModrinthV2Client)

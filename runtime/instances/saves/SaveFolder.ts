@@ -13,6 +13,8 @@ import { isInside, resolveChild } from '../../files/resolveInside.ts'
 export const SESSION_LOCK = 'session.lock'
 
 const UNFINISHED = '.unfinished-world.'
+export const isUnfinishedWorld = (name: string) => name.startsWith(UNFINISHED)
+/** The names of those that are being added or deleted now: several games can have links to one folder. */
 const unfinished = new Set<string>()
 
 /** A folder of worlds: that of an instance, or the one that instances share. */
@@ -95,8 +97,8 @@ export class SaveFolder {
   /** Deletes what was being added or deleted when the program was ended. */
   async clean(): Promise<void> {
     const names = await readdirIfPresent(this.path)
-    const paths = names.filter((name) => name.startsWith(UNFINISHED)).map((name) => join(this.path, name))
-    await Promise.all(paths.map((path) => unfinished.has(path) || removeFolder(path)))
+    const paths = names.filter(isUnfinishedWorld).map((name) => join(this.path, name))
+    await Promise.all(paths.map((path) => unfinished.has(basename(path)) || removeFolder(path)))
   }
 
   /** What lies around it is the folder of an instance, or that of all games. */
@@ -109,12 +111,12 @@ export class SaveFolder {
   async #hide<Result>(work: (hidden: string) => Promise<Result>): Promise<Result> {
     await this.#make()
     const hidden = join(this.path, `${UNFINISHED}${randomUUID()}`)
-    unfinished.add(hidden)
+    unfinished.add(basename(hidden))
     try {
       return await work(hidden)
     } finally {
       await removeFolder(hidden)
-      unfinished.delete(hidden)
+      unfinished.delete(basename(hidden))
     }
   }
 

@@ -10,8 +10,6 @@ import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { listFiles } from '#tests/support/listFiles'
 import { startSshServer } from '#tests/support/startSshServer'
-import type { BaseTask } from '../../core/tasks/BaseTask.ts'
-import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { createServerLaunchOption } from '../../game/launch/createLaunchOptions.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { VersionService } from '../../game/versions/VersionService.ts'
@@ -21,18 +19,13 @@ const library = { isNative: false, download: { path: 'org/a/a.jar' } }
 const version = { minecraftVersion: '1.20.1', mainClass: 'Main', libraries: [library], arguments: { jvm: ['-Da=b "c" 100%'], game: [] } }
 
 async function start() {
-  const { app, root, getPath, path } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/mods/a.jar': 'old', 'mods/a.jar': 'new', 'server/big': 'x'.repeat(5e6) })
-  const tasks: BaseTask[] = []
+  const { app, root, getPath, path, tasks } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/mods/a.jar': 'old', 'mods/a.jar': 'new', 'server/big': 'x'.repeat(5e6) })
   const server: typeof version & { jar?: string } = { ...version }
   Object.assign(app, { appDataPath: root })
   writeFiles(getPath(), { 'libraries/org/a/a.jar': 'a', 'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar': 'server' })
   app.registry
     .register(VersionService, { resolveServerVersion: async () => server } as never)
     .register(LaunchService, { generateServerOptions: createServerLaunchOption } as never)
-    .register(kTaskExecutor, (task) => {
-      tasks.push(task)
-      return task.startAndWait()
-    })
   const service = await app.registry.getOrCreate(InstanceIOService)
   const options: LaunchRequest = { version: '1.20.1', gameDirectory: path, maxMemory: 1024, nogui: true }
   const files = ['world/level.dat', 'big', 'mods/a.jar'].map((name) => ({ path: name, hashes: {} }))

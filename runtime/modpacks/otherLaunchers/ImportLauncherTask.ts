@@ -42,7 +42,7 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
     private readonly logger: Logger,
   ) {
     super()
-    this.setName('setting.migrateFromOther')
+    this.setName('setting.migrateFromOther').uses({ reads: data.instances.flatMap(({ path, gameDirectory }) => [path, gameDirectory ?? path]) })
     this.total = data.instances.length
   }
 

@@ -6,7 +6,6 @@ import { canLink } from '#tests/support/conditions'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { listFiles } from '#tests/support/listFiles'
-import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { VersionService } from '../../game/versions/VersionService.ts'
 import { loadSqlite } from '../../resources/database/loadSqlite.ts'
 import { InstanceIOService } from '../InstanceIOService.ts'
@@ -16,7 +15,7 @@ import { getRamFromPCLRamRange } from './pcl.ts'
 async function start() {
   const testApp = await createInstanceApp()
   const { app, instances, getPath } = testApp
-  app.registry.register(VersionService, {} as never).register(kTaskExecutor, (task) => task.startAndWait())
+  app.registry.register(VersionService, {} as never)
   const service = await app.registry.getOrCreate(InstanceIOService)
   return {
     service,

@@ -1,6 +1,7 @@
 import { isSignInOver } from '#shared/accounts/isSignInOver'
 import { isCancelled, isExceptionOf, NetworkException } from '#shared/exceptions/Exception'
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
+import type { WorkName } from '#shared/tasks/WorkName'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { ExplainedFailure } from './ExplainedFailure.ts'
 import { describeRefusal, readRefusal, type Translate } from './refusals.ts'
@@ -53,18 +54,21 @@ interface KnownFields {
   url?: string
   /** What a server has to say to the player. */
   errorMessage?: string
+  /** What still works on the files. */
+  task?: WorkName
 }
 
 /** Says what went wrong, in the user's language where there is a message for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, translate: Translate): string {
   if (!error || isCancelled(error)) return ''
-  const { errors = error, files, reason, protectedFile, mistakenFile, refusedFile, phase, url = '', errorMessage } = Object(error) as KnownFields
+  const { errors = error, files, reason, protectedFile, mistakenFile, refusedFile, phase, url = '', errorMessage, task } = Object(error) as KnownFields
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(errors)) return describeKinds(errors, translate)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeError(reason, translate)].join('\n')
   if (error instanceof ExplainedFailure) return [translate(error.key, error.values), describeError(error.cause, translate)].filter(Boolean).join('\n')
   const known = NAMED[(error as Error).name]
   if (known) return translate(known)
+  if (task) return translate('filesInUse', { task: translate(task.path, task.param) })
   if (isSignInOver(error)) return translate('login.userRelogin')
   if (protectedFile) return translate('errors.FileProtected', { file: protectedFile })
   if (mistakenFile) return translate('errors.NameTaken', { file: mistakenFile })

@@ -19,6 +19,8 @@ export interface TaskRecord {
   progress: number
   /** -1 until it is known. */
   total: number
+  /** Whether it can be paused and cancelled. */
+  readonly isOperable: boolean
   readonly parentId?: number
   /** The list itself is not observed, because there can be thousands: `childCount` tells that it grew. */
   readonly rawChildren: TaskRecord[]
@@ -81,12 +83,13 @@ export function createTaskRecords() {
 }
 
 function createRecord(payload: TaskAddedPayload & Partial<TaskPayload>): TaskRecord {
-  const { uuid, id, parentId, path, param, time, error, from, to, state, progress, total } = payload
+  const { uuid, id, parentId, path, param, isOperable, time, error, from, to, state, progress, total } = payload
   return shallowReactive({
     id: `${uuid}@${id}`,
     taskId: uuid,
     path,
     param,
+    isOperable,
     time: new Date(time),
     message: error ? Object.freeze(error) : (from ?? to ?? ''),
     state: state ?? TaskState.Running,

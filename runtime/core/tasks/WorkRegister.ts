@@ -1,0 +1,90 @@
+import { realpath } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { AnyError } from '#shared/exceptions/AnyError'
+import type { WorkName } from '#shared/tasks/WorkName'
+import { isInside } from '../../files/resolveInside.ts'
+import type { BaseTask } from './BaseTask.ts'
+import type { FileUse } from './FileUse.ts'
+
+type LocatedUse = Required<Pick<FileUse, 'reads' | 'changes'>>
+
+/** Somebody wants to change what a task still reads, or to read what it is still changing. */
+class FilesInUseError extends AnyError {
+  constructor(readonly task: WorkName) {
+    super('FilesInUseError', `"${task.path}" still needs these files`)
+  }
+}
+
+/** Knows what is being done to the player's files, from its beginning to its end. */
+export class WorkRegister {
+  readonly #works = new Map<BaseTask<any>, { use: LocatedUse; end: Promise<unknown> }>()
+
+  get isEmpty() {
+    return this.#works.size === 0
+  }
+
+  /**
+   * Runs a task that nothing else may disturb. Who asks for what is already being done gets the outcome of that: an
+   * impatient second click would copy a game twice.
+   */
+  async run<Result>(task: BaseTask<Result>, files: FileUse, run: () => Promise<Result>): Promise<Result> {
+    const use = await locate(files)
+    for (const [other, { use: same }] of this.#works) {
+      if (other.name === task.name && isDeepStrictEqual([other.param, same], [task.param, use])) return other.wait()
+    }
+    this.#refuse(this.#findConflict(use))
+    const running = run()
+    this.#works.set(task, { use, end: running.catch(() => {}) })
+    return running.finally(() => this.#works.delete(task))
+  }
+
+  /** Fails when a task would lose by it that somebody uses these files now. For what takes no time itself. */
+  async assertFree(files: FileUse) {
+    this.#refuse(this.#findConflict(await locate(files)))
+  }
+
+  /** Fails while anything is being done. For what ends the program without waiting. */
+  assertEmpty() {
+    this.#refuse([...this.#works.keys()][0])
+  }
+
+  /** Waits until no task is in the way. */
+  async whenFree(files: FileUse) {
+    const use = await locate(files)
+    for (let other = this.#findConflict(use); other; other = this.#findConflict(use)) await this.#works.get(other)!.end
+  }
+
+  /** Waits until all is done, also what the user has paused. */
+  async finish() {
+    while (!this.isEmpty) {
+      for (const task of this.#works.keys()) void task.resume()
+      await Promise.all([...this.#works.values()].map(({ end }) => end))
+    }
+  }
+
+  #refuse(other: BaseTask | undefined) {
+    if (other) throw new FilesInUseError({ path: other.path, param: other.param })
+  }
+
+  #findConflict(use: LocatedUse): BaseTask | undefined {
+    for (const [task, other] of this.#works) {
+      if (meet(use.changes, [...other.use.reads, ...other.use.changes]) || meet(other.use.changes, use.reads)) return task
+    }
+  }
+}
+
+const meet = (some: string[], others: string[]) => some.some((a) => others.some((b) => isInside(a, b) || isInside(b, a)))
+
+/** Several games can have links to one world. To read through a link, it must stay as well as what is behind it. */
+async function locate({ reads = [], changes = [] }: FileUse): Promise<LocatedUse> {
+  const [places, targets] = await Promise.all([Promise.all([...reads, ...changes].map(findPlace)), Promise.all(reads.map(findTarget))])
+  return { reads: [...places.slice(0, reads.length), ...targets], changes: places.slice(reads.length) }
+}
+
+const findPlace = async (path: string) => join(await findTarget(dirname(path)), basename(path))
+
+/** What is to be written may not be there yet. */
+async function findTarget(path: string): Promise<string> {
+  return realpath(path).catch(() => (dirname(path) === path ? path : findPlace(path)))
+}

@@ -1,0 +1,39 @@
+import { join } from 'node:path'
+import type { WorkName } from '#shared/tasks/WorkName'
+import { removeHalves } from '../../files/halves.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import type { LauncherApp } from '../LauncherApp.ts'
+import { kSettings } from '../registry/keys.ts'
+import type { BaseTask } from './BaseTask.ts'
+import { kTasks } from './keys.ts'
+
+/** What a task has begun, as the next start finds it after a kill. */
+interface BegunWork extends WorkName {
+  changes: string[]
+}
+
+/** Remembers what works on the player's files. What a kill has cut off is cleared up by the next start, which tells the player. */
+export async function pluginUnfinishedWork(app: LauncherApp) {
+  const file = join(app.appDataPath, 'unfinished-work.json')
+  const logger = app.getLogger('UnfinishedWork')
+  const startTime = Date.now()
+  const left = ((await tryReadJson(file)) ?? []) as BegunWork[]
+  const { emitter } = await app.registry.get(kTasks)
+
+  const begun = new Map<string, BegunWork>()
+  const save = () => replaceFile(file, JSON.stringify([...begun.values()])).catch(logger.warn)
+  emitter.on('start', (tree, task) => {
+    if (task.parent || !task.files || task.files.isTakenUp) return
+    begun.set(tree, { path: task.path, param: task.param, changes: task.files.changes ?? [] })
+    void save()
+  })
+  const end = (tree: string, task: BaseTask) => void (!task.parent && begun.delete(tree) && save())
+  for (const event of ['success', 'cancel', 'fail'] as const) emitter.on(event, end)
+
+  if (left.length === 0) return
+  await save()
+  for (const path of left.flatMap(({ changes }) => changes)) await removeHalves(path, startTime).catch(logger.warn)
+  const settings = await app.registry.get(kSettings)
+  settings.unfinishedWorkSet(left.map(({ path, param }) => ({ path, param })))
+}

@@ -1,0 +1,113 @@
+import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { Settings } from '#shared/state/Settings'
+import { TaskState } from '#shared/tasks/TaskState'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { canLinkFolders } from '#tests/support/conditions'
+import { createTestApp } from '#tests/support/createTestApp'
+import { createTestFolder } from '#tests/support/folders'
+import { kSettings } from '../registry/keys.ts'
+import type { FileUse } from './FileUse.ts'
+import { FileWork } from './FileWork.ts'
+import { kTaskExecutor } from './keys.ts'
+import { pluginTasks } from './pluginTasks.ts'
+import { pluginUnfinishedWork } from './pluginUnfinishedWork.ts'
+
+async function start(root = createTestFolder()) {
+  const { app } = createTestApp()
+  pluginTasks(app)
+  const submit = await app.registry.get(kTaskExecutor)
+  const gate = createPromiseSignal()
+  const work = (name: string, files: FileUse) => new FileWork(name, {}, files, async (next) => {
+    await gate
+    await next()
+    return name
+  })
+  return { app, works: app.works, submit, gate, work, root }
+}
+
+test('nobody takes away what is being worked on, and reading is no harm', async () => {
+  const { works, submit, gate, work, root } = await start()
+  const path = (name: string) => join(root, name)
+  const copy = submit(work('copy', { reads: [path('a')], changes: [path('copies/a')] }))
+  const rules: [FileUse, boolean][] = [
+    [{ changes: [path('a/mods/one.jar')] }, false],
+    [{ changes: [root] }, false],
+    [{ reads: [path('copies')] }, false],
+    [{ reads: [path('a/saves')] }, true],
+    [{ changes: [path('ab'), path('copies/b')] }, true],
+  ]
+  await vi.waitFor(() => expect(works.isEmpty).toBe(false))
+  for (const [files, isFree] of rules) {
+    const answer = works.assertFree(files)
+    await (isFree ? answer : expect(answer).rejects.toMatchObject({ name: 'FilesInUseError', task: { path: 'copy' } }))
+  }
+  const free = works.whenFree({ changes: [path('a')] })
+  gate.resolve()
+  expect(await copy).toBe('copy')
+  await free
+  expect(works.isEmpty).toBe(true)
+})
+
+test.runIf(canLinkFolders)('a world is known by whatever link leads to it', async () => {
+  const { works, submit, gate, work, root } = await start()
+  await mkdir(join(root, 'shared/world'), { recursive: true })
+  for (const game of ['a', 'b']) {
+    await mkdir(join(root, game))
+    await symlink(join(root, 'shared'), join(root, game, 'saves'), 'junction')
+  }
+  const pack = submit(work('pack', { reads: [join(root, 'a/saves/world')] }))
+  await vi.waitFor(() => expect(works.isEmpty).toBe(false))
+  await expect(works.assertFree({ changes: [join(root, 'b/saves/world')] })).rejects.toThrow()
+  gate.resolve()
+  await pack
+})
+
+test('a second click shares the work of the first, which rests and ends between two files', async () => {
+  const { submit, gate, root } = await start()
+  const seen: number[] = []
+  const create = () => new FileWork('copy', { name: 'a' }, { reads: [root] }, async (next) => {
+    for (let file = 0; ; file++) {
+      await next()
+      seen.push(file)
+      await gate
+    }
+  })
+  const first = create()
+  const runs = [submit(first), submit(create())]
+  await vi.waitFor(() => expect(seen).toEqual([0]))
+  await first.pause()
+  gate.resolve()
+  await new Promise((resolve) => setImmediate(resolve))
+  expect(seen).toEqual([0])
+  await first.cancel()
+  for (const run of runs) await expect(run).rejects.toMatchObject({ name: 'CancelledError' })
+  expect([seen, first.state]).toEqual([[0], TaskState.Cancelled])
+})
+
+test('what a kill has cut off is cleared up and told at the next start', async () => {
+  const root = createTestFolder()
+  const id = '.5ade38b3-0000-4000-8000-5ade38b35ade'
+  const begin = async () => {
+    const run = await start(root)
+    const settings = new Settings()
+    run.app.registry.register(kSettings, settings as never)
+    Object.assign(run.app, { appDataPath: join(root, 'data') })
+    await pluginUnfinishedWork(run.app)
+    return { ...run, settings }
+  }
+  const { submit, work } = await begin()
+  void submit(work('export', { reads: [join(root, 'world')], changes: [join(root, 'out/world.zip'), join(root, 'server')] }))
+  void submit(work('delete', { changes: [join(root, 'old')], isTakenUp: true }))
+  await mkdir(join(root, 'server/mods'), { recursive: true })
+  await mkdir(join(root, 'out'))
+  for (const file of [`out/.world.zip${id}`, `out/.other.zip${id}`, 'out/.world.zip', `server/mods/.a.jar${id}`, 'server/mods/b.jar']) await writeFile(join(root, file), '')
+  await vi.waitFor(async () => expect(await readdir(join(root, 'data'))).toEqual(['unfinished-work.json']))
+
+  const { settings } = await begin()
+  expect(settings.unfinishedWork).toEqual([{ path: 'export', param: {} }])
+  expect(await readdir(join(root, 'out'))).toEqual(['.other.zip' + id, '.world.zip'].sort())
+  expect(await readdir(join(root, 'server/mods'))).toEqual(['b.jar'])
+  expect((await begin()).settings.unfinishedWork).toEqual([])
+})

@@ -1,0 +1,22 @@
+import { watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { injection } from '../models/injection.ts'
+import { kSettings } from '../models/useSettingsState.ts'
+import { useTaskName } from '../tasks/useTaskName.ts'
+import type { Notification } from './useNotifier.ts'
+
+/** Tells the user what was still being copied or moved when the launcher was killed. */
+export function useUnfinishedWorkNotifier(notify: (notification: Notification) => void) {
+  const { t } = useI18n()
+  const { state } = injection(kSettings)
+  const getName = useTaskName()
+  watch(
+    () => state.value?.unfinishedWork ?? [],
+    (works) => {
+      if (works.length === 0) return
+      const names = works.map(({ path, param }) => getName(path, param))
+      notify({ level: 'warning', isLasting: true, title: t('unfinishedWork'), body: names.join('\n') })
+    },
+    { immediate: true },
+  )
+}
