@@ -26,6 +26,7 @@ export default typescript.config(
       '@typescript-eslint/no-empty-object-type': 'off',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrors: 'none' }],
       'vue/multi-word-component-names': 'off',
+      'no-restricted-properties': ['error', { object: 'AbortSignal', property: 'any', message: 'It loses time limits. Take joinSignals.' }],
     },
   },
   {

@@ -6,6 +6,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { Server as Port } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { joinSignals } from '#shared/util/joinSignals'
 import type { PageResponse } from '../DesktopHost.ts'
 import { LASTING_HOST, OFFER_DOMAIN } from './answerPort.ts'
 
@@ -52,7 +53,7 @@ export class AnswerServer {
     const late = new AbortController()
     const timer = setTimeout(() => late.abort(), OFFER_TIMEOUT).unref()
     try {
-      const taken = once(this.taken, name, { signal: AbortSignal.any([signal, late.signal]) })
+      const taken = once(this.taken, name, { signal: joinSignals(signal, late.signal) })
       await Promise.all([taken, lead(`http://host${this.offers++ % OFFER_HOSTS}.${OFFER_DOMAIN}/${name}`)])
     } finally {
       clearTimeout(timer)

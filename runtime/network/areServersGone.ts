@@ -1,3 +1,4 @@
+import { joinSignals } from '#shared/util/joinSignals'
 import { GAME_LIBRARIES, MODRINTH_API } from './services.ts'
 import { isAway } from './unreachable.ts'
 
@@ -13,7 +14,7 @@ const MANY = 8
  */
 export async function areServersGone(send: typeof fetch, origins: string[], known: string[], stop: AbortSignal): Promise<boolean> {
   const ask = async (origin: string) => {
-    const { status } = await send(origin, { method: 'HEAD', redirect: 'manual', signal: AbortSignal.any([stop, AbortSignal.timeout(PATIENCE)]) })
+    const { status } = await send(origin, { method: 'HEAD', redirect: 'manual', signal: joinSignals(stop, AbortSignal.timeout(PATIENCE)) })
     if (isAway(status)) throw new Error(`${origin} is away`)
   }
   const doesAnyAnswer = (servers: string[]) =>

@@ -1,3 +1,4 @@
+import { joinSignals } from '#shared/util/joinSignals'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { InjectionKey } from '../../core/registry/ObjectFactory.ts'
 import { MODRINTH_CLIENT_ID, MODRINTH_SITE } from '../../network/services.ts'
@@ -44,7 +45,7 @@ export class ModrinthAccount {
     const page = new URL('/auth/authorize', MODRINTH_SITE)
     const members = { client_id: MODRINTH_CLIENT_ID, redirect_uri: redirectUri, scope: scopes.join(' ') }
     for (const [name, value] of Object.entries(members)) page.searchParams.set(name, value)
-    const end = AbortSignal.any([AbortSignal.timeout(CODE_TIMEOUT), ...(signal ? [signal] : [])])
+    const end = joinSignals(AbortSignal.timeout(CODE_TIMEOUT), signal)
     return this.browser.askForCode(page, end, onOpen)
   }
 

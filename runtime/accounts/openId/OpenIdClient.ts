@@ -2,6 +2,7 @@ import type { Configuration, IDToken, ServerMetadata, TokenEndpointResponse, Tok
 import { AnyError } from '#shared/exceptions/AnyError'
 import { NetworkException } from '#shared/exceptions/Exception'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { joinSignals } from '#shared/util/joinSignals'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
@@ -83,7 +84,7 @@ export class OpenIdClient {
     if (isHttpUrl(verificationUri)) void this.app.shell.openInBrowser(verificationUri)
 
     const expiry = AbortSignal.timeout(answer.expires_in * 1000)
-    const end = AbortSignal.any([expiry, ...(signal ? [signal] : [])])
+    const end = joinSignals(expiry, signal)
     while (true) {
       try {
         const poll = library.pollDeviceAuthorizationGrant(configuration, answer, undefined, { signal: end })
@@ -148,8 +149,7 @@ export class OpenIdClient {
     const metadata = { [library.clockTolerance]: CLOCK_TOLERANCE }
     const configuration = new library.Configuration(server, clientId, metadata, library.None())
     configuration[library.customFetch] = (address, { signal: timeout, ...options }) => {
-      const signals = [timeout, signal].filter((each) => !!each)
-      return this.app.fetch(address, { ...options, signal: AbortSignal.any(signals) } as RequestInit)
+      return this.app.fetch(address, { ...options, signal: joinSignals(timeout, signal) } as RequestInit)
     }
     return configuration
   }

@@ -3,6 +3,7 @@ import type { GameProfile, GameProfileAndTexture, UserProfile } from '#shared/ac
 import type { OpenIdConfiguration } from '#shared/accounts/YggdrasilApi'
 import { UserException } from '#shared/exceptions/Exception'
 import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
+import { joinSignals } from '#shared/util/joinSignals'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
@@ -240,7 +241,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
   /** The account's game profiles with the skins that the server has for them now. */
   async #loadTextures(client: YggdrasilThirdPartyClient, { profiles }: UserProfile, signal: AbortSignal): Promise<Profiles> {
-    const limit = AbortSignal.any([signal, AbortSignal.timeout(TEXTURE_TIMEOUT)])
+    const limit = joinSignals(signal, AbortSignal.timeout(TEXTURE_TIMEOUT))
     const load = async ([id, known]: [string, GameProfileAndTexture]) => {
       try {
         return [id, transformGameProfileTexture(await client.lookup(id, true, limit)) ?? known]

@@ -3,6 +3,7 @@ import { readJson } from '#shared/network/readJson'
 import type { AuthlibInjectorServiceMethods } from '#shared/services/AuthlibInjectorService'
 import { AuthlibInjectorServiceKey } from '#shared/services/keys'
 import type { Settings } from '#shared/state/Settings'
+import { joinSignals } from '#shared/util/joinSignals'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../../core/registry/keys.ts'
@@ -87,7 +88,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
   }
 
   async #fetchRelease(signal: AbortSignal): Promise<Release> {
-    const limit = AbortSignal.any([signal, AbortSignal.timeout(RELEASE_TIMEOUT)])
+    const limit = joinSignals(signal, AbortSignal.timeout(RELEASE_TIMEOUT))
     const url = `${AUTHLIB_INJECTOR}/artifact/latest.json`
     const release = await readJson(await this.app.fetch(url, { signal: limit }), url)
     if (isRelease(release)) return release

@@ -5,6 +5,7 @@ import { getModrinthPrimaryFile, guessCurseforgeFileUrl } from '#shared/market/m
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
+import { joinSignals } from '#shared/util/joinSignals'
 import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import { isContentFile } from '../content/isContentFile.ts'
@@ -31,7 +32,7 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
 
   protected override async process(): Promise<boolean> {
     const { signal: stop } = (this.#stop = new AbortController())
-    const signal = this.patience ? AbortSignal.any([stop, AbortSignal.timeout(this.patience)]) : stop
+    const signal = joinSignals(stop, this.patience ? AbortSignal.timeout(this.patience) : undefined)
     const lookUps = [this.#askCurseforge(signal), this.#askModrinth(signal), this.#askModrinthByHash(signal)]
     // One market that does not answer must not keep back what the other says.
     const results = await Promise.allSettled(lookUps)

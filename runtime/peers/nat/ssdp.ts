@@ -2,6 +2,7 @@ import { createSocket } from 'node:dgram'
 import { on } from 'node:events'
 import { BlockList } from 'node:net'
 import { networkInterfaces, type NetworkInterfaceInfo } from 'node:os'
+import { joinSignals } from '#shared/util/joinSignals'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 const GROUP = '239.255.255.250'
@@ -25,7 +26,7 @@ interface FoundRouter {
 export async function searchRouter(): Promise<FoundRouter> {
   const networks = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? [])
   const found = new AbortController()
-  const signal = AbortSignal.any([found.signal, AbortSignal.timeout(TIMEOUT)])
+  const signal = joinSignals(found.signal, AbortSignal.timeout(TIMEOUT))
   try {
     return await Promise.any(networks.filter(({ family, internal }) => family === 'IPv4' && !internal).map((network) => search(network, signal)))
   } finally {
