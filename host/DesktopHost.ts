@@ -3,7 +3,9 @@ import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileD
 import type { SystemProxy } from './system/proxy.ts'
 
 /** The folders that the system keeps for every program. */
-export type SystemFolder = 'appData' | 'home' | 'desktop' | 'downloads' | 'exe'
+export type SystemFolder = 'appData' | 'home' | 'exe'
+/** Those that users may move. */
+export type UserFolder = 'desktop' | 'downloads'
 
 /** What the desktop tells the program, without a window being asked. */
 export interface DesktopHostEvents {
@@ -33,6 +35,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   readonly shell: DesktopShellOperations
 
   getPath(folder: SystemFolder): string
+  findUserFolder(folder: UserFolder): Promise<string>
   /** The user's language, such as "en-GB". */
   getLocale(): string
   getProxy(): Promise<SystemProxy>

@@ -44,6 +44,13 @@ declare function clearInterval(timer: unknown): void
 
 declare class AbortSignal {
   readonly aborted: boolean
+  readonly reason: unknown
+  addEventListener(name: 'abort', listener: () => void, options?: { signal?: AbortSignal }): void
+}
+
+declare class AbortController {
+  readonly signal: AbortSignal
+  abort(reason?: unknown): void
 }
 
 type BodyInit = string | ArrayBuffer

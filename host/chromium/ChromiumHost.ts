@@ -13,7 +13,7 @@ import type {
 } from '../DesktopHost.ts'
 import { createDialogs } from '../dialogs/createDialogs.ts'
 import { getDisplays } from '../system/displays.ts'
-import { getSystemFolder } from '../system/folders.ts'
+import { findUserFolder, getSystemFolder } from '../system/folders.ts'
 import { findForeignFiles, findOwnerBesideRoot } from '../system/foreignFiles.ts'
 import { getLocale } from '../system/locale.ts'
 import { relaunchAtExit } from '../system/programCommand.ts'
@@ -64,6 +64,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   readonly theme = new ChromiumTheme(() => this.getWindows(), () => this.emit('theme-updated'))
 
   getPath = getSystemFolder
+  findUserFolder = findUserFolder
   getProxy = findSystemProxy
   getLocale = getLocale
   createTray = (options: TrayOptions) => createTray(options)

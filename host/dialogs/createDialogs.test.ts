@@ -1,12 +1,15 @@
-import { execFileSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startDisplay, type Display } from '#tests/driver/display'
 import { hasLinuxDesktop } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { createDialogs } from './createDialogs.ts'
+
+const run = promisify(execFile)
 
 let display: Display
 const dialogs = createDialogs(() => undefined)
@@ -22,10 +25,10 @@ afterAll(async () => {
 })
 
 async function press(title: string, key: string) {
-  execFileSync('xdotool', ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync'])
+  await run('xdotool', ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync'])
   // The dialog fills its list of files before it takes a key.
   await sleep(1000)
-  execFileSync('xdotool', ['key', key])
+  await run('xdotool', ['key', key])
 }
 
 test.runIf(hasLinuxDesktop)('the user chooses a file, gives up, and agrees to a question', async () => {

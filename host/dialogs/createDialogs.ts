@@ -1,6 +1,6 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { DesktopDialogs, DesktopWindow } from '../DesktopHost.ts'
-import { getLinuxDialogs } from './linuxDialogs.ts'
+import { findLinuxDialogs } from './linuxDialogs.ts'
 import { macDialogs } from './macDialogs.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 import { windowsDialogs } from './windowsDialogs.ts'
@@ -12,8 +12,8 @@ import { windowsDialogs } from './windowsDialogs.ts'
 export function createDialogs(getNumber: (window: DesktopWindow) => number | undefined): DesktopDialogs {
   let found: SystemDialogs | undefined
 
-  const getDialogs = (): SystemDialogs => {
-    found ??= { win32: windowsDialogs, darwin: macDialogs }[process.platform as string] ?? getLinuxDialogs()
+  const getDialogs = async (): Promise<SystemDialogs> => {
+    found ??= { win32: windowsDialogs, darwin: macDialogs }[process.platform as string] ?? (await findLinuxDialogs())
     if (!found) throw new AnyError('MissingDialogsError', 'The launcher shows dialogs with a program that it did not find: please install zenity or kdialog.')
     return found
   }
@@ -22,15 +22,15 @@ export function createDialogs(getNumber: (window: DesktopWindow) => number | und
 
   return {
     async showOpenDialog(options, parent) {
-      const filePaths = await getDialogs().open(attach(options, parent))
+      const filePaths = await (await getDialogs()).open(attach(options, parent))
       return { canceled: !filePaths.length, filePaths }
     },
     async showSaveDialog(options, parent) {
-      const filePath = await getDialogs().save(attach(options, parent))
+      const filePath = await (await getDialogs()).save(attach(options, parent))
       return { canceled: !filePath, filePath }
     },
     async showQuestion(options, parent) {
-      return { response: (await getDialogs().ask(attach(options, parent))) ? 1 : 0 }
+      return { response: (await (await getDialogs()).ask(attach(options, parent))) ? 1 : 0 }
     },
   }
 }

@@ -1,6 +1,5 @@
-import { execFileSync } from 'node:child_process'
 import type { FileFilter, OpenDialogOptions } from '#shared/windows/fileDialogs'
-import { runProgram } from '../system/runProgram.ts'
+import { NO_LIMIT, runProgram } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
 /** The dialogs of GNOME, which most other desktops have too. */
@@ -52,30 +51,27 @@ const kdialogDialogs: SystemDialogs = {
   },
 }
 
-/** The dialogs that belong to the user's desktop, else those that are there. */
-export function getLinuxDialogs(): SystemDialogs | undefined {
+/** The dialogs that belong to the user's desktop, else those that work. */
+export async function findLinuxDialogs(): Promise<SystemDialogs | undefined> {
   const known = { zenity: zenityDialogs, kdialog: kdialogDialogs }
   const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')
   const names = isKde ? (['kdialog', 'zenity'] as const) : (['zenity', 'kdialog'] as const)
-  const installed = names.find((name) => {
-    try {
-      execFileSync(name, ['--version'], { stdio: 'ignore' })
-      return true
-    } catch {
-      return false
-    }
-  })
-  return installed && known[installed]
+  for (const name of names) {
+    if ((await runProgram(name, ['--version'], { limit: VERSION_PATIENCE })).code === 0) return known[name]
+  }
+  return undefined
 }
 
+/** The user waits for the dialog. In milliseconds. */
+const VERSION_PATIENCE = 3000
 /** The exit code with which both programs say that the user gave up. */
 const CANCELLED = 1
 
 /** What the user chose; nothing when the dialog was cancelled. */
 async function run(program: string, args: string[], env?: Record<string, string>): Promise<string | undefined> {
-  let result = await runProgram(program, args, env)
+  let result = await runProgram(program, args, { env, limit: NO_LIMIT })
   // Where the user's locale is not installed, texts with letters beyond ASCII are refused.
-  if (result.code > CANCELLED) result = await runProgram(program, args, { ...env, LC_ALL: 'C.UTF-8' })
+  if (result.code > CANCELLED) result = await runProgram(program, args, { env: { ...env, LC_ALL: 'C.UTF-8' }, limit: NO_LIMIT })
   if (result.code === 0) return result.output
   if (result.code === CANCELLED) return undefined
   throw new Error(`The dialog of ${program} could not be shown: ${result.errors || `it ended with code ${result.code}`}`)

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { dirname, isAbsolute } from 'node:path'
-import { runAppleScript } from '../system/runProgram.ts'
+import { NO_LIMIT, runAppleScript } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
 const PREAMBLE = `
@@ -60,6 +60,6 @@ function findStart(path = ''): string | undefined {
 
 /** A cancelled dialog ends its script with an error. */
 async function run(script: string, options: Record<string, unknown>): Promise<string[]> {
-  const { code, output } = await runAppleScript(script, [JSON.stringify(options)])
+  const { code, output } = await runAppleScript(script, [JSON.stringify(options)], NO_LIMIT)
   return code === 0 ? JSON.parse(output) : []
 }

@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path'
 import type { FileFilter } from '#shared/windows/fileDialogs'
-import { runPowerShell } from '../system/runProgram.ts'
+import { NO_LIMIT, runPowerShell } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
 /**
@@ -48,26 +48,23 @@ export const windowsDialogs: SystemDialogs = {
       TARQ_FILTER: toFilter(filters),
       TARQ_MULTIPLE: properties.includes('multiSelections') ? '1' : '',
     }
-    const { output } = await runPowerShell(properties.includes('openDirectory') ? FOLDER : FILE, values)
+    const { output } = await runPowerShell(properties.includes('openDirectory') ? FOLDER : FILE, values, NO_LIMIT)
     return output.split(/\r?\n/).filter((line) => line)
   },
   async save({ title, message, defaultPath = '', filters = [] }) {
-    const { output } = await runPowerShell(FILE, {
+    const values = {
       TARQ_KIND: 'Save',
       TARQ_TITLE: title ?? message ?? '',
       TARQ_FOLDER: defaultPath && dirname(defaultPath),
       TARQ_FILE: basename(defaultPath),
       TARQ_FILTER: toFilter(filters),
-    })
+    }
+    const { output } = await runPowerShell(FILE, values, NO_LIMIT)
     return output || undefined
   },
   async ask({ title, message, buttons: [refuse, agree] }) {
-    const { output } = await runPowerShell(QUESTION, {
-      TARQ_TITLE: title,
-      TARQ_MESSAGE: message,
-      TARQ_AGREE: agree,
-      TARQ_REFUSE: refuse,
-    })
+    const values = { TARQ_TITLE: title, TARQ_MESSAGE: message, TARQ_AGREE: agree, TARQ_REFUSE: refuse }
+    const { output } = await runPowerShell(QUESTION, values, NO_LIMIT)
     return output === 'Yes'
   },
 }

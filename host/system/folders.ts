@@ -1,10 +1,10 @@
-import { execFileSync } from 'node:child_process'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { SystemFolder } from '../DesktopHost.ts'
+import type { SystemFolder, UserFolder } from '../DesktopHost.ts'
 import { readRegistryText } from './readRegistryText.ts'
+import { runProgram } from './runProgram.ts'
 
-/** The names of the folders that users may move: as the desktop's own helper, and the Windows registry, know them. */
+/** Their names, as the desktop's own helper, and the Windows registry, know them. */
 const USER_FOLDERS = {
   desktop: { name: 'Desktop', xdg: 'DESKTOP', registry: 'Desktop' },
   downloads: { name: 'Downloads', xdg: 'DOWNLOAD', registry: '{374DE290-123F-4565-9164-39C4925E467B}' },
@@ -22,19 +22,14 @@ export function getSystemFolder(folder: SystemFolder): string {
       if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
       if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
       return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
-    case 'desktop':
-    case 'downloads':
-      return getUserFolder(USER_FOLDERS[folder])
   }
 }
 
-function getUserFolder({ name, xdg, registry }: { name: string; xdg: string; registry: string }): string {
+export async function findUserFolder(folder: UserFolder): Promise<string> {
+  const { name, xdg, registry } = USER_FOLDERS[folder]
   const standard = join(homedir(), name)
-  try {
-    if (process.platform === 'linux') return execFileSync('xdg-user-dir', [xdg], { encoding: 'utf8' }).trim() || standard
-    if (process.platform === 'win32') return readRegistryText(REGISTRY_KEY, registry) || standard
-  } catch {
-    // Without the helper nobody can have moved the folder by it.
-  }
+  // Without the helper nobody can have moved the folder by it.
+  if (process.platform === 'linux') return (await runProgram('xdg-user-dir', [xdg])).output || standard
+  if (process.platform === 'win32') return (await readRegistryText(REGISTRY_KEY, registry).catch(() => '')) || standard
   return standard
 }

@@ -9,9 +9,9 @@ const NAME = '\\Jürgen & Юля’s 100% 桌面\\OneDrive - a name that goes on
 test.runIf(hasRegistry).each([
   ['REG_SZ', `D:${NAME}`, `D:${NAME}`],
   ['REG_EXPAND_SZ', `%USERPROFILE%${NAME}`, process.env.USERPROFILE + NAME],
-])('a text of the kind %s is read with all its letters', (kind, stored, expected) => {
+])('a text of the kind %s is read with all its letters', async (kind, stored, expected) => {
   execFileSync('reg', ['add', KEY, '/v', 'Desktop', '/t', kind, '/d', stored, '/f'])
   onTestFinished(() => void execFileSync('reg', ['delete', KEY, '/f']))
-  expect(readRegistryText(KEY, 'Desktop')).toBe(expected)
-  expect(readRegistryText(KEY, 'Desk')).toBe('')
+  expect(await readRegistryText(KEY, 'Desktop')).toBe(expected)
+  expect(await readRegistryText(KEY, 'Desk')).toBe('')
 })

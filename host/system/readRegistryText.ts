@@ -1,12 +1,12 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { runProgram } from './runProgram.ts'
 
 /** A text of the Windows registry, with the variables in it filled in; empty when the key has none of that name. */
-export function readRegistryText(key: string, name: string): string {
+export async function readRegistryText(key: string, name: string): Promise<string> {
   const start = `"${name}"=`.toLowerCase()
-  const lines = exportKey(key).replace(/\\\r\n +/g, '').split('\r\n')
+  const lines = (await exportKey(key)).replace(/\\\r\n +/g, '').split('\r\n')
   const value = lines.find((line) => line.toLowerCase().startsWith(start))?.slice(start.length) ?? ''
   if (value.startsWith('"')) return value.slice(1, -1).replace(/\\(.)/g, '$1')
   // One that may hold variables is written byte by byte, as "hex(2):25,00,…".
@@ -15,13 +15,13 @@ export function readRegistryText(key: string, name: string): string {
 }
 
 /** By way of a file: what `reg` prints is in the code page of the console, which lacks most letters. */
-function exportKey(key: string): string {
-  const folder = mkdtempSync(join(tmpdir(), 'registry-'))
+async function exportKey(key: string): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'registry-'))
   try {
     const file = join(folder, 'key.reg')
-    execFileSync('reg', ['export', key, file], { stdio: 'ignore', windowsHide: true })
-    return readFileSync(file, 'utf16le')
+    await runProgram('reg', ['export', key, file])
+    return await readFile(file, 'utf16le')
   } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 }

@@ -1,15 +1,18 @@
 import { runProgram } from './runProgram.ts'
 
+/** The first window waits for the answer, and its page learns the colours by itself a moment later. In milliseconds. */
+const PATIENCE = 1500
 const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize'
 
 /** Whether the system shows dark colours, asked of the system itself: no page is there yet that could tell. */
 export async function isSystemDark(): Promise<boolean> {
+  const ask = async (program: string, ...args: string[]) => (await runProgram(program, args, { limit: PATIENCE })).output
   switch (process.platform) {
     case 'win32':
-      return /0x0\s*$/.test((await runProgram('reg', ['query', WINDOWS_KEY, '/v', 'AppsUseLightTheme'])).output)
+      return /0x0\s*$/.test(await ask('reg', 'query', WINDOWS_KEY, '/v', 'AppsUseLightTheme'))
     case 'darwin':
-      return (await runProgram('defaults', ['read', '-g', 'AppleInterfaceStyle'])).output === 'Dark'
+      return (await ask('defaults', 'read', '-g', 'AppleInterfaceStyle')) === 'Dark'
     default:
-      return (await runProgram('gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme'])).output.includes('dark')
+      return (await ask('gsettings', 'get', 'org.gnome.desktop.interface', 'color-scheme')).includes('dark')
   }
 }

@@ -75,7 +75,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   }
 
   async getDesktopDirectory() {
-    return this.app.host.getPath('desktop')
+    return this.app.host.findUserFolder('desktop')
   }
 
   async getGameDataDirectory() {
@@ -94,7 +94,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   async makeDesktopShortcut() {
     if (this.app.platform.os !== 'windows') return false
     const { host, shell } = this.app
-    return shell.createShortcut(join(host.getPath('desktop'), 'Ostrel.lnk'), {})
+    return shell.createShortcut(join(await host.findUserFolder('desktop'), 'Ostrel.lnk'), {})
   }
 
   // Two looks at once at a folder that is not there yet would take it for one that cannot be made.

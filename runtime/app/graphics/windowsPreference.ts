@@ -1,5 +1,4 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
+import { runProgram } from '#host/system/runProgram'
 
 const KEY = String.raw`HKEY_CURRENT_USER\SOFTWARE\Microsoft\DirectX\UserGpuPreferences`
 
@@ -10,7 +9,11 @@ export enum GraphicsPreference {
 }
 
 /** @param reg the system's registry tool. The key is the user's own, so nobody has to be asked. */
-const run = async (args: string[], reg = 'reg') => (await promisify(execFile)(reg, args, { windowsHide: true })).stdout
+async function run(args: string[], reg = 'reg'): Promise<string> {
+  const { code, output, errors } = await runProgram(reg, args)
+  if (code !== 0) throw new Error(errors || `${reg} ended with code ${code}`)
+  return output
+}
 
 /** What is recorded for a program. Fails when nothing is. */
 export const queryGPUStatus = (javaPath: string, reg?: string) => run(['QUERY', KEY, '/v', javaPath], reg)

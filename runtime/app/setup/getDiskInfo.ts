@@ -1,22 +1,20 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
+import { runProgram } from '#host/system/runProgram'
 import type { Drive } from '#shared/setup/gameDataFolder'
 
-const run = promisify(execFile)
+/** The setup page waits for the answer, which never comes where a network drive is lost. In milliseconds. */
+const PATIENCE = 4000
 
-/** The drives of this machine. Takes seconds on some, and for ever where a network drive does not answer. */
-export async function getDiskInfo(signal?: AbortSignal): Promise<Drive[]> {
+/** The drives of this machine. Fails when the system does not tell them. */
+export async function getDiskInfo(): Promise<Drive[]> {
   if (process.platform === 'win32') {
     // Whatever the user's profile prints would stand before the list.
-    const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', POWERSHELL_QUERY], { windowsHide: true, signal })
-    return parsePowerShellDrives(stdout)
+    const args = ['-NoProfile', '-NonInteractive', '-Command', POWERSHELL_QUERY]
+    return parsePowerShellDrives((await runProgram('powershell.exe', args, { limit: PATIENCE })).output)
   }
   // It also fails when there is a single drive that the user may not see. The others are listed all the same.
-  const { stdout } = await run('df', ['-Pk'], { signal }).catch((error) => {
-    if (error.stdout) return error
-    throw error
-  })
-  return parseDriveTable(stdout)
+  const { code, output, errors } = await runProgram('df', ['-Pk'], { limit: PATIENCE })
+  if (!output) throw new Error(`df lists no drives: ${errors || `it ended with code ${code}`}`)
+  return parseDriveTable(output)
 }
 
 // Without "@", a machine with a single drive would give no list.

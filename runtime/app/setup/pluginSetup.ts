@@ -5,7 +5,6 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import { getDiskInfo } from './getDiskInfo.ts'
 
-const DRIVES_TIMEOUT = 4000
 const FOLDER_NAME = '.minecraftx'
 
 /** In bytes. Drives with less have no room for a game, and systems have many that are tiny. */
@@ -18,7 +17,7 @@ export function pluginSetup(app: LauncherApp) {
   async function getDrives(): Promise<Drive[]> {
     const startedAt = Date.now()
     try {
-      return await getDiskInfo(AbortSignal.timeout(DRIVES_TIMEOUT))
+      return await getDiskInfo()
     } catch (error) {
       logger.warn('Failed to get drives', error)
       return []

@@ -11,7 +11,7 @@ import { APP_INSTALLER_FILE, DOWNLOAD_PAGE } from '../../network/services.ts'
 /** Gives the Windows App Installer the file by which it updates the launcher. The launcher ends, to be out of its way. */
 export const downloadAppInstallerTask = (app: LauncherApp) =>
   task('downloadAppInstaller', async function () {
-    const destination = join(app.host.getPath('downloads'), 'Ostrel.appinstaller')
+    const destination = join(await app.host.findUserFolder('downloads'), 'Ostrel.appinstaller')
     const options = await app.registry.get(kDownloadOptions)
     await this.yield(new DownloadTask({ ...options, url: APP_INSTALLER_FILE, destination }))
     app.shell.showItemInFolder(destination)

@@ -1,11 +1,8 @@
-import { execFile } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { delimiter, isAbsolute, join } from 'node:path'
-import { promisify } from 'node:util'
+import { runProgram } from '#host/system/runProgram'
 import type { Platform } from '../../core/LauncherApp.ts'
-
-const run = promisify(execFile)
 
 type System = Pick<Platform, 'os'>
 
@@ -73,6 +70,6 @@ async function readRegistry(): Promise<string[]> {
 
 /** The lines that a program prints; none when it fails. */
 async function ask(program: string, ...args: string[]): Promise<string[]> {
-  const { stdout } = await run(program, args, { windowsHide: true }).catch(() => ({ stdout: '' }))
-  return stdout.split(/\r?\n/)
+  const { code, output } = await runProgram(program, args)
+  return code === 0 ? output.split(/\r?\n/) : []
 }

@@ -1,9 +1,8 @@
-import { execFile, type ExecFileOptions } from 'node:child_process'
 import { constants } from 'node:fs'
 import { access, chmod, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { promisify } from 'node:util'
 import { getFullLocale } from '#host/system/getFullLocale'
+import { runProgram } from '#host/system/runProgram'
 import { JavaPathState } from '#shared/services/JavaService'
 import type { LauncherApp, Platform } from '../../core/LauncherApp.ts'
 import { isSystemError, missing } from '../../files/presence.ts'
@@ -13,11 +12,7 @@ import { parseJavaVersion, type JavaVersionNumber } from './parseJavaVersion.ts'
 import { JAVA_PROXY_CLASS } from './probe/javaProxyClass.ts'
 
 /** A Java that answers needs far less; a broken one may never end. */
-const TIMEOUT = 30_000
-
-// On Windows, a file that is no program is refused at once, and not by the promise.
-const run = async (path: string, args: string[], options?: ExecFileOptions) =>
-  promisify(execFile)(path, args, { ...options, encoding: 'utf8', timeout: TIMEOUT, windowsHide: true })
+const PATIENCE = 30_000
 
 type DataFolder = Pick<LauncherApp, 'appDataPath'>
 
@@ -27,8 +22,8 @@ export interface FoundJava extends JavaVersionNumber {
 
 /** Runs an executable to learn which Java it is; nothing when it is none, or does not work. */
 export async function resolveJava(path: string): Promise<FoundJava | undefined> {
-  const output = await run(path, ['-version']).catch(() => undefined)
-  const version = output && parseJavaVersion(output.stderr)
+  const { code, errors } = await runProgram(path, ['-version'], { limit: PATIENCE })
+  const version = code === 0 ? parseJavaVersion(errors) : undefined
   return version && { path, ...version }
 }
 
@@ -84,10 +79,11 @@ export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(app
 /** The architecture for which a Java was built. Fails when it cannot run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
-  const env = { ...process.env, ...getFullLocale() }
   // Named, because the environment may lead Java to look for classes elsewhere.
-  const { stdout } = await run(path, ['-cp', '.', 'JavaProxy', '-jvm_info'], { cwd: app.appDataPath, env })
-  const { java_arch: bits, os_arch: processor } = JSON.parse(stdout)
+  const args = ['-cp', '.', 'JavaProxy', '-jvm_info']
+  const { code, output, errors } = await runProgram(path, args, { cwd: app.appDataPath, env: getFullLocale(), limit: PATIENCE })
+  if (code !== 0) throw new Error(`${path} does not run: ${errors || `it ended with code ${code}`}`)
+  const { java_arch: bits, os_arch: processor } = JSON.parse(output)
   if (processor === 'aarch64') return 'arm64'
   return { 32: 'x86', 64: 'x64' }[bits as string] ?? bits
 }

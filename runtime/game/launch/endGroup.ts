@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process'
+import { runProgram } from '#host/system/runProgram'
 
 /**
  * Ends a program with all that it has started, as with a profiler in front of the game: alone, it would leave the game
@@ -9,7 +9,7 @@ export async function endGroup(pid: number, isForced: boolean): Promise<boolean>
   if (process.platform === 'win32') {
     // Windows knows no groups, but trees.
     const args = ['/PID', String(pid), '/T', ...(isForced ? ['/F'] : [])]
-    return new Promise((resolve) => execFile('taskkill', args, { windowsHide: true }, (error) => resolve(!error)))
+    return (await runProgram('taskkill', args)).code === 0
   }
   try {
     // Games are started apart from the launcher, so that each leads a group of its own.

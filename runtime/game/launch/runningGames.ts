@@ -1,12 +1,9 @@
-import { execFile } from 'node:child_process'
 import { readFile, readlink, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
+import { runProgram } from '#host/system/runProgram'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 import { isInside } from '../../files/resolveInside.ts'
-
-const run = promisify(execFile)
 
 /** What the next launcher has to know of a game that outlives this one. Only who plays it is offered to end it. */
 interface RunningGame extends Pick<LaunchRequest, 'gameDirectory' | 'version' | 'user'> {
@@ -52,8 +49,7 @@ async function isSameProcess({ pid, startTime, gameDirectory }: RunningGame): Pr
     process.platform === 'win32'
       ? ['powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', `(Get-Process -Id ${pid}).StartTime.ToUniversalTime().ToString('o')`]]
       : ['ps', ['-o', 'lstart=', '-p', `${pid}`]]
-  const { stdout } = await run(program as string, args as string[], { windowsHide: true, env: { ...process.env, LC_ALL: 'C', TZ: 'UTC' } }).catch(() => ({ stdout: '' }))
-  const text = stdout.trim()
+  const text = (await runProgram(program as string, args as string[], { env: { LC_ALL: 'C', TZ: 'UTC' } })).output.trim()
   return Math.abs(Date.parse(text.endsWith('Z') ? text : `${text} UTC`) - startTime) < MAX_DELAY
 }
 

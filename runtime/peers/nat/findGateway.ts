@@ -1,13 +1,11 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
 import { gateway4async } from 'default-gateway'
+import { runProgram } from '#host/system/runProgram'
 
 /** The address of the router that leads to the internet. Fails where there is none. */
 export async function findGateway(): Promise<string> {
   if (process.platform !== 'win32') return (await gateway4async()).gateway
   // The library asks "wmic", which Windows 11 no longer brings along.
-  const { stdout } = await promisify(execFile)('route', ['print', '-4', '0.0.0.0'], { windowsHide: true })
-  return parseRouteTable(stdout)
+  return parseRouteTable((await runProgram('route', ['print', '-4', '0.0.0.0'])).output)
 }
 
 /** Of what Windows prints, only the numbers are the same in every language: destination, mask, router, own address, cost. */

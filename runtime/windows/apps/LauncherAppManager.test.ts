@@ -53,7 +53,7 @@ function createManager(os = 'windows') {
     platform: { os },
     appDataPath: folder,
     builtinAppManifest: builtin,
-    host: { dialogs: { showQuestion }, getPath: (name: string) => (name === 'desktop' ? join(folder, name) : folder) },
+    host: { dialogs: { showQuestion }, getPath: () => folder, findUserFolder: async (name: string) => join(folder, name) },
     protocol,
     fetch,
   })

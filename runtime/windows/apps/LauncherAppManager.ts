@@ -10,7 +10,7 @@ import type { LauncherAppController } from '../LauncherAppController.ts'
 import { getAppRoot, getAppsFolder } from './appFolders.ts'
 import { createAppRecord, readAppRecord, writeAppRecord, type WebManifest } from './appRecord.ts'
 import { findManifestLink } from './findManifestLink.ts'
-import { getShortcutFolders, removeShortcuts, writeShortcut } from './shortcuts.ts'
+import { findShortcutFolders, removeShortcuts, writeShortcut } from './shortcuts.ts'
 
 /** Installs, starts and removes launcher apps: pages that can take the place of the built-in ones. */
 export class LauncherAppManager {
@@ -96,7 +96,7 @@ export class LauncherAppManager {
 
     const app = createAppRecord(url, await this.getAppInfo(url))
     await writeAppRecord(getAppRoot(this.app, url), app)
-    const { desktop, startMenu } = getShortcutFolders(this.app)
+    const { desktop, startMenu } = await findShortcutFolders(this.app)
     if (options.createDesktopShortcut) void writeShortcut(desktop, app)
     if (options.createStartMenuShortcut) void writeShortcut(startMenu, app)
     return app
@@ -110,7 +110,7 @@ export class LauncherAppManager {
     }
     if (this.app.platform.os === 'windows') {
       const app = await this.tryGetInstalledApp(url).catch(() => undefined)
-      if (app) await Promise.all(Object.values(getShortcutFolders(this.app)).map((folder) => removeShortcuts(folder, app)))
+      if (app) await Promise.all(Object.values(await findShortcutFolders(this.app)).map((folder) => removeShortcuts(folder, app)))
     }
     await removeFolder(getAppRoot(this.app, url))
     if ((await this.getDefaultApp()) === url) await this.setDefaultApp(this.app.builtinAppManifest.url)
@@ -154,7 +154,7 @@ export class LauncherAppManager {
       return
     }
     const app = await this.getInstalledApp(url)
-    for (const folder of Object.values(getShortcutFolders(this.app))) void writeShortcut(folder, app)
+    for (const folder of Object.values(await findShortcutFolders(this.app))) void writeShortcut(folder, app)
   }
 
   private isBuiltin(url: string) {

@@ -6,9 +6,9 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { toLine } from './appRecord.ts'
 
 /** The places where Windows shows shortcuts. */
-export function getShortcutFolders({ host }: LauncherApp) {
+export async function findShortcutFolders({ host }: LauncherApp) {
   return {
-    desktop: host.getPath('desktop'),
+    desktop: await host.findUserFolder('desktop'),
     startMenu: join(host.getPath('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs'),
   }
 }
