@@ -222,7 +222,6 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 
   async watchModpackFolder() {
     const folder = this.getPath('modpacks')
-    // What fails from here on fails until the next start.
     await makeFolder(folder)
     return this.states.registerOrGet<ResourceState>('modpacks', async ({ doAsyncOperation }) => {
       const watcher = this.resources.watch(folder, 'modpacks', (job) => doAsyncOperation(job()))

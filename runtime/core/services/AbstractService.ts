@@ -39,11 +39,12 @@ export abstract class AbstractService extends EventEmitter {
     return this.app.minecraftDataPath
   }
 
-  /** Runs the initializer once; every call shares its outcome, a failure too. */
+  /** Runs the initializer once; calls made meanwhile share its outcome. After a failure, the next one begins anew. */
   initialize(): Promise<void> {
     if (!this.initializeSignal) {
       this.initializeSignal = createPromiseSignal()
       this.initializeSignal.accept(this.#runInitializer())
+      this.initializeSignal.promise.catch(() => (this.initializeSignal = undefined))
     }
     return this.initializeSignal.promise
   }

@@ -79,13 +79,14 @@ test('calls of a single-flight method share a run, and its failure, but not the 
   expect(logger.log).toHaveBeenCalledWith('Acquire singleton FileService.fetch(broken)')
 })
 
-test('a service is initialised once, and stays failed when that fails', async () => {
-  const initialize = vi.fn(async () => {
-    throw new Error('no database')
-  })
+test('a service is initialised once, and anew after a failure', async () => {
+  const initialize = vi.fn(async () => {}).mockRejectedValueOnce(new Error('no database'))
   const service = new FileService(app, initialize)
-  for (let call = 0; call < 2; call++) await expect(service.initialize()).rejects.toThrow('no database')
+  const first = await Promise.allSettled([service.initialize(), service.initialize()])
+  expect(first.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   expect(initialize).toHaveBeenCalledTimes(1)
+  for (let call = 0; call < 2; call++) await service.initialize()
+  expect(initialize).toHaveBeenCalledTimes(2)
   expect(logger.error).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'ServiceInitializeError' }))
   await new FileService(app).initialize()
 })

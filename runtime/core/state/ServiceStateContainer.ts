@@ -46,7 +46,7 @@ export class ServiceStateContainer<State extends object = any> {
     return this.ready.promise
   }
 
-  /** Runs the factory; a failed one is not tried again. */
+  /** Runs the factory. When that fails, this container is of no use any more: whoever asks next gets another. */
   async load(factory: StateFactory<State>) {
     try {
       const [state, dispose, revalidate] = await factory(this)
@@ -54,6 +54,7 @@ export class ServiceStateContainer<State extends object = any> {
       this.revalidator = revalidate
       this.share(state)
     } catch (error) {
+      this.unregister()
       this.ready.reject(error)
     }
   }

@@ -119,7 +119,11 @@ export class ServiceStateManager {
   }
 
   private createContainer<State extends object>(id: string, isStatic = false): ServiceStateContainer<State> {
-    const container = new ServiceStateContainer<State>(id, () => this.containers.delete(id), isStatic)
+    const unregister = () => {
+      // Another may have taken its place.
+      if (this.containers.get(id) === container) this.containers.delete(id)
+    }
+    const container = new ServiceStateContainer<State>(id, unregister, isStatic)
     this.containers.set(id, container)
     return container
   }

@@ -28,6 +28,8 @@ class StateService extends AbstractService {
   readonly scanMods = vi.fn(async () => {})
   gate = createPromiseSignal()
 
+  readonly missing = new Set(['broken'])
+
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(ServiceStateManager) readonly states: ServiceStateManager,
@@ -42,7 +44,7 @@ class StateService extends AbstractService {
 
   async watchMods(path: string) {
     return this.states.registerOrGet(`instance-mods://${path}`, async ({ defineAsyncOperation }) => {
-      if (path === 'broken') throw new Error('no such folder')
+      if (this.missing.has(path)) throw new Error('no such folder')
       return [new ResourceState(), this.disposeMods, defineAsyncOperation(this.scanMods)]
     })
   }
@@ -253,6 +255,8 @@ test('what goes wrong with a state is told to whom it concerns', async () => {
   const { window, service: channel } = open()
   const { invoke } = window.connection
   for (let call = 0; call < 2; call++) await expect(channel.call('watchMods', 'broken')).rejects.toMatchObject({ message: 'no such folder' })
+  service.missing.clear()
+  expect(await channel.call('watchMods', 'broken')).toMatchObject({ files: [] })
   await expect(channel.call('getUnregistered')).rejects.toMatchObject({ message: 'Unregistered state!' })
   await expect(channel.call('getServers')).rejects.toThrow('Unknown state object ServerInfoState!')
   await settle()

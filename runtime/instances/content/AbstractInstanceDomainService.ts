@@ -94,7 +94,6 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     // A link that the player made leads elsewhere, and stays.
     if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await rm(folder)
     await requireFolder(instancePath)
-    // What fails from here on fails until the next start.
     await readdirEnsured(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
       const lock = this.mutex.of(LockKey.instance(instancePath))

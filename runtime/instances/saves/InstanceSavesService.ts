@@ -116,7 +116,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         parked.clear()
       }
 
-      // What the system does not let go must not keep the worlds from the player until the next start.
+      // What the system does not let go must not keep the worlds from the player.
       await getSaves(instancePath).clean().catch(this.error)
       const watcher = watchFiles(instancePath, ['saves/*/level.dat'], onChange, this.error)
       this.launch.on('minecraft-exit', onExit)
