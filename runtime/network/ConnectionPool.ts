@@ -10,6 +10,11 @@ const FIRST_CONNECTIONS = 6
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
+/** A request option: how long the head of an answer may take, connecting included, in milliseconds. The time in a queue is free. */
+export interface AnswerTimeoutOption {
+  answerTimeout?: number
+}
+
 /**
  * The connections to one origin, each with one request at a time. The HTTP client has such a pool too, but fixes its
  * limit when the pool is made, while this one follows the settings.
@@ -20,7 +25,7 @@ export class ConnectionPool {
   private readonly queue: QueuedRequest[] = []
   /** Clients whose open connection has answered a request. */
   private readonly reused = new WeakSet<Client>()
-  /** Clients that could not connect. */
+  /** Clients that could not connect, or whose server took too long to answer. */
   private readonly failed = new WeakSet<Client>()
   /** How many connections are worth their cost, as far as is known. */
   private worthwhile = FIRST_CONNECTIONS
@@ -106,7 +111,13 @@ export class ConnectionPool {
 
   private send(client: Client, request: QueuedRequest) {
     const { options, handler } = request
-    const exchange = new Exchange(handler, (error) => {
+    const giveUp = () => {
+      this.failed.add(client)
+      void client.destroy(new errors.HeadersTimeoutError())
+    }
+    const timer = options.answerTimeout && setTimeout(giveUp, options.answerTimeout)
+    const exchange = new Exchange(handler, () => clearTimeout(timer), (error) => {
+      clearTimeout(timer)
       // The server may close an unused connection at the very moment when the next request sets out on it.
       const isLost = this.reused.delete(client) && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
       if (isLost) this.queue.unshift(request)
@@ -135,17 +146,18 @@ const isRepeatable = ({ method, body }: Dispatcher.DispatchOptions) => (method =
 const isClosedConnection = (error?: Error) => ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE'].includes((error as NodeJS.ErrnoException)?.code ?? '')
 
 interface QueuedRequest {
-  options: Dispatcher.DispatchOptions
+  options: Dispatcher.DispatchOptions & AnswerTimeoutOption
   handler: Dispatcher.DispatchHandler
 }
 
-/** Passes an answer on, and tells when it has ended. */
+/** Passes an answer on, and tells when it has begun and ended. */
 class Exchange implements Dispatcher.DispatchHandler {
   controller!: Dispatcher.DispatchController
   isAnswered = false
 
   constructor(
     private readonly handler: Dispatcher.DispatchHandler,
+    private readonly onAnswer: () => void,
     private readonly onEnd: (error?: Error) => void,
   ) {}
 
@@ -156,6 +168,7 @@ class Exchange implements Dispatcher.DispatchHandler {
 
   onResponseStart(...response: Parameters<NonNullable<Dispatcher.DispatchHandler['onResponseStart']>>) {
     this.isAnswered = true
+    this.onAnswer()
     this.handler.onResponseStart?.(...response)
   }
 

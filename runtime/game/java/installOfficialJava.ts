@@ -42,6 +42,9 @@ function normalizeUrls(url: string, mirrors: string[]): string[] {
   return [...new Set([...mirrors.map((mirror) => replaceHost(url, mirror)), url])]
 }
 
+/** There are other addresses, and other makers of Java. In milliseconds. */
+const PATIENCE = 10_000
+
 /** Finds the latest release of a runtime; nothing when the game's makers offer it for other systems only. */
 export async function getOfficialJavaManifest(
   send: typeof fetch,
@@ -51,7 +54,7 @@ export async function getOfficialJavaManifest(
 ): Promise<JavaRuntimeEntry | undefined> {
   for (const url of normalizeUrls(JAVA_RUNTIMES, mirrors)) {
     try {
-      const response = await send(url)
+      const response = await send(url, { signal: AbortSignal.timeout(PATIENCE) })
       if (response.ok) return resolveTargetPlatform(await response.json(), platform)?.[component]?.[0]
     } catch {
       // The next address may answer.

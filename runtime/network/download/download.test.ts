@@ -109,16 +109,19 @@ describe('mirrors', () => {
     expect(digest(readFileSync(destination))).toBe(right.sha1)
   })
 
-  test('one that keeps silent is waited for once, and then asked after the others', async () => {
-    const dispatcher = agent.compose((dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 500 }, handler))
-    world.on('silent.test', () => ({ delay: Infinity }))
+  test('one that keeps silent is waited for once, and then asked after the others; a slow one gets its time in the end', async () => {
+    const dispatcher = agent.compose((dispatch) => (options: object, handler) => {
+      const limits = { headersTimeout: 3000, ...('answerTimeout' in options && { answerTimeout: 300 }) }
+      return dispatch({ ...options, ...limits } as never, handler)
+    })
+    world.on('silent.test', ({ url }) => ({ delay: url.pathname === '/slow' ? 1000 : Infinity, body: 'right' }))
     const { url } = world.offer('http://official.test/file', 'right')
     const urls = ['http://silent.test/1', 'http://silent.test/2', url]
     await get({ url: urls, dispatcher })
     await get({ url: urls, dispatcher })
     expect(asked()).toEqual(['/1 whole', '/file whole', '/file whole'])
-    await expect(get({ url: [...urls.slice(0, 2), 'http://official.test/nothing'], dispatcher })).rejects.toThrow()
-    expect(asked().slice(3)).toEqual(['/nothing whole', '/1 whole', '/2 whole'])
+    await get({ url: ['http://silent.test/slow', 'http://silent.test/2', 'http://official.test/nothing'], dispatcher })
+    expect(asked().slice(3)).toEqual(['/nothing whole', '/slow whole', '/2 whole', '/slow whole'])
   })
 
   test('when none does, all failures are told and the old file stays', async () => {

@@ -89,24 +89,29 @@ class FileDownload {
 
   private async downloadFromAny(file: OutputFile): Promise<void> {
     const failures: unknown[] = []
+    const asked = new Set<string>()
     for (const urls = [...this.urls]; urls.length > 0; ) {
       const url = takeNext(urls)
+      const isHurried = urls.length > 0 && !asked.has(url)
+      asked.add(url)
       try {
-        await this.downloadFrom(url, file)
-        return noteOutcome(url)
+        await this.downloadFrom(url, file, isHurried)
+        noteOutcome(url)
+        return
       } catch (error) {
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
-        noteOutcome(url, error)
-        failures.push(error)
+        // A server that is only slow gets its time once all others have failed.
+        if (!noteOutcome(url, error) || !isHurried) failures.push(error)
+        else if (!urls.includes(url)) urls.push(url)
       }
     }
     if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
     throw new AnyError('DownloadError', `There is no address to download ${this.options.destination} from`)
   }
 
-  private async downloadFrom(url: string, file: OutputFile): Promise<void> {
+  private async downloadFrom(url: string, file: OutputFile, isHurried: boolean): Promise<void> {
     const { headers, abortSignal, expectedTotal = 0, progressController, dispatcher, rangePolicy = defaultRangePolicy } = this.options
-    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl }
+    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl, isHurried }
     const report: ProgressController = (from, chunkSize, progress, total) =>
       progressController?.(from, chunkSize, progress, total || expectedTotal)
     await file.clear()

@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import type { AnswerTimeoutOption } from '../ConnectionPool.ts'
 import type { NoRetryOption } from '../retryDecision.ts'
 import { errors, type Dispatcher } from '../undici.ts'
 import type { Range } from './DefaultRangePolicy.ts'
@@ -12,6 +13,8 @@ export interface Transfer {
   abortSignal?: AbortSignal
   /** Whether silence is no reason to give up. */
   isPatient?: boolean
+  /** Whether another server may have the file. */
+  isHurried?: boolean
 }
 
 /** What the head of an answer tells. */
@@ -24,6 +27,8 @@ interface HeaderMetadata {
   acceptsRanges: boolean
 }
 
+/** How long a server may keep silent while there is another one, in milliseconds. */
+const HURRIED_PATIENCE = 10_000
 /** Chunks are joined to writes of about this size, since each write has its price. */
 const WRITE_SIZE = 512 * 1024
 /** How much of a body may wait for the disk before the server has to wait. */
@@ -56,13 +61,14 @@ export function getWithRange(
     const abort = () => receiver.stop(new errors.RequestAbortedError())
     abortSignal?.addEventListener('abort', abort)
 
-    const options: Dispatcher.DispatchOptions & NoRetryOption = {
+    const isFirst = range.end === -1
+    const options: Dispatcher.DispatchOptions & NoRetryOption & AnswerTimeoutOption = {
       origin: url.origin,
       path: url.pathname + url.search,
       method: 'GET',
-      headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
+      headers: isFirst ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
       noRetry,
-      ...(transfer.isPatient && { headersTimeout: 0, bodyTimeout: 0 }),
+      ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : isFirst && transfer.isHurried && { answerTimeout: HURRIED_PATIENCE }),
     }
     try {
       dispatcher.dispatch(options, receiver)

@@ -21,9 +21,10 @@ export function takeNext(urls: string[]): string {
   return urls.splice(Math.max(index, 0), 1)[0]!
 }
 
-/** Remembers whether a server has kept silent. */
-export function noteOutcome(url: string, error?: unknown) {
+/** Remembers whether a server has kept silent, and tells it. */
+export function noteOutcome(url: string, error?: unknown): boolean {
   const isSilence = flattenErrors([error]).some((each) => TIMEOUTS.includes(Object(each).code))
   if (isSilence) silences.set(getOrigin(url), performance.now())
   else silences.delete(getOrigin(url))
+  return isSilence
 }
