@@ -13,6 +13,8 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
   const issuer = 'https://openid.example'
   const scopes = ['openid', 'offline_access', 'Yggdrasil.Server.Join', 'Yggdrasil.PlayerProfiles.Select']
   const selectedProfile = { ...player, properties: [{ name: 'uploadableTextures', value: 'skin' }] }
+  /** By how many seconds the players' clocks are ahead of the server's. */
+  const clock = { ahead: 0 }
   const provider = new Provider(issuer, {
     clients: [
       {
@@ -54,11 +56,18 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
       '/.well-known/openid-configuration': { userinfo_endpoint: undefined },
     }
     const change = changes[url.pathname]
-    const content = change ? JSON.stringify({ ...JSON.parse(text), ...change }) : text
+    const content = change ? JSON.stringify({ ...JSON.parse(text), ...change }) : text.replace(/(?<="id_token":"[^.]+\.)[^.]+/, makeOlder)
     return { status: answer.status, headers: { 'content-type': answer.headers.get('content-type') ?? '' }, body: content }
   })
 
+  /** Over a secure connection, nobody looks at the signature. */
+  const makeOlder = (claims: string) => {
+    const { iat, exp, ...others } = JSON.parse(Buffer.from(claims, 'base64url').toString())
+    return Buffer.from(JSON.stringify({ ...others, iat: iat - clock.ahead, exp: exp - clock.ahead })).toString('base64url')
+  }
+
   return {
+    clock,
     authority: `${issuer}/api/yggdrasil`,
     close: () => server.close(),
     async enterCode(userCode: string) {

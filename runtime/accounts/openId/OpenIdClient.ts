@@ -4,6 +4,7 @@ import { NetworkException } from '#shared/exceptions/Exception'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { joinSignals } from '#shared/util/joinSignals'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { getNormalizeException } from '../../core/errors/getNormalizeException.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
@@ -42,8 +43,11 @@ interface BrowserRequest {
   onOpen(address: string): void
 }
 
-/** With a clock that is off by minutes, a player could not sign in, and a renewal would fail after it has used up its token. */
-const CLOCK_TOLERANCE = 24 * 60 * 60
+/**
+ * In seconds. With a clock that is off, a player could not sign in, and a renewal would fail after it has used up its token.
+ * The tokens come from the server itself, as its certificate proves, so nobody has to look at how old they are.
+ */
+const CLOCK_TOLERANCE = 10 * 365 * 24 * 60 * 60
 
 /** Signs players in at any OpenID server, and keeps what renews it. */
 export class OpenIdClient {
@@ -93,7 +97,7 @@ export class OpenIdClient {
         signal?.throwIfAborted()
         if (expiry.aborted) throw new AnyError('DeviceCodeExpiredError', `Nobody has entered the code ${userCode} in time. Please try again.`)
         // The player may still be on their way to the page while a request gets lost.
-        if (error instanceof library.ResponseBodyError && error.status < 500) reveal(error)
+        if (!mayPass(error)) reveal(error)
       }
     }
   }
@@ -148,10 +152,16 @@ export class OpenIdClient {
     const library = await import('openid-client')
     const metadata = { [library.clockTolerance]: CLOCK_TOLERANCE }
     const configuration = new library.Configuration(server, clientId, metadata, library.None())
-    configuration[library.customFetch] = (address, { signal: timeout, ...options }) => {
-      return this.app.fetch(address, { ...options, signal: joinSignals(timeout, signal) } as RequestInit)
-    }
+    configuration[library.customFetch] = (address, { signal: timeout, ...options }) =>
+      this.#send(address, { ...options, signal: joinSignals(timeout, signal) } as RequestInit)
     return configuration
+  }
+
+  /** Reads the whole answer. The library would take one that breaks off for a mistake of the server. */
+  async #send(address: string, options: RequestInit): Promise<Response> {
+    const answer = await this.app.fetch(address, options)
+    const text = await answer.text().catch(async (error) => Promise.reject((await getNormalizeException(error.cause)) ?? error))
+    return Object.defineProperty(new Response(text || null, answer), 'url', { value: answer.url })
   }
 }
 
@@ -163,6 +173,11 @@ function readTokens(answer: TokenEndpointResponse & TokenEndpointResponseHelpers
     claims: answer.claims(),
     expiredAt: lifetime && Date.now() + lifetime * 1000,
   }
+}
+
+/** Whether the next request may fare better: the network has failed, or the server has trouble. */
+function mayPass({ code, status, cause }: any): boolean {
+  return cause instanceof NetworkException || code === 'OAUTH_TIMEOUT' || (status ?? cause?.status) >= 500
 }
 
 /** The library hides a lost network, and what a server says, in errors that only tell that something went wrong. */

@@ -13,11 +13,12 @@ vi.mock('../../network/services.ts', async (load) => ({
   OPENID_CLIENT_IDS: 'elsewhere.example=other, openid.example=launcher-id',
 }))
 
-test('a player signs in at a server with a code, though it wants to be asked less and a request gets lost, and is renewed', async () => {
+test('a player signs in at a server with a code, though it wants to be asked less, a request gets lost and the date is wrong, and is renewed', async () => {
   const world = await World.start()
   const { dispatcher } = world
   const alex = { id: '0'.repeat(32), name: 'Alex' }
   const server = await serveOpenId(world, 'launcher-id', alex)
+  server.clock.ahead = 400 * 24 * 60 * 60
   const installation = { appDataPath: createTestFolder(), secrets: new Map<string, string>(), dispatcher }
   const first = await startUserService(installation)
   await first.service.addYggdrasilService(server.authority)
