@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import './kit/look.css'
 import { hideBrokenPictures } from './kit/hideBrokenPictures.ts'
+import { keepAim } from './kit/keyboard/keepAim.ts'
 import { keepFocus } from './kit/keyboard/keepFocus.ts'
 import { nameDialogs } from './kit/nameDialogs.ts'
 import TextComponent from './kit/text/TextComponent.vue'
@@ -16,6 +17,7 @@ import { createMainRouter } from './window/routes.ts'
 
 hideBrokenPictures()
 keepContentInPlace()
+keepAim()
 keepFocus()
 nameDialogs()
 const app = createApp(MainWindow)

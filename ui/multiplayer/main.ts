@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import '../kit/look.css'
+import { keepAim } from '../kit/keyboard/keepAim.ts'
 import { keepFocus } from '../kit/keyboard/keepFocus.ts'
 import { nameDialogs } from '../kit/nameDialogs.ts'
 import { uiKit } from '../kit/uiKit.ts'
@@ -12,6 +13,7 @@ import MultiplayerWindow from './MultiplayerWindow.vue'
 // The page of the window that connects players.
 
 keepContentInPlace()
+keepAim()
 keepFocus()
 nameDialogs()
 const app = createApp(MultiplayerWindow)
