@@ -9,7 +9,9 @@ import type { SearchModel } from './useSearchModel.ts'
 /** What the markets have to add to a page's list. */
 export interface MarketSearch<File extends ProjectFile> {
   /** What they found, in the order to show. */
-  results: Ref<ProjectEntry<File>[]>
+  results: Readonly<Ref<ProjectEntry<File>[]>>
+  /** Changes when these answer another question, and not when there are only more of them. */
+  answers: Readonly<Ref<number>>
   /** What the user follows there. Worlds have none. */
   favorites?: Ref<ProjectEntry<File>[]>
   loading: Ref<boolean>

@@ -7,7 +7,7 @@ const list = (ids: string) => [...ids].map((id) => ({ id }))
 
 test('a list waits a moment for all markets, and then nothing in it moves', async () => {
   const [items, isAwaited, question] = [shallowRef(list('')), ref(true), ref('')]
-  const shown = useSteadyList(items, isAwaited, [question])
+  const { items: shown } = useSteadyList(items, isAwaited, [question])
   const read = async () => {
     await nextTick()
     return shown.value.map(({ id }) => id).join('')

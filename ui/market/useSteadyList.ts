@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { shallowRef, watch, type Ref } from 'vue'
+import { ref, shallowRef, watch, type Ref } from 'vue'
 
 /** So long, in milliseconds, the slowest market keeps the others waiting. */
 const PATIENCE = 1000
@@ -14,10 +14,12 @@ export function useSteadyList<Item extends { id: string }>(
   items: Readonly<Ref<Item[]>>,
   isAwaited: Readonly<Ref<boolean>>,
   question: Readonly<Ref<unknown>>[] = [],
-): Readonly<Ref<Item[]>> {
+): { items: Readonly<Ref<Item[]>>; answers: Readonly<Ref<number>> } {
   /** The list that was shown last, in the order in which the markets gave it. */
   let source = isAwaited.value ? [] : items.value
   const shown = shallowRef(source)
+  /** How often the list has begun anew. */
+  const answers = ref(0)
 
   let isNew = false
   watch(question, () => void (isNew = true))
@@ -29,12 +31,14 @@ export function useSteadyList<Item extends { id: string }>(
     if (items.value === source || (isAwaited.value && (mayWait.value || !items.value.length))) return
     source = items.value
     shown.value = isNew ? source : keepOrder(shown.value, source)
+    if (isNew) answers.value++
     isNew = false
   })
-  return shown
+  return { items: shown, answers }
 }
 
-function keepOrder<Item extends { id: string }>(shown: Item[], next: Item[]): Item[] {
+/** What is shown stays in its place, and what is new follows. */
+export function keepOrder<Item extends { id: string }>(shown: Item[], next: Item[]): Item[] {
   const places = new Map(shown.map(({ id }, place) => [id, place]))
   const getPlace = ({ id }: Item) => places.get(id) ?? shown.length
   return next.toSorted((one, other) => getPlace(one) - getPlace(other))

@@ -1,5 +1,6 @@
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
+import { keepOrder } from '../market/useSteadyList.ts'
 import type { ModGroupEntry } from './groups/modGroups.ts'
 
 /** What the list is narrowed to. */
@@ -22,10 +23,25 @@ export function listMods(
   })
 }
 
-/** The rows for what the markets offer. */
-export function listMarketMods(entries: Entry[], installedFirst: boolean): (Entry | UnsupportedTitle)[] {
-  const first = installedFirst ? entries.filter(({ installed }) => installed.length) : []
-  const others = installedFirst ? entries.filter(({ installed }) => !installed.length) : entries
-  const unsupported = others.filter((entry) => entry.unsupported)
-  return [...first, ...others.filter((entry) => !entry.unsupported), ...(unsupported.length ? (['unsupported', ...unsupported] as const) : [])]
+export interface MarketMods {
+  rows: (Entry | UnsupportedTitle)[]
+  /** The projects in their order. */
+  entries: Entry[]
+  answer: string
+}
+
+/**
+ * The rows for what the markets offer. What is installed may stand first, as it was when they answered. From then on, all
+ * stays where it is: whoever installs one project after the other has aimed at the next one already.
+ *
+ * @param answer names what they have answered, and how it is shown
+ * @param before what was listed last
+ */
+export function listMarketMods(entries: Entry[], installedFirst: boolean, answer: string, before?: MarketMods): MarketMods {
+  const isFirst = ({ installed }: Entry) => installedFirst && installed.length > 0
+  const isContinued = before?.answer === answer && before.entries.length > 0
+  const sorted = isContinued ? keepOrder(before.entries, entries) : [...entries.filter(isFirst), ...entries.filter((entry) => !isFirst(entry))]
+  const unsupported = sorted.filter((entry) => entry.unsupported && !isFirst(entry))
+  const supported = sorted.filter((entry) => !unsupported.includes(entry))
+  return { rows: [...supported, ...(unsupported.length ? (['unsupported', ...unsupported] as const) : [])], entries: sorted, answer }
 }

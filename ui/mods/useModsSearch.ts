@@ -33,6 +33,8 @@ export function useModsSearch(
 
   return {
     ...search,
+    /** Changes when the markets answer another question. */
+    answers: computed(() => market?.answers.value),
     items: useLocalizedEntries(search.items, locale),
     loading: computed(() => search.loading.value || local.loadingCached.value || isValidating.value),
     localFilter,

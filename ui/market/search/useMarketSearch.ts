@@ -54,8 +54,11 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
   const isSearching = computed(() => !!modrinth?.loading.value || curseforge.loading.value)
   const showsFavorites = computed(() => model.currentView.value === 'favorite')
 
+  const { items, answers } = useSteadyList(results, isSearching, question)
+
   return {
-    results: useSteadyList(results, isSearching, question),
+    results: items,
+    answers,
     favorites: favorites?.entries,
     loading: computed(() => isSearching.value || !!favorites?.loading.value),
     error: computed(() => (showsFavorites.value ? (account.userError.value ?? favorites?.error.value) : (modrinth?.error.value ?? curseforge.error.value))),
