@@ -29,7 +29,7 @@ test.each<[string, Partial<LaunchSituation>, string, string, { color?: string; i
   ['files wait', { findings: { ...lacking, filesIssue: issue } }, 'installFiles', 'install', { issues: 1 }],
   ['files are missing', { findings: lacking }, 'install', 'install', { issues: 2 }],
   ['it is looked whether they still are', { findings: lacking, isUncertain: true }, 'install', 'install', { issues: 2, loading: true }],
-  ['it is between two steps of an install', { isInstalling: true }, 'install', 'install', { loading: true }],
+  ['it is between two steps of an install', { isInstalling: true }, 'pause', 'task.pause', { loading: true }],
   ['nothing is known yet', { findings: undefined, isUncertain: true }, 'launch', 'launch.launch', { color: 'primary', loading: true, isGuess: true }],
   ['Java does not fit', { findings: { installIssues: [], hasJavaIssue: true } }, 'launch', 'launch.launch', { color: 'primary-darken-1' }],
   ['all is well', {}, 'launch', 'launch.launch', { color: 'primary' }],

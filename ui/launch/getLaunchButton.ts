@@ -59,8 +59,10 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
   }
   const install = { ...base, text: 'install', icon: 'get_app', loading: isUncertain || isInstalling }
 
+  const pause: LaunchButtonLook = { ...base, action: 'pause', text: 'task.pause', icon: 'pause' }
+
   // What is on its way can always be stopped.
-  if (installTask === TaskState.Running) return { ...base, action: 'pause', text: 'task.pause', icon: 'pause' }
+  if (installTask === TaskState.Running) return pause
   if (installTask === TaskState.Paused) return { ...base, action: 'resume', text: 'install', icon: 'get_app' }
   if (isLaunching) return { ...base, action: 'cancel', text: 'launch.cancel', icon: 'close' }
   if (clients) return isPlayedByOthers ? launch : { ...base, action: 'stop', text: 'launch.kill', icon: 'close' }
@@ -69,6 +71,8 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
     return { ...base, action: 'chooseVersion', text: 'launch.chooseVersion', icon: 'help', issues: [UNKNOWN_VERSION] }
   }
   if (filesIssue) return { ...install, action: 'installFiles', issues: [filesIssue] }
-  if (installIssues.length || isInstalling) return { ...install, action: 'install', issues: installIssues }
+  if (installIssues.length) return { ...install, action: 'install', issues: installIssues }
+  // Between two of its tasks. The player may be about to press.
+  if (isInstalling) return { ...pause, loading: true }
   return { ...launch, isGuess: !findings }
 }

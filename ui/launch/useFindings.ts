@@ -6,6 +6,7 @@ import { kInstanceFiles } from '../instance/useInstanceFiles.ts'
 import { kInstanceJava } from '../instance/useInstanceJava.ts'
 import { kInstanceJavaDiagnose } from '../instance/useInstanceJavaDiagnose.ts'
 import { kLaunchTask } from '../instance/useLaunchTask.ts'
+import { isInstallUnderWay } from '../market/installing/takeTurn.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
@@ -35,7 +36,7 @@ export function useFindings() {
 
   // Of a new instance, the path is there before the record.
   const isRecordThere = computed(() => instance.value.path === path.value)
-  const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value))
+  const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value) || isInstallUnderWay(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
   /** An installation that has no task yet, or none any more. */
   const isInstallingUnseen = computed(() => task.status.value === TaskState.Idle && !!files.instanceInstallStatus.value?.isInstalling)

@@ -18,7 +18,7 @@ import { isRuntimeWithoutLoader } from '../loaders.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
-import type { TakeTurn } from './takeTurn.ts'
+import { countInstall, type TakeTurn } from './takeTurn.ts'
 
 /** Where a page's files go, and how. */
 export interface InstallTarget<File extends ProjectFile = ProjectFile> {
@@ -144,7 +144,8 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
         if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
         return paths
       }
-      await takeTurn(path, install, (paths) => instancePath.value !== path || paths.every((each) => installed.value.some((file) => isSameFile(file.path, each))))
+      const isSeen = (paths: string[]) => instancePath.value !== path || paths.every((each) => installed.value.some((file) => isSameFile(file.path, each)))
+      await countInstall(path, takeTurn(path, install, isSeen))
       return true
     },
   }

@@ -1,6 +1,5 @@
 import { until } from '@vueuse/core'
-import { watch } from 'vue'
-import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { reactive } from 'vue'
 
 /** @param isSeen whether the page knows of what was installed */
 export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, isSeen: (result: Result) => boolean) => Promise<Result>
@@ -8,26 +7,38 @@ export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, is
 /** Long enough for the page to hear of new files, in milliseconds. */
 const ARRIVAL = 3000
 
-/** The last installation of each instance, by its path. Pages come and go while it runs. */
+// Pages come and go while installations run. Both by the path of the instance.
+
+/** The last installation. */
 const latest = new Map<string, Promise<unknown>>()
+/** How many installations run, prepare themselves or wait for their turn. */
+const underWay = reactive(new Map<string, number>())
+
+/** Whether somebody has still to get what they have clicked. */
+export const isInstallUnderWay = (path: string) => underWay.has(path)
+
+/** Counts an installation from the click to its end. */
+export async function countInstall<Result>(path: string, install: Promise<Result>): Promise<Result> {
+  underWay.set(path, (underWay.get(path) ?? 0) + 1)
+  try {
+    return await install
+  } finally {
+    const others = underWay.get(path)! - 1
+    if (others) underWay.set(path, others)
+    else underWay.delete(path)
+  }
+}
 
 /**
  * Has the installations into an instance wait for each other: each must see what the one before has brought, or it brings
  * another version of the same library.
- * @param isPaused whether the player has stopped what goes on there. Nothing waits for that: it makes way.
+ * @param goOn resumes what the player has paused there. Whoever installs more would wait for it, and wants both.
  */
-export const createTurns = (isPaused: (path: string) => boolean): TakeTurn =>
+export const createTurns = (goOn: (path: string) => unknown): TakeTurn =>
   function takeTurn(path, install, isSeen) {
-    const turn = waitFor(latest.get(path), () => isPaused(path)).then(install)
+    goOn(path)
+    const turn = (latest.get(path) ?? Promise.resolve()).then(install)
     const end = turn.then((result) => until(() => isSeen(result)).toBe(true, { timeout: ARRIVAL }))
     latest.set(path, end.catch(() => {}))
     return turn
   }
-
-async function waitFor(earlier: Promise<unknown> | undefined, isPaused: () => boolean) {
-  if (!earlier) return
-  const pause = createPromiseSignal<void>()
-  const stop = watch(isPaused, (value) => value && pause.resolve(), { immediate: true })
-  await Promise.race([earlier, pause.promise])
-  stop()
-}

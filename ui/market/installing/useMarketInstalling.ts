@@ -2,16 +2,18 @@ import { computed, provide, type Ref } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import type { InstanceContentServiceMethods, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import { kSearchModel } from '../../content/useSearchModel.ts'
+import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { removeOldVersions } from '../../instance/mods/removeOldVersions.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
+import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
 import { getModFit } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 import { type InstallTarget, kCurseforgeInstaller, kModrinthInstaller, useCurseforgeInstaller, useModrinthInstaller } from './installers.ts'
 import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
-import { createTurns } from './takeTurn.ts'
+import { countInstall, createTurns } from './takeTurn.ts'
 import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 interface Options<File extends ProjectFile> {
@@ -38,6 +40,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
   const getPaths = (files: File[]) => files.map((file) => file.path)
+  const { resume } = injection(kTaskManager)
   const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
   const target: InstallTarget<File> = {
     kind,
@@ -54,16 +57,17 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     },
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     installRuntime: installRuntime ?? useInstallModRuntime(),
-    takeTurn: createTurns((instancePath) => paused.value.some(({ param }) => param.instance === instancePath)),
+    takeTurn: createTurns((instancePath) => paused.value.filter(({ param }) => param.instance === instancePath).forEach(resume)),
   }
   const curseforge = useCurseforgeInstaller(target)
   const modrinth = useModrinthInstaller(target)
   provide(kCurseforgeInstaller, curseforge)
   provide(kModrinthInstaller, modrinth)
 
-  return useMarketQuickInstall<File>({
+  const quickInstall = useMarketQuickInstall<File>({
     curseforge,
     modrinth,
     installLocalFile: installLocalFile ?? ((file) => service.install({ path: path.value, files: [file.path] })),
   })
+  return (item: ProjectEntry<File>) => countInstall(path.value, quickInstall(item))
 }
