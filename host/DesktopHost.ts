@@ -147,6 +147,7 @@ export interface DesktopWindowEvents {
   console: [message: ConsoleMessage]
 }
 
+/** When the user closes it while its page still has something to do (`beforeunload`), it is only hidden. The page closes it then. */
 export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   readonly id: string
   readonly title: string
@@ -163,6 +164,7 @@ export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   show(): Promise<void>
   hide(): Promise<void>
   focus(): Promise<void>
+  /** Closes the window, whatever its page has still to do. */
   close(): Promise<void>
   maximize(): Promise<void>
   unmaximize(): Promise<void>

@@ -18,6 +18,7 @@ export function createWindowController({ platform, invoke, on, getPathForFile }:
     hide: control(WindowOperation.Hide),
     show: control(WindowOperation.Show),
     close: control(WindowOperation.Close),
+    closeUnseen: () => invoke('close-unseen'),
     focus: () => void invoke('focus'),
     flashFrame: () => void invoke('flash-frame'),
     writeClipboard: (text: string) => invoke('write-clipboard', text),

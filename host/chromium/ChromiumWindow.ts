@@ -42,6 +42,8 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   private chosenUrl: string
   private ready = false
   private flashing = false
+  /** Whether the program has asked for the window's end. */
+  private isClosing = false
   private destroyed = false
 
   constructor(private readonly parts: ChromiumWindowParts) {
@@ -61,6 +63,9 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     session.on('Page.frameNavigated', ({ frame }) => {
       // The user must see the browser's own page about it.
       if (frame.id === target && frame.unreachableUrl) this.becomeReady()
+    })
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') this.answerStay().catch(() => {})
     })
     this.page.on('window', ({ hasFocus }) => {
       this.frame.setFocused(hasFocus)
@@ -120,6 +125,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
 
   async close() {
     if (this.destroyed) return
+    this.isClosing = true
     const closed = new Promise<void>((resolve) => this.once('closed', resolve))
     this.parts.browser.connection.send('Target.closeTarget', { targetId: this.id }).catch(() => {})
     await closed
@@ -200,6 +206,12 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   destroy() {
     this.destroyed = true
     this.emit('closed')
+  }
+
+  /** A page can ask to stay when the user closes its window. It then goes on out of sight, and has to close the window itself. */
+  private async answerStay() {
+    if (!this.isClosing) await this.hide()
+    await this.parts.session.send('Page.handleJavaScriptDialog', { accept: this.isClosing })
   }
 
   private becomeReady() {

@@ -40,6 +40,7 @@ export function windowController(this: LauncherAppController) {
         return false
     }
   })
+  this.handle('close-unseen', ({ sender }) => (sender.isVisible() ? undefined : sender.close()))
   this.handle('focus', ({ sender }) => sender.show())
   this.handle('flash-frame', ({ sender }) => sender.flashFrame(true))
   this.handle('isMaximized', ({ sender }) => sender.isMaximized())

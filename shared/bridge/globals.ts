@@ -70,6 +70,8 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   show(): Promise<boolean>
   /** Closes the window; while a game runs it is only hidden. */
   close(): Promise<boolean>
+  /** Closes the window, unless the user has it before them. */
+  closeUnseen(): Promise<void>
   focus(): void
   /** Asks for the user's attention until the window gets the focus. */
   flashFrame(): void

@@ -14,6 +14,9 @@ const latest = new Map<string, Promise<unknown>>()
 /** How many installations run, prepare themselves or wait for their turn. */
 const underWay = reactive(new Map<string, number>())
 
+/** Those of all instances that have taken their turn and have not had it, and how many have failed. */
+export const turns = reactive({ open: 0, failed: 0 })
+
 /** Whether somebody has still to get what they have clicked. */
 export const isInstallUnderWay = (path: string) => underWay.has(path)
 
@@ -40,5 +43,7 @@ export const createTurns = (goOn: (path: string) => unknown): TakeTurn =>
     const turn = (latest.get(path) ?? Promise.resolve()).then(install)
     const end = turn.then((result) => until(() => isSeen(result)).toBe(true, { timeout: ARRIVAL }))
     latest.set(path, end.catch(() => {}))
+    turns.open++
+    turn.catch(() => turns.failed++).finally(() => turns.open--)
     return turn
   }
