@@ -1,0 +1,72 @@
+import { readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import { expect } from 'vitest'
+import type { Display } from '../driver/display.ts'
+import { journey } from '../driver/journey.ts'
+import { createFabricMod } from '../support/createArchive.ts'
+import { createModJar } from '../world/markets/createModJar.ts'
+import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
+import { World } from '../world/World.ts'
+
+const NAMES = ['amber', 'birch', 'cedar', 'daisy', 'ember']
+
+/** Where elements lie on the screen. */
+const findPlaces = (page: Page, selector: string) =>
+  page.$$eval(selector, (elements) =>
+    elements.map((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect()
+      return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round) as [number, number]
+    }))
+
+const click = (display: Display, [x, y]: [number, number], times = 1) =>
+  display.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 120, 1)
+
+journey('a player clicks quickly, and gets what they have aimed at', async ({ home, display, start }) => {
+  const world = await World.start()
+  try {
+    serveMarkets(world, await Promise.all(NAMES.map(async (id) => ({ slug: id, title: id, versions: [{ number: '1', file: { name: `${id}.jar`, content: await createModJar({ id, version: '1' }) } }] }))))
+    await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
+    const launcher = await start({ world, env: MARKET_KEYS })
+    const page = await launcher.page()
+    await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+    const path = await launcher.call('InstanceService', 'createInstance', { name: 'Plain', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' } })
+    const listMods = () => readdirSync(join(path, 'mods')).toSorted()
+    const countGames = async () => (await page.$$('nav [role=listitem]')).length
+    await page.waitForFunction(() => document.hasFocus())
+
+    const games = await countGames()
+    await (await page.waitForSelector('[aria-label="Create Game"]'))!.focus()
+    await display.xdotool('keydown', 'Return', 'sleep', 1.2, 'keyup', 'Return')
+    await page.waitForSelector('.v-dialog input')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.v-dialog', { hidden: true })
+    expect(await countGames()).toBe(games)
+
+    await page.locator('nav [aria-label="Plain"]').click()
+    await page.locator('main ::-p-text(Mods)').click()
+    await page.waitForSelector('#search-text-field')
+    for (const version of ['1', '2']) writeFileSync(join(path, 'mods', `twice-${version}.jar`), await createFabricMod('twice', version))
+    await page.locator('#left-pane [aria-label="twice"]').click()
+    await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').hover()
+    const [deletion] = await findPlaces(page, '#right-pane .text-error')
+    await click(display, deletion!, 2)
+    await expect.poll(listMods).toHaveLength(1)
+    await sleep(500)
+    expect(listMods()).toHaveLength(1)
+
+    await page.evaluate(() => localStorage.setItem('mod-dense-view', 'true'))
+    await page.reload()
+    await page.locator('::-p-aria([name="Market"][role="tab"])').click()
+    await page.waitForSelector('#left-pane .install')
+    const places = (await findPlaces(page, '#left-pane .install')).slice(0, NAMES.length)
+    for (const place of places) await click(display, place)
+    // What waits is not forgotten when the window closes.
+    await display.xdotool('key', 'alt+F4')
+    expect(await launcher.exited()).toBe(0)
+    expect(listMods()).toEqual([...NAMES.map((name) => `${name}.jar`), expect.stringContaining('twice')])
+  } finally {
+    await world.close()
+  }
+})
