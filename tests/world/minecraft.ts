@@ -38,7 +38,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     type: 'release',
     downloads: { client: world.offer(addressOfObject('client.jar'), game), server: world.offer(addressOfObject('server.jar'), game) },
   }
-  const configuration = world.offer(addressOfObject('client-1.12.xml'), '<Configuration status="WARN"/>')
+  const configuration = world.offer(addressOfObject('client-1.12.xml'), '<Configuration status="WARN"><PatternLayout pattern="%msg{nolookups}%n"/></Configuration>')
   const logging = {
     client: { argument: '-Dlog4j.configurationFile=${path}', file: { id: 'client-1.12.xml', ...configuration }, type: 'log4j2-xml' },
   }

@@ -4,11 +4,12 @@ import type { YggdrasilAgent } from '#shared/launch/LaunchRequest'
 import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import type { Platform } from '../versions/platform.ts'
+import type { LogConfiguration } from './safeLog.ts'
 
 /** Something that has to hold before the game starts. It fails when it does not. */
 export type Precheck = (folder: MinecraftFolder, version: ResolvedVersion, options: LaunchOption) => Promise<void>
 
-export type Spawn = (program: string, args: string[], options: SpawnOptions) => ChildProcess
+type Spawn = (program: string, args: string[], options: SpawnOptions) => ChildProcess
 
 interface ProcessOption {
   javaPath: string
@@ -16,6 +17,8 @@ interface ProcessOption {
   minMemory?: number
   /** In MiB. */
   maxMemory?: number
+  /** How the log is written, unless the version itself says it. */
+  log?: LogConfiguration
   /** Words to put in front of the command line; the first one is then the program that starts. */
   prependCommand?: string[]
   /** How to start the process, over the usual options. */

@@ -13,6 +13,7 @@ import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { splitCommandLine, tellJava } from './commandLine.ts'
 import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
+import { getSafeLog } from './safeLog.ts'
 
 /** How to start the game as the request wants it. */
 export async function createLaunchOption(
@@ -35,6 +36,7 @@ export async function createLaunchOption(
     resourcePath: gameDataPath,
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
+    log: getSafeLog(version.minecraftVersion),
     version,
     extraExecOption: { detached: true, cwd: gameDirectory, env: getEnvironment(request) },
     extraJVMArgs,
@@ -73,6 +75,7 @@ export async function createServerLaunchOption(
   return {
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
+    log: getSafeLog(version.minecraftVersion),
     extraJVMArgs: [...version.arguments.jvm.map(locate), ...mendArguments(request.vmOptions ?? [])],
     extraMCArgs: version.arguments.game,
     classPath: [

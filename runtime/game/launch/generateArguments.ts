@@ -10,6 +10,7 @@ import { getPlatform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
 import { format, memoryArguments, normalizeArguments, tellJava, unshiftPrependCommand } from './commandLine.ts'
 import type { LaunchOption } from './LaunchOption.ts'
+import { getLogArgument } from './safeLog.ts'
 
 /** What Java gets when nobody says otherwise: little pause for collecting garbage. */
 const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
@@ -58,7 +59,7 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
   }
 
   const jvmTable = getJvmTable(told, toldFolder, version)
-  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, toldFolder, version))]
+  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, toldFolder, version, options))]
   command.push(...jvmArguments.map((word) => format(word, jvmTable)))
   if (!command.some((word) => word.startsWith('-DlibraryDirectory'))) command.push(`-DlibraryDirectory=${toldFolder.libraries}`)
   command.push(...(Array.isArray(extraJVMArgs) ? extraJVMArgs : getDefaultJvmArguments(options)))
@@ -135,10 +136,12 @@ function getDefaultJvmArguments({ minMemory = 0, maxMemory }: LaunchOption): str
   return DEFAULT_EXTRA_JVM_ARGS.filter((word) => isLimitFree || !word.startsWith('-Xmx'))
 }
 
-async function getLoggingArguments(folder: MinecraftFolder, toldFolder: MinecraftFolder, { logging }: ResolvedVersion): Promise<string[]> {
-  if (!logging?.client) return []
-  const { argument, file } = logging.client
-  return (await exists(folder.getLogConfig(file.id))) ? [argument.replace('${path}', () => toldFolder.getLogConfig(file.id))] : []
+async function getLoggingArguments(folder: MinecraftFolder, toldFolder: MinecraftFolder, { logging }: ResolvedVersion, { log }: LaunchOption) {
+  const { argument, file } = logging?.client ?? {}
+  if (argument && file && (await exists(folder.getLogConfig(file.id)))) {
+    return [argument.replace('${path}', () => toldFolder.getLogConfig(file.id))]
+  }
+  return log ? [getLogArgument(log)] : []
 }
 
 /** The game's icon is one of its assets, under a name that has changed once. */

@@ -1,6 +1,7 @@
 import { delimiter as systemDelimiter, sep } from 'node:path'
 import { memoryArguments, unshiftPrependCommand } from './commandLine.ts'
 import type { ServerLaunchOption } from './LaunchOption.ts'
+import { getLogArgument } from './safeLog.ts'
 
 /**
  * The whole command line that starts a dedicated server.
@@ -13,7 +14,8 @@ export function generateArgumentsServer(
   separator: string = sep,
 ): string[] {
   const translate = (path: string) => path.replaceAll(sep, separator)
-  const command = [options.javaPath, ...memoryArguments(options), ...(options.extraJVMArgs ?? [])]
+  const { javaPath, log, extraJVMArgs = [] } = options
+  const command = [javaPath, ...memoryArguments(options), ...(log ? [getLogArgument(log)] : []), ...extraJVMArgs]
   if (options.classPath?.length) command.push('-cp', options.classPath.map(translate).join(delimiter))
   if (options.serverExectuableJarPath) command.push('-jar', translate(options.serverExectuableJarPath))
   else if (options.mainClass) command.push(options.mainClass)

@@ -1,14 +1,16 @@
 import { type ChildProcess, type SpawnOptions, spawn as spawnProcess } from 'node:child_process'
 import { mkdir } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { handleOnlyExists } from '../../files/presence.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { Version } from '../versions/Version.ts'
 import { isBatchFile, toShellCommand } from './batchFile.ts'
 import { generateArguments } from './generateArguments.ts'
 import { generateArgumentsServer } from './generateArgumentsServer.ts'
-import type { LaunchOption, ServerLaunchOption, Spawn } from './LaunchOption.ts'
+import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
 import { LaunchPrecheck } from './LaunchPrecheck.ts'
+import { getLogArgument } from './safeLog.ts'
 
 /**
  * Starts the game. When the program cannot be started, the process has no id and says why with an "error" event,
@@ -23,17 +25,19 @@ export async function launch(options: LaunchOption): Promise<ChildProcess> {
   const command = await generateArguments(resolved)
   const prechecks = options.prechecks ?? LaunchPrecheck.DEFAULT_PRECHECKS
   await Promise.all(prechecks.map((check) => check(folder, version, resolved)))
-  return start(command, { cwd: gamePath, ...options.extraExecOption }, options.spawn)
+  return start(command, { cwd: gamePath, ...options.extraExecOption }, options)
 }
 
 /** Starts a dedicated server; a failure to start shows as it does for the game. */
 export async function launchServer(options: ServerLaunchOption): Promise<ChildProcess> {
-  return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options.spawn)
+  return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options)
 }
 
-async function start([program, ...args]: string[], options: SpawnOptions, spawn: Spawn = spawnProcess): Promise<ChildProcess> {
+async function start([program, ...args]: string[], options: SpawnOptions, { log, spawn = spawnProcess }: Pick<LaunchOption, 'log' | 'spawn'>): Promise<ChildProcess> {
+  const folder = String(options.cwd ?? '')
   // Systems report a missing working folder as if the program were missing.
-  if (options.cwd) await ensureFolder(String(options.cwd))
+  if (folder) await ensureFolder(folder)
+  if (log && args.includes(getLogArgument(log))) await replaceFile(join(folder, log.name), log.content)
   if (!isBatchFile(program)) return spawn(program, args, options)
   const { command, variables } = toShellCommand([program, ...args])
   const env = { ...(options.env ?? process.env), ...variables }

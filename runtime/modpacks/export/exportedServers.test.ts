@@ -30,6 +30,7 @@ test.each([
   ['the game itself', '1.20.1', undefined, {}, 'Minecraft'],
   ['Fabric', '1.20.1', 'installFabric', { minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric, side }, 'Minecraft'],
   ['Forge', '1.20.1', 'installForge', { mcversion: '1.20.1', version: '47.2.0', side }, 'Made by an installer'],
+  ['Forge for 1.12.2', '1.12.2', 'installForge', { mcversion: '1.12.2', version: '14.23.5.2860', side }, 'Forge for 1.12.2'],
   ['a newer Forge', '1.21.1', 'installForge', { mcversion: '1.21.1', version: '52.0.1', side }, 'Made by an installer'],
   ['NeoForge', '1.21.1', 'installNeoForged', { minecraft: '1.21.1', version: '21.1.9', side }, 'Made by an installer'],
 ] as const)('an exported server of %s runs without the launcher', async (_loader, game, method, options, brand) => {
@@ -40,11 +41,14 @@ test.each([
   app.registry.register(LaunchService, { generateServerOptions: createServerLaunchOption } as never)
 
   const target = createTestFolder()
-  await new FSInstanceExporter(app, root, target).exportInstance({ version, gameDirectory: createTestFolder(), nogui: true }, [])
+  const vmOptions = ['-Dacts=chat:${jndi:x}']
+  await new FSInstanceExporter(app, root, target).exportInstance({ version, gameDirectory: createTestFolder(), nogui: true, vmOptions }, [])
   // Nothing of the launcher's own may help.
   renameSync(folder.libraries, join(root, 'away'))
   const [program, ...args] = isWindows ? ['cmd', '/c', join(target, 'server.bat')] : [join(target, 'server.sh')]
   const { stdout } = await promisify(execFile)(program!, args, { cwd: '/' })
   expect(readGameReport(stdout)).toMatchObject({ brand, arguments: expect.arrayContaining(['nogui']) })
+  // Newer versions look up nothing by themselves.
+  if (game === '1.12.2') expect(stdout).toContain('<Robin> ${jndi:x}')
   expect(readFileSync(join(target, 'server.bat'), 'utf8')).not.toMatch(/\.jar:/)
 })

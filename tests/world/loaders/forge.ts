@@ -184,7 +184,9 @@ async function createModernInstaller(
 /** The last installers for 1.12.2 have the new layout, but nothing to run: the loader lies in them as it is. */
 async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
   const name = 'net.minecraftforge:forge:1.12.2-14.23.5.2860'
-  const jar = await createJar({ 'standin/brand.txt': 'Forge for 1.12.2' })
+  // A server starts with it, and finds the rest where the installer for servers would have put it.
+  const start = 'Main-Class: standin.StandInGame\r\nClass-Path: libraries/org/standin/core/1.1/core-1.1.jar minecraft_server.1.12.2.jar\r\n\r\n'
+  const jar = await createJar({ 'META-INF/MANIFEST.MF': `Manifest-Version: 1.0\r\n${start}`, 'standin/brand.txt': 'Forge for 1.12.2' })
   const path = 'net/minecraftforge/forge/1.12.2-14.23.5.2860/forge-1.12.2-14.23.5.2860.jar'
   const artifact = { path, url: '', sha1: createHash('sha1').update(jar).digest('hex'), size: jar.length }
   const id = '1.12.2-forge-14.23.5.2860'

@@ -174,8 +174,4 @@ test('an installer sets up a server, beside the game of the player', async () =>
   const [java, ...args] = generateArgumentsServer({ javaPath: 'java', extraJVMArgs: words.jvm, extraMCArgs: words.game, mainClass } as never)
   expect(readGameReport((await run(java!, args, { cwd: root })).stdout).brand).toBe('Made by an installer')
   expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
-
-  await service.installMinecraft(minecraft.versions.find((entry) => entry.id === '1.12.2')!)
-  const late = service.installForge({ mcversion: '1.12.2', version: '14.23.5.2860', side: 'server' })
-  await expect(late).rejects.toThrow('cannot set up a server')
 })

@@ -21,7 +21,8 @@ interface ServerStart {
 export async function createServerProfile(profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
   const name = process.platform === 'win32' ? 'win_args.txt' : 'unix_args.txt'
   const argument = profile.processors?.flatMap(({ args }) => args).find((text) => text.startsWith('{ROOT}') && text.endsWith(name))
-  if (!profile.processors?.length || (!argument && !profile.path)) {
+  // The list may be empty: the loader for 1.12.2 lies in its installer as it is.
+  if (!profile.processors || (!argument && !profile.path)) {
     throw new AnyError('ForgeInstallError', `The installer of ${profile.version} cannot set up a server`)
   }
   const file = argument && createResolver('server', profile, folder)(argument)

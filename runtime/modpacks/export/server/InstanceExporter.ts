@@ -119,6 +119,7 @@ export abstract class InstanceExporter {
     const jar = options.serverExectuableJarPath && PROGRAM
     const scripts = createStartScripts({ ...options, javaPath: 'java', serverExectuableJarPath: jar })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
+    if (options.log) this.emitFile(options.log.name, options.log.content)
     const world = worlds.find((folder) => needed.includes(`${folder}level.dat`))
     if (world && !earlier[PROPERTIES] && !needed.includes(PROPERTIES)) await this.#chooseWorld(world.slice(0, -1))
     await this.end()

@@ -38,6 +38,12 @@ public class StandInGame {
       case "print": // a text in the encoding that Java was told to use; written as in an address, as Windows' Java loses letters of its arguments
         System.out.println(URLDecoder.decode(value, "UTF-8"));
         break;
+      case "chat": // what another player says
+        OldLog.write(value, false);
+        break;
+      case "old-chat": // the same before 1.12
+        OldLog.write(value, true);
+        break;
       case "fail": // the same on the error output
         System.err.println(value);
         break;
