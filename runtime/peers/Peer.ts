@@ -23,13 +23,18 @@ const MAX_SILENCE = 8000
 const ANSWER_TIME = 2500
 /** Between two pings. A launcher with much to tell stays far below. */
 const MAX_MESSAGES = 500
+/** What a ping counts: the faster files flow, the more of them measure the way, some hundred in a second. */
+const PING_COST = 0.1
 /** That the other side may open. */
 const MAX_STREAMS = 256
 /** That this side opens for programs. It leaves room for files, and for those of whose end the other side has not heard yet. */
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
 /** Between two pings. Some are in order: a friend can ask for the list of a game just when that is no longer shared. */
 const MAX_REFUSALS = 100
-/** Between two pings: streams that the other side opens and leaves again. Whoever gives up a download leaves some dozens. */
+/**
+ * Between two pings: streams that the other side opens, and leaves before it gets anything. Whoever gives up a download leaves
+ * some dozens. Whoever has got a file leaves its stream, too, and that may be thousands.
+ */
 const MAX_LEFT = 1000
 
 /** The launcher at the other end of a connection: what it says, and the streams between both. */
@@ -148,7 +153,9 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
 
   private receive(text: string | Buffer | ArrayBuffer) {
     const message = typeof text === 'string' ? readPeerMessage(text) : undefined
-    if (!message || ++this.messageCount > MAX_MESSAGES) return this.emit('useless', 'it sent what no launcher sends')
+    const isPing = message?.type === 'ping' || message?.type === 'pong'
+    this.messageCount += isPing ? PING_COST : 1
+    if (!message || this.messageCount > MAX_MESSAGES) return this.emit('useless', 'it sent what no launcher sends')
     this.hearOf()
     if (message.type === 'ping') this.send({ ...message, type: 'pong' })
     else if (message.type !== 'pong') this.emit('message', message)
@@ -166,7 +173,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.acceptedCount++
     stream.on('close', () => this.acceptedCount--)
     stream.on('error', ({ name }) => {
-      if (name === 'PeerDisconnectedError' && ++this.leftCount > MAX_LEFT) this.emit('useless', 'it opens channels for nothing')
+      if (name === 'PeerDisconnectedError' && !stream.hasGiven && ++this.leftCount > MAX_LEFT) this.emit('useless', 'it opens channels for nothing')
     })
     this.emit('request', request, stream)
   }

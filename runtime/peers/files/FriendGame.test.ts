@@ -19,7 +19,7 @@ test('the list of a friend is read file by file, whatever its texts hold', async
 
 const brackets = (count: number) => `[${'{},'.repeat(count)}{}]`
 test.each([
-  ['more files than a game has', JSON.stringify(game).replace('}}', `},"files":${brackets(50_000)}}`)],
+  ['more files than a game has', JSON.stringify(game).replace('}}', `},"files":${brackets(100_000)}}`)],
   ['much that is no file', JSON.stringify(game).replace('}}', `},"files":[],"x":${brackets(100_000)}}`)],
   ['much about one file', JSON.stringify(game).replace('}}', `},"files":[{"path":"a","x":${brackets(30_000)}}]}`)],
   ['no end', JSON.stringify({ ...game, files: [{ path: 'a', hashes }] }).slice(0, -20)],

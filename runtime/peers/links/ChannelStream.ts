@@ -39,6 +39,8 @@ const NOTHING_READ = '0'
 
 /** A channel as a stream of bytes that is never faster than its reader. */
 export class ChannelStream extends Duplex {
+  /** Whether this side has sent any bytes. */
+  hasGiven = false
   private unconfirmed = 0
   private received = 0
   private confirmed = 0
@@ -121,6 +123,7 @@ export class ChannelStream extends Duplex {
 
   private sendBytes(message: Buffer) {
     this.channel.sendMessageBinary(message)
+    this.hasGiven = true
     // After a message of many packets, the library goes on with the same channel for as long as that has more to send, and
     // all others wait. After a short one, it is the next channel's turn.
     if (message.length > PACKET_SIZE) this.channel.sendMessage(NOTHING_READ)
