@@ -23,10 +23,13 @@ export function groupLocalFiles<File extends ProjectFile>(
 
     let entry = keys.map((key) => index.get(key)).find((found) => found && !found.files.some((other) => isOtherProject(file, other)))
     if (!entry) {
-      entry = createLocalEntry<File>({ ...description, modrinthProjectId, curseforgeProjectId })
+      entry = createLocalEntry<File>(description)
       entries.push(entry)
       for (const key of keys) index.set(key, entry)
     }
+    // The first may be a build of the player's own, which no market knows.
+    entry.modrinthProjectId ??= modrinthProjectId
+    entry.curseforgeProjectId ??= curseforgeProjectId
     entry.files.push(file)
     if (isInstalled(file)) {
       entry.installed.push(file)

@@ -1,6 +1,7 @@
 import { useI18n } from 'vue-i18n'
 import { BaseServiceKey, InstanceModsServiceKey } from '#shared/services/keys'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
+import { sortReplaced } from '../instance/content/ProjectFile.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { removeOldVersions } from '../instance/mods/removeOldVersions.ts'
 import { kInstanceMods } from '../instance/mods/useInstanceMods.ts'
@@ -42,10 +43,12 @@ export function useModActions() {
     install: (file: ModFile, replaced: ModFile[] = []) =>
       follow([file], async () => {
         // One of the same name is gone by then.
-        const [added, removed] = [toOptions([file]), toOptions(replaced.filter(({ fileName }) => fileName !== file.fileName))]
+        const { known, own } = sortReplaced(replaced.filter(({ fileName }) => fileName !== file.fileName))
+        const [added, deleted, switchedOff] = [[file], known, own].map(toOptions)
         await giveLoader(file)
         const installed = await install(added)
-        await removeOldVersions(uninstall, added.path, removed.files, installed)
+        if (own.length) await removeOldVersions(uninstall, added.path, switchedOff.files, installed, disable)
+        if (known.length) await removeOldVersions(uninstall, added.path, deleted.files, installed)
         // It may be switched off where it comes from.
         if (!file.enabled) await enable({ path: added.path, files: installed })
       }),

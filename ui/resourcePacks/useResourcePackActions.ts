@@ -7,8 +7,6 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-type Pack = Pick<ProjectEntry<ResourcePackFile>, 'title' | 'installed'>
-
 /** What the user can do with the resource packs of the selected instance. What fails is told. */
 export function useResourcePackActions() {
   const { path } = injection(kInstance)
@@ -23,17 +21,15 @@ export function useResourcePackActions() {
       const [from, to] = [id, targetId].map((id) => enabled.value.findIndex((pack) => pack.id === id))
       if (from !== -1 && to !== -1 && from !== to) void watchAction(enabled.value[from].name, insert(from, to))
     },
-    setEnabled: ({ title, installed }: Pack, isEnabled: boolean) =>
-      watchAction(title, isEnabled ? enable(installed) : disable(installed)),
+    setEnabled: (pack: ResourcePackFile, isEnabled: boolean) => watchAction(pack.name, isEnabled ? enable([pack]) : disable([pack])),
     /** Takes the pack out of the game's order and off the disk. */
-    remove({ title, installed }: Pack) {
-      const files = installed.map(({ path }) => path).filter(Boolean)
+    remove(pack: ResourcePackFile) {
       const run = async () => {
-        await disable(installed)
-        await uninstall({ path: path.value, files })
+        await disable([pack])
+        await uninstall({ path: path.value, files: [pack.path] })
       }
-      return watchAction(title, run())
+      return watchAction(pack.name, run())
     },
-    show: ({ installed }: Pack) => showItemInDirectory(installed[0].path),
+    show: ({ installed }: ProjectEntry<ResourcePackFile>) => showItemInDirectory(installed[0].path),
   }
 }

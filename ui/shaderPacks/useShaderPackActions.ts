@@ -1,10 +1,12 @@
 import { BaseServiceKey, InstanceShaderPacksServiceKey } from '#shared/services/keys'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
+import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { kInstanceShaderPacks } from '../instance/content/useInstanceShaderPacks.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
+import { basename } from '../shell/util/basename.ts'
 
 /** What the user can do with the files of shader packs. What fails is told. */
 export function useShaderPackActions() {
@@ -16,12 +18,12 @@ export function useShaderPackActions() {
 
   return {
     /** The game no longer looks for it then. */
-    remove({ title, installed }: Pick<ProjectEntry, 'title' | 'installed'>) {
+    remove(pack: ProjectFile) {
       const run = async () => {
-        if (installed.some(({ enabled }) => enabled)) await select()
-        await uninstall({ path: path.value, files: installed.map(({ path }) => path) })
+        if (pack.enabled) await select()
+        await uninstall({ path: path.value, files: [pack.path] })
       }
-      return watchAction(title, run())
+      return watchAction(basename(pack.path), run())
     },
     show: ({ installed }: ProjectEntry) => showItemInDirectory(installed[0].path),
   }

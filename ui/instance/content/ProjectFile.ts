@@ -16,3 +16,12 @@ export interface ProjectFile {
   modrinth?: { projectId: string; versionId: string }
   curseforge?: { projectId: number; fileId: number }
 }
+
+/**
+ * What becomes of old versions when a new one takes their place. What no market knows is the player's own and could not be
+ * had again, so it is at most switched off.
+ */
+export const sortReplaced = <File extends ProjectFile>(files: File[]) => ({
+  known: files.filter(({ modrinth, curseforge }) => modrinth ?? curseforge),
+  own: files.filter(({ modrinth, curseforge, enabled }) => enabled && !modrinth && !curseforge),
+})

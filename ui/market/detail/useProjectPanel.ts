@@ -10,7 +10,7 @@ import { useInstalledVersionState } from '../panel/useInstalledVersionState.ts'
 import { useResetAfter3s } from '../panel/useResetAfter3s.ts'
 
 export interface ProjectPanelEvents<File extends ProjectFile> {
-  uninstall: [files: File[]]
+  uninstall: [file: File]
   enable: [file: File]
   disable: [file: File]
 }
@@ -25,7 +25,7 @@ export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectV
   provide(kSelectedVersion, selected)
 
   const isSwitching = useResetAfter3s()
-  const { enabled, installed: selectedInstalled } = useInstalledVersionState(
+  const { file, enabled, installed: selectedInstalled } = useInstalledVersionState(
     selected,
     installed,
     isSwitching,
@@ -54,9 +54,11 @@ export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectV
     /** Of the installation, from 0 to 1. */
     progress: computed(() => (status.value === TaskState.Running && total.value > 0 ? progress.value / total.value : 0)),
     install,
+    /** Deletes what is selected. The instance may have other versions, such as a world that was played on in each. */
     remove() {
+      if (!file.value) return
       isSwitching.value = true
-      emit('uninstall', installed.value)
+      emit('uninstall', file.value)
     },
   }
 }

@@ -4,7 +4,7 @@ import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
 import type { CurseforgeRequest, MarketRequest, ModrinthRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
 import type { ModrinthProject, ModrinthVersion } from '#shared/market/modrinth'
-import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
+import { type ProjectFile, sortReplaced } from '../../instance/content/ProjectFile.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { ignoresCase } from '../../shell/util/basename.ts'
@@ -38,6 +38,8 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   uninstall(files: File[], instancePath: string, successor: string): Promise<unknown>
   /** Lets the game use files that are switched off. Set where other files can need them. */
   enable?(files: File[], instancePath: string): Promise<unknown>
+  /** Switches off the player's own files that make room. Set where the game cannot use both. */
+  disable?(files: File[], instancePath: string, successor: string): Promise<unknown>
   /** Gives an instance without a mod loader one that runs the files. */
   installRuntime: InstallModRuntime
   takeTurn: TakeTurn
@@ -104,7 +106,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
   target: InstallTarget<File>,
   market: Market<Request, Project, Version>,
 ): Installer<Request, Project, Version> {
-  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, installRuntime, takeTurn } = target
+  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, disable, installRuntime, takeTurn } = target
   return {
     kind,
     fit,
@@ -137,11 +139,12 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
         if (unused.length) await enable?.(unused, path)
         const names = choice.project && market.describeProject(choice.project)
         const own = findInstalled(files, market.name, { id: projectId, ...names })
-        // What no market knows is the player's own, and could not be had again.
-        const old = new Set([...oldFiles, ...own.filter(({ modrinth, curseforge }) => modrinth ?? curseforge)].map((file) => file.path))
+        const old = new Set([...oldFiles, ...own].map((file) => file.path))
         // A new version may have the name of the old one, and has then replaced it.
         const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
-        if (replaced.length) await uninstall(replaced, path, paths.at(-1)!)
+        const { known, own: unknown } = sortReplaced(replaced)
+        if (unknown.length) await disable?.(unknown, path, paths.at(-1)!)
+        if (known.length) await uninstall(known, path, paths.at(-1)!)
         return paths
       }
       const isSeen = (paths: string[]) => instancePath.value !== path || paths.every((each) => installed.value.some((file) => isSameFile(file.path, each)))

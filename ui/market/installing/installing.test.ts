@@ -56,13 +56,15 @@ test('a project comes with what it needs and does not have, and takes the place 
   expect(target.installRuntime).not.toHaveBeenCalled()
 })
 
-test('a mod takes the place of the build that the other market has, and leaves what the player has made', async () => {
-  const target = createTarget()
+test('a mod takes the place of the build that the other market has, and only switches off what the player has made', async () => {
+  const target = { ...createTarget(), disable: vi.fn(async () => {}) }
   const named = (name: string, rest = {}) => ({ ...file(name, 'other'), modId: 'cloth-lamp', name: 'Cloth Lamp', ...rest })
-  target.installed.value = [named('theirs.jar'), named('own.jar', { modrinth: undefined })]
+  const own = [named('own.jar', { modrinth: undefined }), named('own-off.jar', { modrinth: undefined, enabled: false })]
+  target.installed.value = [named('theirs.jar'), ...own]
   const version = { id: 2, modId: 1, gameVersions: ['1.20.1'], dependencies: [] } as unknown as CurseforgeFile
-  await useCurseforgeInstaller(target).installWithDependencies({ version, project: { name: 'Cloth Lamp', slug: 'cloth-lamp' } as never })
+  await useCurseforgeInstaller(target).installWithDependencies({ version, project: { name: 'Cloth Lamp', slug: 'cloth-lamp' } as never }, { oldFiles: own })
   expect(target.uninstall.mock.calls).toEqual([[[target.installed.value[0]], '/a', '/a/mods/lamp.jar']])
+  expect(target.disable.mock.calls).toEqual([[[own[0]], '/a', '/a/mods/lamp.jar']])
 })
 
 test('what a mod needs is for the mod loader that the user has chosen; without one, nothing is installed', async () => {

@@ -30,13 +30,14 @@ interface Options<File extends ProjectFile> {
   installRuntime?: InstallModRuntime
   /** Set for what the game passes over while it is switched off. */
   enable?: InstanceModsServiceMethods['enable']
+  disable?: InstanceModsServiceMethods['disable']
   /** Brings in a file of another instance, when that takes more than a copy. */
   installLocalFile?(file: File): Promise<unknown>
 }
 
 /** Lets the rows and the panels of a page install from both markets. Gives the action of the rows' install buttons. */
 export function useMarketInstalling<File extends ProjectFile>(options: Options<File>) {
-  const { kind, service, installed, identify, installRuntime, enable, installLocalFile, onReplaced } = options
+  const { kind, service, installed, identify, installRuntime, enable, disable, installLocalFile, onReplaced } = options
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
   const getPaths = (files: File[]) => files.map((file) => file.path)
@@ -56,6 +57,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
       else await service.uninstall({ path: instancePath, files: getPaths(files) })
     },
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
+    disable: disable && ((files, instancePath, successor) => removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor], disable)),
     installRuntime: installRuntime ?? useInstallModRuntime(),
     takeTurn: createTurns((instancePath) => paused.value.filter(({ param }) => param.instance === instancePath).forEach(resume)),
   }

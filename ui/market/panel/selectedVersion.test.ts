@@ -55,11 +55,13 @@ test.each([
   ['7', { curseforge: { projectId: 1, fileId: 7 } }],
   ['x', { modrinth: { projectId: 'p', versionId: 'x' } }],
   ['/a.jar', {}],
-])('the file of version %s is switched', (id, market) => {
+])('the file of version %s is switched or deleted, and no other', (id, market) => {
   const file = { path: '/a.jar', version: '', mtime: 0, enabled: true, ...market }
+  const older = { ...file, path: '/older.jar', modrinth: undefined, curseforge: undefined }
   const [enable, disable] = [vi.fn(), vi.fn()]
   const updating = ref(false)
-  const state = useInstalledVersionState(ref(list(id)[0]), ref([file]), updating, enable, disable)
+  const state = useInstalledVersionState(ref(list(id)[0]), ref([older, file]), updating, enable, disable)
+  expect(state.file.value).toEqual(file)
   state.enabled.value = false
   expect([state.installed.value, state.enabled.value, updating.value]).toEqual([true, true, true])
   expect([disable.mock.calls, enable.mock.calls]).toEqual([[[file]], []])

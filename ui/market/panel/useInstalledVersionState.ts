@@ -24,6 +24,8 @@ export function useInstalledVersionState<File extends ProjectFile>(
   watch(installed, () => (updating.value = false))
 
   return {
+    /** The installed file of the version, which is all that can be meant by what is done here. */
+    file,
     installed: computed(() => !!file.value),
     hasInstalledVersion: computed(() => installed.value.length > 0),
     enabled: computed({
