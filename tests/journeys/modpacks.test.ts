@@ -48,9 +48,9 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await click(page, 'button', 'Create')
     await page.waitForSelector('nav [aria-label="Sky-1.0"][aria-current]')
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
-    const getGame = async () =>
-      (await launcher.call('InstanceService', 'getSharedInstancesState')).instances.find((each: { name: string }) => each.name === 'Sky-1.0')
-    const { path } = await getGame()
+    const findGame = async (named: string) =>
+      (await launcher.call('InstanceService', 'getSharedInstancesState')).instances.find(({ name }: { name: string }) => name === named)
+    const { path } = await findGame('Sky-1.0')
     const read = (name: string) => readFileSync(join(path, name), 'utf8')
     expect([read('config/islands.txt'), existsSync(join(path, 'mods/old.jar'))]).toEqual(['few', true])
 
@@ -92,7 +92,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await expect.poll(() => existsSync(join(path, 'mods/new.jar'))).toBe(true)
     expect(['options.txt', 'config/islands.txt', 'config/clouds.txt'].map(read)).toEqual(['fov:1.0', 'many', 'white'])
     expect(['mine', 'bees', 'old'].map((name) => existsSync(join(path, `mods/${name}.jar`)))).toEqual([true, true, false])
-    expect(await getGame()).toMatchObject({ modpackVersion: '2.0', upstream: { type: 'modrinth-modpack' } })
+    expect(await findGame('Sky-2.0')).toMatchObject({ path, modpackVersion: '2.0', upstream: { type: 'modrinth-modpack' } })
 
     // Packs of other formats look like any archive, and come together with other files.
     writeFileSync(home.path('Caves.zip'), await createArchive({ 'manifest.json': { name: 'Caves', minecraft: { version: '1.20.1', modLoaders: [] } } }))

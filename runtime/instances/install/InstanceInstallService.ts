@@ -44,6 +44,7 @@ import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { followSwitches, getGiven, keepSwitches, renameSwitched } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { nameApart } from './nameApart.ts'
+import { nameUpgraded } from './nameUpgraded.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 
@@ -324,8 +325,13 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   /** The files are in their places. What else belongs to a new version comes now: before, the game would have lacked its mods. */
   async #complete(path: string, profile: InstanceInstallLock) {
     const { edit, upstream } = profile
-    // Only these: the folder may be a stranger's.
-    if (edit) await this.instances.editInstance({ instancePath: path, runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
+    if (edit) {
+      const { instances } = await this.instances.getSharedInstancesState()
+      const game = instances.find((each) => each.path === path)
+      const name = game && nameUpgraded(game, edit.modpackVersion, instances)
+      // Only these: the folder may be a stranger's.
+      await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
+    }
     const records = new InstallRecords(path)
     if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
     await records.complete(profile)

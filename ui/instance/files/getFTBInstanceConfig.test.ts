@@ -22,7 +22,7 @@ test.each([['1.8.0_312', 'a'], ['1.8.0_340', 'b'], ['17.0.8', 'd'], ['17', ''], 
 
 test('files lie where the modpack says, also those that only CurseForge has', () => {
   const [config, files] = getFTBInstanceConfig(version('') as never, [])
-  expect(config).toMatchObject({ name: 'Pack-1.0', runtime: { minecraft: '1.20.1' }, upstream: { type: 'ftb-modpack', id: 1, versionId: 2 } })
+  expect(config).toMatchObject({ name: 'Pack-1.0', modpackVersion: '1.0', runtime: { minecraft: '1.20.1' }, upstream: { type: 'ftb-modpack', id: 1, versionId: 2 } })
   expect(files.map((file) => [file.path, file.downloads![0]])).toEqual([
     ['mods/a.jar', 'https://edge.forgecdn.net/files/4567/123/a.jar'],
     ['options.txt', 'https://a.example/b'],

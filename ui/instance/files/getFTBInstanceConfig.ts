@@ -10,6 +10,7 @@ export function getFTBInstanceConfig(version: CachedFTBModpackVersion, javas: re
   const getTarget = (name: string) => version.targets.find((target) => target.name === name)?.version ?? ''
   const config: ModpackInstanceConfig = {
     name: `${version.projectName}-${version.name}`,
+    modpackVersion: version.name,
     author: version.authors[0]?.name,
     icon: version.iconUrl,
     java: findNearestJava(getTarget('java'), javas)?.path ?? '',
