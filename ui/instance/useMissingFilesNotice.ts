@@ -28,7 +28,8 @@ export function useMissingFilesNotice() {
       // It may follow a try that has failed a moment ago.
       topic: `installInstance ${instance}`,
       isLasting: true,
-      isOutdated: () => status.value?.instance === instance && unresolvedFiles.value.length === 0,
+      // Whoever comes back to the game is told anew.
+      isOutdated: () => status.value?.instance !== instance || unresolvedFiles.value.length === 0,
       body: [...names, ...(files.length > MANY ? ['…'] : [])].join('\n'),
       operations: [{ text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],
     })

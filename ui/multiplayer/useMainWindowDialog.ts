@@ -1,9 +1,15 @@
+import type { InjectionKey } from 'vue'
 import type { DialogName } from '../shell/dialogs/DialogParameters.ts'
 import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
+import type { ShowingDialogState } from '../shell/dialogs/useShowingDialogState.ts'
+import { injection } from '../shell/models/injection.ts'
+
+/** Which dialog the main window shows. */
+export const kMainWindowDialog: InjectionKey<ShowingDialogState> = Symbol('MainWindowDialog')
 
 /** Shows a dialog that belongs to the main window, which may be closed or hidden. */
 export function useMainWindowDialog<Name extends DialogName>(name: Name) {
-  const show = useDialogFor(name)
+  const show = useDialogFor(name, injection(kMainWindowDialog))
   return (...parameter: Parameters<typeof show>) => {
     void show(...parameter)
     void window.windowController.openMainWindow()

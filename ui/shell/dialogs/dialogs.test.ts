@@ -9,11 +9,11 @@ const scopes: EffectScope[] = []
 afterEach(() => scopes.forEach((scope) => scope.stop()))
 
 /** A window whose components can use dialogs. */
-function openWindow() {
+function openWindow(name?: string) {
   const scope = effectScope()
   scopes.push(scope)
   const app = createApp({})
-  const state = scope.run(useShowingDialogState)!
+  const state = scope.run(() => useShowingDialogState(name))!
   app.provide(kShowingDialog, state)
   const run = <Result>(use: () => Result) => scope.run(() => app.runWithContext(use))!
   return { state, run, use: ((...args) => run(() => useDialog(...args))) as typeof useDialog }
@@ -87,6 +87,14 @@ test('a dialog that is open for one friend is shown anew for another, and stays 
     await settle()
   }
   expect(onShow.mock.calls).toEqual([['Alice'], ['Bob'], [undefined]])
+})
+
+test('a window that has dialogs for itself holds up no other', async () => {
+  const [main, other] = [openWindow(), openWindow('other')]
+  main.use('export').show('/a')
+  other.use('peer-initiate').show()
+  await settle()
+  expect([main, other].map(({ state }) => state.current.value.dialog)).toEqual(['export', 'peer-initiate'])
 })
 
 test('a window that is opened for a dialog shows it', async () => {

@@ -2,21 +2,23 @@ import { tryOnBeforeMount } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { injection } from '../models/injection.ts'
 import type { DialogName, DialogParameters } from './DialogParameters.ts'
-import { kShowingDialog } from './useShowingDialogState.ts'
+import { kShowingDialog, type ShowingDialogState } from './useShowingDialogState.ts'
 
 /**
  * Shows and hides a dialog by its name, from anywhere. The dialog itself calls this too, to know when it is shown.
  *
  * @param onShow is called with the dialog's parameter whenever the dialog appears
  * @param onHide is called whenever the dialog disappears, also because another one took its place
+ * @param window has the dialog, when it is another one than that of the page
  */
 export function useDialog<Name extends DialogName>(
   name: Name,
   onShow?: (parameter: DialogParameters[Name]) => void,
   onHide?: () => void,
+  window: ShowingDialogState = injection(kShowingDialog),
 ) {
   type Parameter = DialogParameters[Name]
-  const { current, change } = injection(kShowingDialog)
+  const { current, change } = window
 
   const isShown = computed({
     get: () => current.value.dialog === name,

@@ -1,10 +1,11 @@
 import { nextTick } from 'vue'
 import type { DialogName } from './DialogParameters.ts'
 import { useDialog } from './useDialog.ts'
+import type { ShowingDialogState } from './useShowingDialogState.ts'
 
 /** Shows a dialog also where it is open already, but for something else: its user wants to see what they ask for now. */
-export function useDialogFor<Name extends DialogName>(name: Name) {
-  const { isShown, parameter, show, hide } = useDialog(name)
+export function useDialogFor<Name extends DialogName>(name: Name, window?: ShowingDialogState) {
+  const { isShown, parameter, show, hide } = useDialog(name, undefined, undefined, window)
   return async (...wanted: Parameters<typeof show>) => {
     if (isShown.value && JSON.stringify(parameter.value) !== JSON.stringify(wanted[0])) {
       hide()

@@ -17,22 +17,22 @@ interface Choice {
   window: number
 }
 
-/** Where a window writes that its dialog goes with it. */
-const ENDED = 'endedDialog'
-
 /** The first word of a new window, which may have been opened for a dialog. */
 const QUESTION = 'which?'
 
-type ShowingDialogState = ReturnType<typeof useShowingDialogState>
+export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
 export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
 
 /**
- * Which dialog is shown: one at a time, and the same in all windows, so that a page can open a dialog that belongs to
- * another window.
+ * Which dialog a window shows: one at a time. Other windows know of it under the same name, so that their pages can open a
+ * dialog there.
+ * @param name tells the dialogs of this window from those that other windows have for themselves
  */
-export function useShowingDialogState() {
+export function useShowingDialogState(name = 'dialog') {
   const current = shallowRef<ShownDialog>({ dialog: '' })
-  const channel = new BroadcastChannel('dialog')
+  const channel = new BroadcastChannel(name)
+  /** Where a window writes that its dialog goes with it. */
+  const ended = `ended-${name}`
   const window = Math.random()
   let latest: Choice = { time: 0, window }
 
@@ -63,9 +63,9 @@ export function useShowingDialogState() {
   onScopeDispose(() => channel.close(), true)
 
   // What is posted by a page that goes away reaches nobody, but what it stores does.
-  const endWithWindow = () => localStorage.setItem(ENDED, `${Date.now()}`)
+  const endWithWindow = () => localStorage.setItem(ended, `${Date.now()}`)
   useEventListener('storage', ({ key }) => {
-    if (key === ENDED) current.value = { dialog: '' }
+    if (key === ended) current.value = { dialog: '' }
   })
 
   /** Whether the user is at a dialog, and must not be led away from it. The list of tasks only shows how things go. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { nextTick, ref } from 'vue'
 import { LaunchException, NetworkException, UserException } from '#shared/exceptions/Exception'
 import { CurseforgeApiError } from '#shared/market/CurseforgeV1Client'
 import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
@@ -95,4 +95,22 @@ test('failures wait until what is on show has gone, each but once, and no longer
     await nextTick()
   }
   expect(seen).toEqual(['Saved', 'Export', 'Farm', 'Skin', 'SkyWithout a.jar'])
+})
+
+test('what is still so stays on show, makes way for others, and goes once it is mended', async () => {
+  const queue = useNotificationQueue()
+  const { isShown, notification, stays } = useShownNotification(queue, String)
+  const isMended = ref(false)
+  queue.push({ title: 'Without a.jar', isLasting: true, isOutdated: () => isMended.value })
+  await nextTick()
+  expect(stays.value).toBe(true)
+  queue.push({ title: 'Saved' })
+  await nextTick()
+  expect([notification.value.title, stays.value]).toEqual(['Saved', false])
+  isShown.value = false
+  await nextTick()
+  expect([notification.value.title, isShown.value]).toEqual(['Without a.jar', true])
+  isMended.value = true
+  await nextTick()
+  expect(isShown.value).toBe(false)
 })

@@ -14,7 +14,7 @@ export interface Notification {
   operations?: NotificationOperation[]
   /** What it is about, such as a kind of task. It takes the place of one that is shown about the same. */
   topic?: string
-  /** Whether it no longer holds. It then goes away. */
+  /** Whether it no longer holds. It then goes away. A lasting one stays until then, and only makes way for others meanwhile. */
   isOutdated?: () => boolean
   /** Whether it waits until the one before it has gone, as it is told only once. Failures do unless they say otherwise. */
   isLasting?: boolean

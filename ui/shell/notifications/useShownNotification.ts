@@ -1,8 +1,11 @@
-import { ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { Notification } from './useNotifier.ts'
 
 /** A failure that nobody has seen looks like success. */
 const canWait = ({ isLasting, level }: Notification) => isLasting ?? level === 'error'
+
+/** What is still so has to be seen for as long: after a few seconds, a game that lacks mods would look whole. */
+const canStay = ({ isLasting, isOutdated }: Notification) => !!isLasting && !!isOutdated
 
 /** Chooses from what is to be told the one thing that is on show. It goes when `isShown` becomes false. */
 export function useShownNotification(queue: Notification[], describe: (error: unknown) => string) {
@@ -31,8 +34,13 @@ export function useShownNotification(queue: Notification[], describe: (error: un
       const newest = queue.at(-1)
       if (!newest) return
       waiting = [...waiting, ...queue.splice(0)].filter((each) => canWait(each) && !isSame(each, newest))
-      if (!isShown.value || isSame(newest, notification.value)) show(newest)
-      else if (canWait(newest) && ![notification.value, ...waiting].some((each) => isEcho(each, newest))) waiting.push(newest)
+      if (!isShown.value || isSame(newest, notification.value)) return show(newest)
+      if (canStay(notification.value)) {
+        waiting.push(notification.value)
+        show(newest)
+      } else if (canWait(newest) && ![notification.value, ...waiting].some((each) => isEcho(each, newest))) {
+        waiting.push(newest)
+      }
     },
     { immediate: true },
   )
@@ -43,9 +51,11 @@ export function useShownNotification(queue: Notification[], describe: (error: un
   watch(isShown, (shown) => {
     if (shown) return
     waiting = waiting.filter((each) => !each.isOutdated?.())
-    const next = waiting.shift()
-    if (next) show(next)
+    const next = waiting.find((each) => !canStay(each)) ?? waiting[0]
+    if (!next) return
+    waiting = waiting.filter((each) => each !== next)
+    show(next)
   })
 
-  return { isShown, notification, count, getBody }
+  return { isShown, notification, count, getBody, stays: computed(() => canStay(notification.value)) }
 }
