@@ -5,8 +5,15 @@ import { joinFindings } from './joinFindings.ts'
 /** How CurseForge files what is of use to other mods alone. */
 const LIBRARIES = [421, 6945]
 
+/** The mods that no other needs. What is switched off does no harm. */
+export function listUnneeded(mods: ModFile[], allowLoaders: ModLoaderName[]): ModFile[] {
+  const needs = mods.flatMap(({ dependencies }) => allowLoaders.flatMap((loader) => dependencies[loader] ?? []))
+  const needed = new Set(needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId))
+  return mods.filter(({ enabled, modId, provideRuntime }) => enabled && ![modId, ...Object.keys(provideRuntime)].some((id) => needed.has(id)))
+}
+
 /**
- * Finds the mods that only serve others, and serve none that is installed. What is switched off does no harm.
+ * Finds the mods that only serve others, and serve none that is installed.
  * @param onFound hears all that is known so far, whenever a market has answered
  */
 export async function findUnusedLibraries(
@@ -15,10 +22,7 @@ export async function findUnusedLibraries(
   hasCurseforge: boolean,
   onFound?: (found: ModFile[]) => void,
 ): Promise<ModFile[]> {
-  const needs = mods.flatMap(({ dependencies }) => allowLoaders.flatMap((loader) => dependencies[loader] ?? []))
-  const needed = new Set(needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId))
-  const candidates = mods.filter(({ enabled, modId, provideRuntime }) => enabled && ![modId, ...Object.keys(provideRuntime)].some((id) => needed.has(id)))
-
+  const candidates = listUnneeded(mods, allowLoaders)
   const modrinthIds = candidates.flatMap(({ modrinth }) => modrinth?.projectId ?? [])
   const curseforgeIds = hasCurseforge ? candidates.flatMap(({ modrinth, curseforge }) => (modrinth ? [] : (curseforge?.projectId ?? []))) : []
   const join = (libraries: (string | number)[][]) =>

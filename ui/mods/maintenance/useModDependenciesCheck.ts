@@ -24,10 +24,12 @@ export function useModDependenciesCheck(
   refreshResolvedVersion: () => Promise<unknown>,
 ) {
   const cache = injection(kFetchCacheConfig)
-  const installation = shallowRef<MissingDependency[]>([])
+  const found = shallowRef<MissingDependency[]>([])
+  /** What was lacking at the check may have been installed since. */
+  const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
   const checked = ref(false)
   function forget() {
-    installation.value = []
+    found.value = []
     checked.value = false
   }
   const { propose, installing, error: installError } = useFileProposal(path, forget)
@@ -37,7 +39,7 @@ export function useModDependenciesCheck(
     // The version that is installed may correct what the instance says of its loader.
     await refreshResolvedVersion()
     await Promise.all([identify(), promiseTimeout(CORRECTION)])
-    const show = ({ missing }: Missing) => instance === path.value && (installation.value = missing.filter((each) => !isInstalled(each, mods.value)))
+    const show = ({ missing }: Missing) => instance === path.value && (found.value = missing)
     const { failures } = await findMissingDependencies(mods.value, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (instance !== path.value) return
     checked.value = !failures.length
@@ -49,6 +51,8 @@ export function useModDependenciesCheck(
     error.value = undefined
   }
   watch(path, reset)
+  // A new mod may lack something.
+  watch(() => mods.value.map(({ fileName }) => fileName).join(), () => (checked.value = false))
 
   return {
     installation,

@@ -2,7 +2,7 @@ import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
-import { findUnusedLibraries } from './findUnusedLibraries.ts'
+import { findUnusedLibraries, listUnneeded } from './findUnusedLibraries.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 
 type ModLibCleaner = ReturnType<typeof useModLibCleaner>
@@ -16,16 +16,17 @@ export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identi
   const { refresh, refreshing, error } = useRefreshable(async () => {
     const instance = path.value
     await identify()
-    const show = (found: ModFile[]) => instance === path.value && (unusedMods.value = withPresentFiles(found))
+    const show = (found: ModFile[]) => instance === path.value && (unusedMods.value = withoutNeeded(found))
     await findUnusedLibraries(mods.value, allowLoaders.value, hasCurseforge.value, show)
   })
-  function withPresentFiles(found: ModFile[]) {
-    const names = new Set(mods.value.map(({ fileName }) => fileName))
+  /** A mod that was installed since may need one of them. */
+  function withoutNeeded(found: ModFile[]) {
+    const names = new Set(listUnneeded(mods.value, allowLoaders.value).map(({ fileName }) => fileName))
     return found.filter(({ fileName }) => names.has(fileName))
   }
   watch(mods, () => {
     error.value = undefined
-    unusedMods.value = withPresentFiles(unusedMods.value)
+    if (unusedMods.value.length) unusedMods.value = withoutNeeded(unusedMods.value)
   })
 
   return {
