@@ -1,11 +1,11 @@
 import { constants } from 'node:fs'
-import { chmod, stat } from 'node:fs/promises'
+import { chmod, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { copyFile } from './copyFile.ts'
-import { forEachEntry } from './forEachEntry.ts'
 import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { handleOnlyNotFound, isTaken } from './presence.ts'
+import { workOff } from './workOff.ts'
 
 /**
  * Copies a file or a folder with all it holds, and leaves every file that the destination already has. Links in the folder
@@ -13,17 +13,17 @@ import { handleOnlyNotFound, isTaken } from './presence.ts'
  * @param filter tells by its path whether a source file or folder is copied. It can take its time, and end the copy by failing
  */
 export async function copyPassively(src: string, dest: string, filter: (path: string) => boolean | Promise<boolean> = () => true): Promise<void> {
-  const stats = await stat(src).catch(handleOnlyNotFound)
-  if (!stats || !(await filter(src))) return
-  if (stats.isDirectory()) {
-    await makeFolder(dest)
-    await forEachEntry(src, async (entry) => {
-      if (entry.isDirectory() || entry.isFile()) await copyPassively(join(src, entry.name), join(dest, entry.name), filter)
-    })
-    return
-  }
-  // Half a copy would count as the file for good.
-  if (stats.isFile() && !(await isTaken(dest))) await replaceBy(dest, (beside) => copyWritable(src, beside, stats.mode))
+  await workOff([[src, dest]], async ([from, to]) => {
+    const stats = await stat(from).catch(handleOnlyNotFound)
+    if (!stats || !(await filter(from))) return
+    if (stats.isDirectory()) {
+      await makeFolder(to)
+      const entries = (await readdir(from, { withFileTypes: true })).filter((entry) => entry.isDirectory() || entry.isFile())
+      return entries.map(({ name }) => [join(from, name), join(to, name)])
+    }
+    // Half a copy would count as the file for good.
+    if (stats.isFile() && !(await isTaken(to))) await replaceBy(to, (beside) => copyWritable(from, beside, stats.mode))
+  })
 }
 
 /** What comes from a disc or a backup may only be read there. No game could save into a copy that is the same. */

@@ -148,7 +148,8 @@ export async function replaceBy(target: string, make: (beside: string) => Promis
   try {
     await make(beside)
     await rename(beside, target)
-  } finally {
+  } catch (error) {
     await removeFolder(beside)
+    throw error
   }
 }

@@ -5,7 +5,6 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { isNameForWindows } from '#shared/util/fileNames'
 import { copyFile } from './copyFile.ts'
 import { copyPassively } from './copyPassively.ts'
-import { forEachEntry } from './forEachEntry.ts'
 import { isWithoutLinks, linkDirectory, replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { getMovedPath } from './movedGames.ts'
@@ -13,6 +12,7 @@ import { EEXIST_ERROR, ENOENT_ERROR, exists, isDirectory, isSystemError } from '
 import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
+import { workOff } from './workOff.ts'
 
 /** The copies of files that have several names, such as options that games share: the other names are to lead to the same copy. */
 type Copies = Map<string, Promise<string>>
@@ -44,32 +44,38 @@ export async function move(from: string, to: string, copies: Copies = new Map())
 }
 
 /** Copies a file or a folder with all it holds. After a failure nothing is being copied any more. */
-async function copy(from: string, to: string, copies: Copies, stop = new AbortController()): Promise<void> {
-  try {
-    const stats = await lstat(from, { bigint: true })
-    if (stats.isSymbolicLink()) {
-      const target = await readlink(from)
-      await createLink(target, to).catch((error) => {
-        if (!isWithoutLinks(error)) throw error
-        return copyTarget(resolve(dirname(from), target), from, to, stop.signal)
-      })
-    } else if (stats.isDirectory()) {
-      await makeFolder(to)
-      await forEachEntry(from, ({ name }) => copy(join(from, name), join(to, name), copies, stop))
-    } else if (stats.isFile()) {
-      const file = `${stats.dev}:${stats.ino}`
-      const earlier = copies.get(file)
-      if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
-      const copying = copyNew(from, to).then(() => to)
-      if (stats.nlink > 1) copies.set(file, copying)
-      await copying
-      await utimes(to, stats.atime, stats.mtime)
+async function copy(source: string, destination: string, copies: Copies): Promise<void> {
+  const stop = new AbortController()
+  await workOff([[source, destination]], async ([from, to]) => {
+    try {
+      const stats = await lstat(from, { bigint: true })
+      if (stats.isSymbolicLink()) {
+        await copyLink(from, to, stop.signal)
+      } else if (stats.isDirectory()) {
+        await makeFolder(to)
+        return (await readdir(from)).map((name) => [join(from, name), join(to, name)])
+      } else if (stats.isFile()) {
+        const file = `${stats.dev}:${stats.ino}`
+        const earlier = copies.get(file)
+        if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
+        const copying = copyNew(from, to).then(() => to)
+        if (stats.nlink > 1) copies.set(file, copying)
+        await copying
+        await utimes(to, stats.atime, stats.mtime)
+      }
+    } catch (cause) {
+      stop.abort()
+      throw explainRefusal(cause, from, to)
     }
-  } catch (cause) {
-    const error = explainRefusal(cause, from, to)
-    stop.abort(error)
-    throw error
-  }
+  })
+}
+
+async function copyLink(from: string, to: string, signal: AbortSignal): Promise<void> {
+  const target = await readlink(from)
+  await createLink(target, to).catch((error) => {
+    if (!isWithoutLinks(error)) throw error
+    return copyTarget(resolve(dirname(from), target), from, to, signal)
+  })
 }
 
 /** Disks that Windows knows too cannot have all names, and Linux then calls the new file missing. */

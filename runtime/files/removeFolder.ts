@@ -1,9 +1,9 @@
-import { chmod, lstat, rmdir, unlink } from 'node:fs/promises'
+import { chmod, lstat, readdir, rmdir, unlink } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import pLimit from 'p-limit'
-import { forEachEntry } from './forEachEntry.ts'
 import { handleOnlyNotFound, isSystemError } from './presence.ts'
+import { workOff } from './workOff.ts'
 
 /** In milliseconds. Virus scanners hold a file for a moment, and a program that ends may still write one. */
 const PAUSE = 100
@@ -21,8 +21,7 @@ export async function removeFolder(path: string): Promise<void> {
   const place = resolve(path)
   for (let attempt = 1; ; attempt++) {
     try {
-      const stats = await lstat(place).catch(handleOnlyNotFound)
-      return stats && (await remove(place, stats.isDirectory()))
+      return await remove(place)
     } catch (error) {
       if (attempt === ATTEMPTS || !mayPass(error)) throw error
     }
@@ -30,10 +29,19 @@ export async function removeFolder(path: string): Promise<void> {
   }
 }
 
-async function remove(path: string, isFolder: boolean): Promise<void> {
-  if (!isFolder) return limit(() => unlink(path)).catch(handleOnlyNotFound)
-  await forEachEntry(path, (entry) => remove(join(path, entry.name), entry.isDirectory())).catch(handleOnlyNotFound)
-  await limit(() => rmdir(path).catch((error) => removeProtected(path, error))).catch(handleOnlyNotFound)
+async function remove(path: string): Promise<void> {
+  const folders: string[] = []
+  const stats = await lstat(path).catch(handleOnlyNotFound)
+  if (!stats) return
+  await workOff([{ path, isFolder: stats.isDirectory() }], async ({ path, isFolder }) => {
+    if (!isFolder) return limit(() => unlink(path)).catch(handleOnlyNotFound)
+    folders.push(path)
+    const entries = (await readdir(path, { withFileTypes: true }).catch(handleOnlyNotFound)) ?? []
+    return entries.map((entry) => ({ path: join(path, entry.name), isFolder: entry.isDirectory() }))
+  })
+  for (const folder of folders.reverse()) {
+    await rmdir(folder).catch((error) => removeProtected(folder, error)).catch(handleOnlyNotFound)
+  }
 }
 
 /** Windows marks each folder that has an icon of its own as read-only, and then refuses to delete it. */

@@ -2,10 +2,10 @@ import { constants } from 'node:fs'
 import { lstat, readdir, realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { copyFile } from '../files/copyFile.ts'
-import { forEachEntry } from '../files/forEachEntry.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
+import { workOff } from '../files/workOff.ts'
 import { keepCopy } from './install/keepCopy.ts'
 import { isUnfinishedWorld, SESSION_LOCK } from './saves/SaveFolder.ts'
 
@@ -22,11 +22,11 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
   const failures: string[] = []
   /** Why nothing more is copied. */
   let end: unknown
-  const take = async (path: string, work: () => Promise<unknown>) => {
+  const take = async <Result>(path: string, work: () => Promise<Result>) => {
     await next().catch((error) => (end ??= error))
     if (end) return
     try {
-      await work()
+      return await work()
     } catch (error) {
       if (isSystemError(error, 'ENOSPC', 'EDQUOT')) end = error
       else failures.push(path)
@@ -34,18 +34,19 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
   }
 
   const copyFolder = (from: string, to: string, except: string[] = []) =>
-    take(from, async () => {
-      await makeFolder(to)
-      // Windows lets nobody read the lock of a world that is being played.
-      const isLeftOut = (name: string) => isUnfinishedWorld(name) || [...except, SESSION_LOCK].some((each) => isSamePath(each, name))
-      await forEachEntry(from, async (entry) => {
-        const [path, copy] = [join(from, entry.name), join(to, entry.name)]
-        if (isLeftOut(entry.name)) return
-        if (entry.isDirectory()) await copyFolder(path, copy)
+    workOff([{ path: from, copy: to, isFolder: true }], ({ path, copy, isFolder }) =>
+      take(path, async () => {
         // Where the disk can do it, the copy takes no room until one of the two changes.
-        else if (entry.isFile()) await take(path, () => copyFile(path, copy, constants.COPYFILE_FICLONE))
-      })
-    })
+        if (!isFolder) return copyFile(path, copy, constants.COPYFILE_FICLONE)
+        await makeFolder(copy)
+        // Windows lets nobody read the lock of a world that is being played.
+        const leftOut = [SESSION_LOCK, ...(path === from ? except : [])]
+        const isLeftOut = (name: string) => isUnfinishedWorld(name) || leftOut.some((each) => isSamePath(each, name))
+        const entries = (await readdir(path, { withFileTypes: true })).filter(({ name }) => !isLeftOut(name))
+        const copied = entries.filter((entry) => entry.isDirectory() || entry.isFile())
+        return copied.map((entry) => ({ path: join(path, entry.name), copy: join(copy, entry.name), isFolder: entry.isDirectory() }))
+      }),
+    )
 
   await copyFolder(source, target, [...SHARED_FOLDERS, 'instance.json'])
   for (const name of SHARED_FOLDERS) {
