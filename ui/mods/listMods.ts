@@ -34,7 +34,7 @@ export interface MarketMods {
  * The rows for what the markets offer. What is installed may stand first, as it was when they answered. From then on, all
  * stays where it is: whoever installs one project after the other has aimed at the next one already.
  *
- * @param answer names what they have answered, and how it is shown
+ * @param answer names what they have answered, for which game, and how it is shown
  * @param before what was listed last
  */
 export function listMarketMods(entries: Entry[], installedFirst: boolean, answer: string, before?: MarketMods): MarketMods {
@@ -42,6 +42,5 @@ export function listMarketMods(entries: Entry[], installedFirst: boolean, answer
   const isContinued = before?.answer === answer && before.entries.length > 0
   const sorted = isContinued ? keepOrder(before.entries, entries) : [...entries.filter(isFirst), ...entries.filter((entry) => !isFirst(entry))]
   const unsupported = sorted.filter((entry) => entry.unsupported && !isFirst(entry))
-  const supported = sorted.filter((entry) => !unsupported.includes(entry))
-  return { rows: [...supported, ...(unsupported.length ? (['unsupported', ...unsupported] as const) : [])], entries: sorted, answer }
+  return { rows: [...sorted.filter((entry) => !unsupported.includes(entry)), ...(unsupported.length ? (['unsupported', ...unsupported] as const) : [])], entries: sorted, answer }
 }

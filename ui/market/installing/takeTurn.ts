@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { reactive } from 'vue'
+import { reactive, ref, shallowReactive } from 'vue'
 
 /** @param isSeen whether the page knows of what was installed */
 export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, isSeen: (result: Result) => boolean) => Promise<Result>
@@ -9,13 +9,15 @@ const ARRIVAL = 3000
 
 // Pages come and go while installations run. Both by the path of the instance.
 
-/** The last installation. */
-const latest = new Map<string, Promise<unknown>>()
-/** How many installations run, prepare themselves or wait for their turn. */
+/** The last installation, while it or one before it goes on. */
+const latest = shallowReactive(new Map<string, Promise<unknown>>())
+/** How many installations go on, wait for their turn, or find out what to install. */
 const underWay = reactive(new Map<string, number>())
 
-/** Those of all instances that have taken their turn and have not had it, and how many have failed. */
-export const turns = reactive({ open: 0, failed: 0 })
+/** The paths of the instances into which something is being installed. */
+export const listTurns = () => [...latest.keys()]
+/** How many installations have failed. */
+export const failures = ref(0)
 
 /** Whether somebody has still to get what they have clicked. */
 export const isInstallUnderWay = (path: string) => underWay.has(path)
@@ -42,8 +44,7 @@ export const createTurns = (goOn: (path: string) => unknown): TakeTurn =>
     goOn(path)
     const turn = (latest.get(path) ?? Promise.resolve()).then(install)
     const end = turn.then((result) => until(() => isSeen(result)).toBe(true, { timeout: ARRIVAL }))
-    latest.set(path, end.catch(() => {}))
-    turns.open++
-    turn.catch(() => turns.failed++).finally(() => turns.open--)
+    const last = end.catch(() => failures.value++).finally(() => latest.get(path) === last && latest.delete(path))
+    latest.set(path, last)
     return turn
   }

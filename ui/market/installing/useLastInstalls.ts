@@ -1,8 +1,8 @@
 import { useEventListener } from '@vueuse/core'
-import { watch } from 'vue'
+import { computed, watch } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import { useTasks } from '../../shell/tasks/useTask.ts'
-import { turns } from './takeTurn.ts'
+import { failures, listTurns } from './takeTurn.ts'
 
 /**
  * Who closes the window still wants what they have clicked, and only this page knows what waits. So it goes on out of sight
@@ -10,19 +10,18 @@ import { turns } from './takeTurn.ts'
  */
 export function useLastInstalls() {
   const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
-  let failedBefore: number | undefined
+  const isInstalling = computed(() => listTurns().some((path) => !paused.value.some(({ param }) => param.instance === path)))
+  /** Set once the user has closed the window. */
+  let failuresBefore: number | undefined
 
   useEventListener('beforeunload', (event) => {
-    if (!turns.open || paused.value.length) return
+    if (!isInstalling.value) return
     event.preventDefault()
-    failedBefore = turns.failed
+    failuresBefore = failures.value
   })
-  watch(
-    () => turns.open,
-    (open) => {
-      if (open || failedBefore === undefined) return
-      void (turns.failed > failedBefore ? window.windowController.show() : window.windowController.closeUnseen())
-      failedBefore = undefined
-    },
-  )
+  watch(isInstalling, () => {
+    if (isInstalling.value || failuresBefore === undefined) return
+    void (failures.value > failuresBefore ? window.windowController.show() : window.windowController.closeUnseen())
+    failuresBefore = undefined
+  })
 }
