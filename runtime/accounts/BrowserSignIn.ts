@@ -51,20 +51,24 @@ export class BrowserSignIn {
     }
   }
 
-  /** Leaves an answer that nobody waits for to the other handlers, and so to nobody. */
   #receive(answer: URLSearchParams, response: ProtocolResponse) {
+    const say = (status: number, text: string) => {
+      response.status = status
+      // Plain text, since anybody may have written it.
+      Object.assign(response.headers, { 'content-type': 'text/plain; charset=utf-8', 'x-content-type-options': 'nosniff' })
+      response.body = text
+    }
     const signIn = this.#pending
-    if (!signIn || answer.get('state') !== signIn.state) return
+    // Of a page that is still open from before, or of somebody who only pretends.
+    if (!signIn || answer.get('state') !== signIn.state) return say(410, this.app.controller.getOldSignInText())
     this.#pending = undefined
     const error = answer.get('error')
     const description = answer.get('error_description') || error || ''
-    response.status = 200
     if (error) {
-      // Plain text, since anybody may have written it.
-      Object.assign(response.headers, { 'content-type': 'text/plain; charset=utf-8', 'x-content-type-options': 'nosniff' })
-      response.body = description
+      say(200, description)
       signIn.code.reject(new AnyError('SignInRefusedError', description, undefined, { error }))
     } else {
+      response.status = 200
       response.headers['content-type'] = 'text/html'
       response.body = this.app.controller.getLoginSuccessHTML()
       signIn.code.resolve(answer.get('code') ?? '')

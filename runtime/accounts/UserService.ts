@@ -262,6 +262,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
           this.warn(`${user.id} has to sign in again`, error)
           this.state.userProfile({ ...user, invalidated: true })
         }
+        // Without its token, the game would start with an invented one. The account is still good once the keyring is back.
+        if (error instanceof KeyringError) this.state.userProfile({ ...user, expiredAt: 0 })
         throw error
       }
     }

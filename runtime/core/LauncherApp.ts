@@ -57,6 +57,8 @@ export interface Windows {
   requireFocus(): void
   /** The page that the user's browser shows after a sign-in. */
   getLoginSuccessHTML(): string
+  /** What it says when the user has signed in on a page for which nobody waits any more. */
+  getOldSignInText(): string
 }
 
 /** What an application object is built from. */

@@ -340,6 +340,10 @@ export class LauncherAppController implements Windows {
     return getLoginSuccessHTML(this.i18n.t('urlSuccess'), this.i18n.t('autoCloseHint', { time }))
   }
 
+  getOldSignInText(): string {
+    return this.i18n.t('urlOld')
+  }
+
   openDevTools() {
     for (const window of this.app.host.getWindows()) {
       window.openDevTools().catch((error) => this.logger.warn(`Fail to open the developer tools of ${window.title}`, error))

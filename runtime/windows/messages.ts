@@ -30,6 +30,7 @@ export const definedLocales: Record<string, MessageTable> = {
       yes: 'Yes',
     },
     urlSuccess: 'Success! Now you can close this window and return to the launcher!',
+    urlOld: 'This page is from an earlier sign-in, which is over. Please sign in on the page that the launcher opened last, or begin again in the launcher.',
     autoCloseHint: 'This window will close in {time} seconds',
   },
   'es-ES': {
@@ -58,6 +59,7 @@ export const definedLocales: Record<string, MessageTable> = {
       yes: 'Sí',
     },
     urlSuccess: 'Hecho! Ya puedes cerrar la ventana y volver al launcher.',
+    urlOld: 'Esta página es de un inicio de sesión anterior que ya terminó. Inicia sesión en la última página que abrió el launcher, o vuelve a empezar en el launcher.',
   },
   ru: {
     checkUpdate: 'Проверить обновления',
@@ -87,6 +89,7 @@ export const definedLocales: Record<string, MessageTable> = {
       yes: 'Да',
     },
     urlSuccess: 'Готово ! Можете закрыть это окно и вернуться к лаунчеру.',
+    urlOld: 'Эта страница осталась от прежнего входа, который уже завершён. Войдите на странице, которую лаунчер открыл последней, или начните вход в лаунчере заново.',
   },
   'zh-CN': {
     checkUpdate: '检查更新',
@@ -114,6 +117,7 @@ export const definedLocales: Record<string, MessageTable> = {
       yes: '允许',
     },
     urlSuccess: '验证成功！现在你可以关掉这个窗口回到启动器了',
+    urlOld: '此页面属于之前的登录，该登录已经结束。请在启动器最近打开的页面上登录，或回到启动器重新开始。',
     autoCloseHint: '本窗口将在 {time} 秒后自动关闭',
   },
 }

@@ -1,5 +1,3 @@
-import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { startKeyring } from '../driver/keyring.ts'
@@ -21,15 +19,12 @@ journey('a player is told of a keyring that is missing or locked, and is still s
     await first.see('Token Valid Until')
     expect(await first.quit()).toBe(0)
 
-    // The day is over for which the game's token is good.
-    const user = { ...(await getUser()), expiredAt: 1 }
-    await writeFile(join(home.data, 'user.json'), JSON.stringify({ users: { [user.id]: user } }))
     account.gameTokens.clear()
     for (const keyring of [{}, await startKeyring(home, true)]) {
       const launcher = await startWith(keyring)
       await launcher.see('keyring is missing or locked')
       expect(await launcher.quit()).toBe(0)
-      expect(await getUser()).toMatchObject({ invalidated: false, username: account.username })
+      expect(await getUser()).toMatchObject({ invalidated: false, expiredAt: 0, username: account.username })
     }
 
     const last = await startWith(await startKeyring(home))

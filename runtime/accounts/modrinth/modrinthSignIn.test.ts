@@ -33,7 +33,7 @@ afterAll(async () => {
 const start = async () => {
   const { app } = createTestApp()
   Object.assign(app, { protocol, serverPort, fetch: createFetch(dispatcher, 'launcher'), shell: { openInBrowser } })
-  Object.assign(app.controller, { requireFocus: vi.fn(), getLoginSuccessHTML: () => 'Welcome' })
+  Object.assign(app.controller, { requireFocus: vi.fn(), getLoginSuccessHTML: () => 'Welcome', getOldSignInText: () => 'Too late' })
   Object.assign(app, {
     secretStorage: { get: async () => secrets.get('token'), put: async (_s: string, _a: string, value: string) => secrets.set('token', value) },
   })
@@ -56,7 +56,7 @@ test('the user signs in through the browser, and still is signed in at the next 
   const signIn = account.loginModrinth(scopes)
   // Any web page can send a browser here.
   const forged = agree((url) => (url.searchParams.set('state', 'forged'), url))
-  expect(await forged).toEqual([404, ''])
+  expect(await forged).toEqual([410, 'Too late'])
   expect(await agree()).toEqual([200, 'Welcome'])
   await signIn
   const token = await account.getModrinthAccessToken()
