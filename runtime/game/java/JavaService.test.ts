@@ -16,7 +16,7 @@ import { buffer } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { pack, type Header } from 'tar-stream'
 import { fetch as send } from 'undici'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import { JavaPathState } from '#shared/services/JavaService'
 import { Settings } from '#shared/state/Settings'
@@ -244,6 +244,14 @@ test("the machine's own Java is found, and a file that is no program is no Java"
   const path = write(`jre/${JAVA}`, '\0')
   expect(await service.resolveJava(path)).toBeUndefined()
   expect(all.at(-1)).toMatchObject({ path, valid: false })
+})
+
+test.runIf(hasShell)('a Java that hangs keeps nobody from the others', async () => {
+  write('hanging/bin/java', '#!/bin/sh\nsleep 60')
+  vi.stubEnv('JAVA_HOME', join(root, 'hanging'))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { all } = await (await start()).getJavaState()
+  expect(all.find(isSystemJava)).toMatchObject({ valid: true })
 })
 
 test.runIf(hasShell)('known runtimes are checked again at each start', async () => {

@@ -1,4 +1,5 @@
 import { join, relative, sep } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { JavaSchema } from '#shared/schemas/java'
@@ -46,6 +47,8 @@ import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
 
 /** To run each known runtime keeps the machine busy, which the first page needs more. */
 const REFRESH_DELAY = 2000
+/** How long the first page waits for all that are on the machine, once there is one. In milliseconds. */
+const SCAN_PATIENCE = 5000
 
 const JAVA_8: JavaVersion = { majorVersion: 8, component: 'jre-legacy' }
 
@@ -130,9 +133,11 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.state.subscribeAll(() => (this.#written = this.#file.write({ all: this.state.all }).catch(this.error)))
     setupZuluCache(this.app).catch(this.warn)
     const refresh = () => this.#refresh().catch(this.error)
+    if (all.length > 0) return void setTimeout(refresh, REFRESH_DELAY).unref()
+    const scan = refresh()
+    await Promise.race([scan, sleep(SCAN_PATIENCE, undefined, { ref: false })])
     // Whoever sees an empty list installs a Java, so it has to be true.
-    if (all.length === 0) await refresh()
-    else setTimeout(refresh, REFRESH_DELAY).unref()
+    if (this.state.all.length === 0) await scan
   }
 
   #find(path: string) {
@@ -195,9 +200,8 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
   async #scan(): Promise<string[]> {
     this.log('Force update or no local cache found. Scan java through the disk.')
     const { platform } = this.app
-    const found = await scanLocalJava(await getCommonJavaLocations(platform), platform)
+    const found = await scanLocalJava(await getCommonJavaLocations(platform), platform, async (java) => this.state.javaUpdate(await this.#describe(java)))
     this.log(`Found ${found.length} java.`)
-    this.state.javaUpdate(await Promise.all(found.map((java) => this.#describe(java))))
     return found.map(({ path }) => path)
   }
 

@@ -66,11 +66,18 @@ async function dedupJreExecutables(paths: string[]): Promise<string[]> {
   return paths.filter((_, index) => ids[index] && ids.indexOf(ids[index]) === index)
 }
 
-/** Every Java that works, of the given paths and of those that the system names. */
-export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'>): Promise<FoundJava[]> {
+/**
+ * Finds every Java that works, of the given paths and of those that the system names.
+ * @param onFound hears of each as soon as it has answered: one that hangs must not keep the others from the player
+ */
+export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'>, onFound: (java: FoundJava) => Promise<void>): Promise<FoundJava[]> {
   const candidates = await dedupJreExecutables([...paths, ...(await getPotentialJavaLocations(system))])
-  const found = await Promise.all(candidates.map(resolveJava))
-  return found.filter((java) => java !== undefined)
+  const look = async (path: string) => {
+    const java = await resolveJava(path)
+    if (java) await onFound(java)
+    return java
+  }
+  return (await Promise.all(candidates.map(look))).filter((java) => java !== undefined)
 }
 
 /** Writes the class that a Java runs to tell its architecture. */
