@@ -18,6 +18,8 @@ const PING_INTERVAL = 5000
 const MAX_MESSAGE_SIZE = 1024 * 1024
 /** Nobody says farewell when a cable is pulled. */
 const MAX_SILENCE = 15_000
+/** How long the service may take to answer at first, in milliseconds. */
+const ANSWER_TIMEOUT = 15_000
 const PONGS = 'undici:websocket:pong'
 
 /** One connection to the service for groups, through the user's proxy if there is one. */
@@ -32,7 +34,7 @@ export class GroupSocket extends EventEmitter<GroupSocketEvents> {
     super()
     const connector = new ProxyConnector()
     connector.setProxy(proxy ? new URL(proxy) : undefined, proxyExceptions)
-    this.socket = new WebSocket(address, { dispatcher: new Agent({ connect: connector.connect, webSocket: { maxPayloadSize: MAX_MESSAGE_SIZE } }) })
+    this.socket = new WebSocket(address, { dispatcher: new Agent({ connect: connector.connect, headersTimeout: ANSWER_TIMEOUT, webSocket: { maxPayloadSize: MAX_MESSAGE_SIZE } }) })
     this.socket.addEventListener('open', () => this.begin())
     this.socket.addEventListener('message', ({ data }) => typeof data === 'string' && this.emit('message', data))
     this.socket.addEventListener('close', () => this.close())

@@ -12,6 +12,9 @@ type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 
 /** The levels of the errors that say that nobody answers. */
 const NO_ANSWER = ['client-socket', 'client-timeout']
 
+/** How often a machine is asked whether it is still there, in milliseconds. Once it has missed three answers, it is not. */
+const KEEPALIVE_INTERVAL = 10_000
+
 interface Connection {
   /** Missing once it has ended. */
   client?: Promise<Client>
@@ -94,6 +97,7 @@ export class SSHManager {
         ...{ host, port, username, password, passphrase },
         privateKey: key,
         tryKeyboard: !!password,
+        keepaliveInterval: KEEPALIVE_INTERVAL,
         hostVerifier: (hostKey: Buffer, verify: (isKnown: boolean) => void) => {
           requireKnownHost(file, host, port, hostKey).then(
             () => verify(true),

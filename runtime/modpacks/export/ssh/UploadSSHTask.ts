@@ -2,10 +2,14 @@ import type { SFTPWrapper } from 'ssh2'
 import { AbortableTask } from '../../../core/tasks/AbortableTask.ts'
 import type { InstanceExporter } from '../server/InstanceExporter.ts'
 
+/** How long the other machine may take to close the channel, in milliseconds. On a dead line, it never does. */
+const CLOSE_PATIENCE = 3000
+
 /** Uploads a server. After a pause it begins anew, and passes over what is there. */
 export class UploadSSHTask extends AbortableTask<void> {
   #channel?: SFTPWrapper
   #isStopped = false
+  #giveUp = () => {}
 
   constructor(
     private readonly openSFTP: () => Promise<SFTPWrapper>,
@@ -20,7 +24,8 @@ export class UploadSSHTask extends AbortableTask<void> {
     const channel = (this.#channel = await this.openSFTP())
     // An upload that waits for an answer would wait for ever once the line is cut.
     const closed = new Promise<never>((_resolve, reject) => {
-      channel.on('close', () => reject(new Error('The connection was closed before everything was uploaded. Another try goes on from there.')))
+      this.#giveUp = () => reject(new Error('The connection was closed before everything was uploaded. Another try goes on from there.'))
+      channel.on('close', this.#giveUp)
     })
     closed.catch(() => {})
     try {
@@ -38,6 +43,7 @@ export class UploadSSHTask extends AbortableTask<void> {
   protected override abort() {
     this.#isStopped = true
     this.#channel?.end()
+    setTimeout(this.#giveUp, CLOSE_PATIENCE).unref()
   }
 
   protected override isAbortedError(): boolean {
