@@ -1,6 +1,9 @@
 import type { EventEmitter } from 'node:events'
 import type { MessageBus } from '@jellybrick/dbus-next'
 
+/** How long the bus may take to answer, in milliseconds. */
+const PATIENCE = 5000
+
 let shared: Promise<MessageBus | undefined> | undefined
 
 /** The bus through which Linux desktops offer what they have; nothing on systems without one. */
@@ -18,5 +21,6 @@ export async function connectToSessionBus(): Promise<MessageBus | undefined> {
     // Nothing that the launcher says over the bus is worth more than a missing icon.
     const emitter: EventEmitter = bus
     emitter.on('error', () => resolve(undefined))
+    setTimeout(() => resolve(undefined), PATIENCE).unref()
   })
 }

@@ -33,8 +33,10 @@ interface Release {
 /** The group and the name that the agent has among the libraries. */
 const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
 
-/** A launch waits for the answer, and an agent that is there already will do. In milliseconds. */
+/** A launch waits for the answer. In milliseconds. */
 const RELEASE_TIMEOUT = 10_000
+/** An agent that is there already will do. */
+const UPDATE_TIMEOUT = 3000
 const CANCEL_TIMEOUT = 3000
 
 @ExposeServiceKey(AuthlibInjectorServiceKey)
@@ -88,7 +90,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
   }
 
   async #fetchRelease(signal: AbortSignal): Promise<Release> {
-    const limit = joinSignals(signal, AbortSignal.timeout(RELEASE_TIMEOUT))
+    const limit = joinSignals(signal, AbortSignal.timeout((await this.isAuthlibInjectorReady()) ? UPDATE_TIMEOUT : RELEASE_TIMEOUT))
     const url = `${AUTHLIB_INJECTOR}/artifact/latest.json`
     const release = await readJson(await this.app.fetch(url, { signal: limit }), url)
     if (isRelease(release)) return release

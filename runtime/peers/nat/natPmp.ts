@@ -20,7 +20,8 @@ const REPETITION = 250
  * @returns where others reach the port; nothing when the router does not do it
  */
 export async function mapPortByPmp(port: number, lifetime: number): Promise<Endpoint | undefined> {
-  const gateway = await findGateway()
+  const gateway = await inTime(findGateway(), TIMEOUT)
+  if (!gateway) return undefined
   const request = Buffer.alloc(12)
   request[1] = MAP_UDP
   request.writeUInt16BE(port, 4)
