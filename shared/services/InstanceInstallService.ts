@@ -30,7 +30,11 @@ type InstallPurpose =
   /** Files that the player picked in a market, and the present ones whose place they take. Whoever wants them asks again. */
   | { kind: 'market'; oldFiles?: InstanceFile[] }
   /** Another player shares the files: what they replace is kept in the backups, and when the friend is gone, they can come later. */
-  | { kind: 'friend' }
+  | {
+      kind: 'friend'
+      /** The paths of the mods that the friend has, too, and that the player does not want now. */
+      untouched?: string[]
+    }
 
 /** What an installation does with one file. "backup-" keeps a copy of what the user has changed. */
 export interface InstanceFileUpdate {

@@ -66,7 +66,7 @@ async function start(files: Record<string, string | Buffer> = {}) {
   const read = (folder = path): Record<string, string> =>
     Object.fromEntries(
       listFiles(folder)
-        .filter((file) => !/instance(-lock)?\.json|unresolved/.test(file) && (folder !== path || !file.includes('.backups')))
+        .filter((file) => !/instance(-lock)?\.json|unresolved|friend-mods/.test(file) && (folder !== path || !file.includes('.backups')))
         .map((file) => [file, readFileSync(join(folder, file), 'utf8')]),
     )
   const getLock = () => JSON.parse(readFileSync(join(path, 'instance-lock.json'), 'utf8'))
@@ -262,20 +262,21 @@ test('a mod that the player has switched stays so with the next versions of its 
     mod(number % 2 ? 'sky.jar' : 'new-sky.jar', number, sky),
     mod(`extra-${number}.jar.disabled`, number),
     mod(`on-${number}.jar`, number),
+    mod(`late-${number}.jar${number === 1 ? '.disabled' : ''}`, number),
   ]
   const update = (number: number) => service.installInstanceFiles({ kind: 'update', path, files: version(number), upstream: pack(`${number}`) })
   const getMods = () => Object.keys(read(join(path, 'mods'))).toSorted()
   await service.installInstanceFiles({ kind: 'new-game', path, files: [...version(1), mod('dropped.jar', 1)], upstream: pack('1') })
   const rename = (from: string, to: string) => renameSync(join(path, 'mods', from), join(path, 'mods', to))
   for (const name of ['same.jar', 'left.jar', 'bees-1.20-1.jar', 'sky.jar', 'dropped.jar']) rename(name, `${name}.disabled`)
-  rename('extra-1.jar.disabled', 'extra-1.jar')
+  for (const name of ['extra-1.jar', 'late-1.jar']) rename(`${name}.disabled`, name)
 
   const off = ['left.jar.disabled', 'same.jar.disabled']
   await update(2)
-  expect(getMods()).toEqual(['bees-1.20-2.jar.disabled', 'extra-2.jar', 'new-sky.jar.disabled', 'on-2.jar', ...off].toSorted())
+  expect(getMods()).toEqual(['bees-1.20-2.jar.disabled', 'extra-2.jar', 'late-2.jar', 'new-sky.jar.disabled', 'on-2.jar', ...off].toSorted())
   rename('bees-1.20-2.jar.disabled', 'bees-1.20-2.jar')
   await update(3)
-  expect(getMods()).toEqual(['bees-1.20-3.jar', 'extra-3.jar', 'on-3.jar', 'sky.jar.disabled', ...off].toSorted())
+  expect(getMods()).toEqual(['bees-1.20-3.jar', 'extra-3.jar', 'late-3.jar', 'on-3.jar', 'sky.jar.disabled', ...off].toSorted())
   expect(read()['mods/same.jar.disabled']).toBe('same.jar 3')
   expect(existsSync(join(path, '.backups'))).toBe(false)
 })
@@ -629,6 +630,29 @@ test("a friend's mods take the places of other versions, whoever gave those, and
   )
   expect(list('mods')).toEqual(['a-2.jar', 'new.jar.disabled', 'off-2.jar.disabled', 'other-1.jar.disabled', 'own.jar'])
   expect(list(`.backups/${list('.backups')[0]}/mods`)).toEqual(['a-3.jar', 'off-1.jar.disabled'])
+})
+
+test("a friend's game follows its host, but for what the player has switched, changed or added", async () => {
+  const game = await start()
+  const { share, take } = meetFriends(game)
+  const make = async (name: string, version = '1') => share('alice', `mods/${name}`, await createFabricMod(name.split('.')[0]!, version))
+  const list = () => readdirSync(join(game.path, 'mods')).sort()
+  const names = ['on.jar', 'off.jar.disabled', 'gone.jar', 'mine.jar', 'gone too.jar', 'same.jar']
+  await take(...(await Promise.all(names.map((name) => make(name)))))
+  expect(list()).toEqual([...names].sort())
+  const rename = (from: string, to: string) => renameSync(join(game.path, 'mods', from), join(game.path, 'mods', to))
+  rename('mine.jar', 'mine.jar.disabled')
+  rename('gone too.jar', 'gone too.jar.disabled')
+  writeFiles(game.path, { 'mods/own.jar': await createFabricMod('own') })
+
+  await take(await make('on.jar.disabled'), await make('off.jar'), await make('mine.jar', '2'), await make('same.jar'))
+  expect(list()).toEqual(['gone too.jar.disabled', 'mine.jar.disabled', 'off.jar', 'on.jar.disabled', 'own.jar', 'same.jar'])
+  const [backup] = readdirSync(join(game.path, '.backups'))
+  expect(readdirSync(join(game.path, '.backups', backup!, 'mods')).sort()).toEqual(['gone.jar', 'mine.jar.disabled'])
+
+  // One alone is no other version of the whole.
+  await take(await make('same.jar', '2'))
+  expect(list()).toHaveLength(6)
 })
 
 test("a friend's world replaces the player's as a whole, but not while it is played", async () => {

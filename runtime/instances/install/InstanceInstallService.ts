@@ -37,6 +37,7 @@ import { followPacks } from './followPacks.ts'
 import { replaceWorlds } from './friendWorlds.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { getWorld } from './getWorld.ts'
+import { rememberGivenMods } from './givenMods.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
@@ -332,6 +333,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       // Only these: the folder may be a stranger's.
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
+    const friend = getFriendOf(profile.files)
+    if (friend) await rememberGivenMods(path, friend, profile.files)
     const records = new InstallRecords(path)
     if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
     await records.complete(profile)
@@ -389,7 +392,7 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
     case 'market':
       return { kind, files, upstream: NO_UPSTREAM, oldFiles: options.oldFiles ?? [] }
     case 'friend':
-      return { kind, files, upstream: NO_UPSTREAM }
+      return { kind, files, upstream: NO_UPSTREAM, untouched: options.untouched }
   }
 }
 

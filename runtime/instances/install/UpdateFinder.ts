@@ -76,7 +76,8 @@ export class UpdateFinder {
 
   /** Fits what has arrived to what the player has, by all that was to be installed. */
   async join({ kind, files, untouched = [] }: InstallPlan, updates: InstanceFileUpdate[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
-    if (getFriendOf(files)) return joinFriendMods(files, updates, workspace, this.resources, this.#getDigest)
+    const friend = getFriendOf(files)
+    if (friend) return joinFriendMods({ friend, files, untouched }, updates, workspace, this.resources, this.#getDigest)
     if (kind !== 'update') return updates
     return replaceOwnMods([...files, ...untouched.map((path) => ({ path }))], updates, workspace, this.resources)
   }

@@ -1,7 +1,7 @@
 import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 
 /** What the launcher itself keeps in the folder of an instance, and the links to what all games share. */
-const OWN = /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|\.backups|assets|libraries|versions)$/i
+const OWN = /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|friend-mods\.json|\.backups|assets|libraries|versions)$/i
 
 /** A file with such a name would keep the game from making its folder. */
 const FOLDERS = /^(config|mods|resourcepacks|saves|screenshots|shaderpacks)$/i

@@ -22,8 +22,21 @@ const switchFile = (file: InstalledFile): InstalledFile => ({
   original: getGiven(file),
 })
 
-/** Whether the player has it the other way than the modpack had it. */
-const isSwitched = (file: InstalledFile) => isMod(file) && isOff(file) !== isOff(getGiven(file))
+/** A mod that the player has. */
+interface PresentMod {
+  isOff: boolean
+  /** How it was given to the player; absent for what is their own. */
+  wasOff?: boolean
+}
+
+/**
+ * Whether a mod comes switched off, whoever gives it: as the player has it, if that is their own choice, or else as it is given.
+ * @param present what the player has of it
+ */
+export function comesOff(file: Pick<InstanceFile, 'path'>, present: PresentMod[]): boolean {
+  const isChoice = present.length > 0 && present.every((mod) => mod.isOff !== mod.wasOff)
+  return isChoice ? present.every((mod) => mod.isOff) : isOff(file)
+}
 
 /** Finds the installed files under the names that they have by now. */
 export async function findSwitched(instancePath: string, installed: InstalledFile[]): Promise<InstalledFile[]> {
@@ -38,14 +51,16 @@ export async function findSwitched(instancePath: string, installed: InstalledFil
 
 /** Has the next version of a modpack bring each mod as the player has the present one: on or off. */
 export function keepSwitches(installed: InstalledFile[], files: InstanceFile[]): InstalledFile[] {
-  const mods = installed.filter(isMod)
-  if (!mods.some(isSwitched)) return files
-  const known = mods.map((mod) => ({ mod, given: getGiven(mod), identity: identifyMod(getGiven(mod)) }))
+  const known = installed.filter(isMod).map((mod) => {
+    const given = getGiven(mod)
+    return { given, identity: identifyMod(given), isOff: isOff(mod), wasOff: isOff(given) }
+  })
+  if (known.every((mod) => mod.isOff === mod.wasOff)) return files
   return files.map((file) => {
     const identity = identifyMod(file)
     const samePlace = known.filter(({ given }) => given.path === file.path)
     const earlier = samePlace.length > 0 ? samePlace : known.filter((each) => isSameMod(each.identity, identity))
-    return earlier.length > 0 && earlier.every(({ mod }) => isSwitched(mod)) ? switchFile(file) : file
+    return comesOff(file, earlier) === isOff(file) ? file : switchFile(file)
   })
 }
 

@@ -37,7 +37,7 @@ const FILES_AT_ONCE = 200
 const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
 
 /** What the launcher itself notes there. It names folders of this machine. */
-const isRecord = (path: string) => /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json)$/.test(path)
+const isRecord = (path: string) => /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|friend-mods\.json)$/.test(path)
 
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
 

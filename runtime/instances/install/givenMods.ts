@@ -1,0 +1,36 @@
+import { join } from 'node:path'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { exists } from '../../files/presence.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
+import { tryReadJson } from '../../files/tryReadJson.ts'
+import { getSwitchedPath, isOff } from './keepSwitches.ts'
+
+/** Lies in the folder of an instance. */
+const GIVEN_MODS = 'friend-mods.json'
+
+/** A mod as a friend gave it: on or off, and with what in it. */
+type GivenMod = Pick<InstanceFile, 'path' | 'hashes'>
+
+/** The name of a mod while it is on. Some disks ignore the case. */
+export const getModName = (file: Pick<InstanceFile, 'path'>) => (isOff(file) ? getSwitchedPath(file.path) : file.path).toLowerCase()
+
+/** All by the ids of the friends. */
+async function readAll(instancePath: string): Promise<Record<string, GivenMod[] | undefined>> {
+  return Object((await tryReadJson(join(instancePath, GIVEN_MODS))) ?? {})
+}
+
+/** What a friend has given to the instance so far. By it, the choices of the player are told from the friend's. */
+export async function readGivenMods(instancePath: string, friend: string): Promise<GivenMod[]> {
+  const given = (await readAll(instancePath))[friend]
+  return Array.isArray(given) ? given.filter((mod) => typeof mod?.path === 'string' && mod.hashes) : []
+}
+
+export async function rememberGivenMods(instancePath: string, friend: string, files: InstanceFile[]): Promise<void> {
+  const mods = files.filter(({ path }) => path.startsWith('mods/')).map(({ path, hashes }) => ({ path, hashes }))
+  if (mods.length === 0) return
+  const names = new Set(mods.map(getModName))
+  const others = (await readGivenMods(instancePath, friend)).filter((mod) => !names.has(getModName(mod)))
+  const areThere = await Promise.all(others.map(({ path }) => Promise.all([path, getSwitchedPath(path)].map((each) => exists(join(instancePath, each))))))
+  const all = { ...(await readAll(instancePath)), [friend]: [...mods, ...others.filter((_, index) => areThere[index]!.includes(true))] }
+  await replaceFile(join(instancePath, GIVEN_MODS), JSON.stringify(all))
+}
