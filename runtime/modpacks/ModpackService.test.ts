@@ -76,7 +76,7 @@ test('an instance that was exported in any format comes back with the same files
     'mods/01 my bees.jar': await createFabricMod('renamed'),
     'mods/nobody.jar': await createFabricMod('nobody'),
   }
-  const files: Record<string, string | Buffer> = { ...mods, 'config/a #1 50%.txt': 'config', 'options.txt': 'options' }
+  const files: Record<string, string | Buffer> = { ...mods, 'config/a #1 50%.txt': 'config', 'options.txt': 'options', 'logs/old.log': '(Session ID is token:SECRET)' }
   const { service, resources, path, root, modrinth, curseforge, getFiles } = await start(files)
   const identities = { 'mods/curseforge.jar': 1, 'mods/curseforge-off.jar.disabled': 2, 'mods/01 my bees.jar': 3 }
   await resources.updateMetadata(Object.values(mods).map((content) => ({ hash: digest(content), metadata: {} })))
@@ -105,7 +105,9 @@ test('an instance that was exported in any format comes back with the same files
       expect(place.path).toBe(destinationPath)
       return [file.path, digest(Buffer.from(archive[place.entry]!, 'latin1'))]
     })
-    const expected = Object.fromEntries(Object.entries(files).map(([name, content]) => [name, digest(content) as unknown]))
+    // Whoever gets the log must not get the player's sign-in.
+    const given = { ...files, 'logs/old.log': '(Session ID is token:******)' }
+    const expected = Object.fromEntries(Object.entries(given).map(([name, content]) => [name, digest(content) as unknown]))
     if (format.emitModrinth && !format.emitCurseforge) expected['mods/modrinth.jar'] = [url]
     if (!format.emitModrinth) expected['mods/curseforge.jar'] = ['https://edge.forgecdn.net/1']
     expect(Object.fromEntries(restored)).toEqual(expected)

@@ -16,9 +16,11 @@ import type { VersionHeader } from '#shared/versions/VersionHeader'
 import type { SubmitTask } from '../core/tasks/keys.ts'
 import { ZipTask } from '../core/tasks/ZipTask.ts'
 import { resolveInside } from '../files/resolveInside.ts'
+import { hashLog, isLog } from '../instances/gameLogs.ts'
 import { getFile } from '../resources/files.ts'
 import type { ResourceManager } from '../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../resources/ResourceWorker.ts'
+import { addGameFile } from './export/addGameFile.ts'
 import { getOwnMemory } from './export/getOwnMemory.ts'
 import { findUnchangedFiles } from './findUnchangedFiles.ts'
 import { getContentHash } from './getContentHash.ts'
@@ -75,7 +77,7 @@ export async function exportModpack(context: ExportContext, options: ExportModpa
 
     const isNamed = (!(curseforge || mcbbs) || identity) && (!modrinth || isAtModrinth)
     if (isNamed && (curseforge || mcbbs || modrinth)) continue
-    task.addFile(file.realPath, `overrides/${path}`)
+    addGameFile(task, file.realPath, path, `overrides/${path}`)
     if (!identity) mcbbs?.files!.push({ type: 'addon', force: false, path, hash: sha1 })
   }
 
@@ -111,7 +113,7 @@ async function readFile(
   const realPath = resolveInside(instance.path, file.path)
   // The digest of other files stands in MCBBS manifests alone.
   if (!isContent(file.path) && !emitMcbbs) return { ...file, realPath, sha1: '' }
-  const sha1 = await getContentHash(realPath, resources, worker)
+  const sha1 = isLog(file.path) ? await hashLog(realPath) : await getContentHash(realPath, resources, worker)
   if (!isContent(file.path) || file.override) return { ...file, realPath, sha1 }
 
   const metadata = await resources.getMetadataByHash(sha1)

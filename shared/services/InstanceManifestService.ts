@@ -12,6 +12,8 @@ export interface InstanceManifestOptions {
   path: string
   /** The digests that every file shall have, such as "sha1". */
   hashes?: string[]
+  /** How long the markets may keep silent about its mods and packs, in milliseconds; by default as long as any server. */
+  patience?: number
 }
 
 /** Lists the files of instances, with where they can be downloaded. */

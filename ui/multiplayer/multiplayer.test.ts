@@ -6,6 +6,7 @@ import type { SharedState } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
 import { kShowingDialog } from '../shell/dialogs/useShowingDialogState.ts'
 import { kNotificationQueue, useNotificationQueue } from '../shell/notifications/useNotifier.ts'
+import { keepSelection } from './keepSelection.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
 import { useSharingNotice } from './useSharingNotice.ts'
 
@@ -61,4 +62,10 @@ test('friends who share at the same moment are both announced, each for as long 
   share('Bob', { name: 'Island' })
   expect(listNotices()).toEqual([['Alice', false], ['Bob', false], ['Bob', true]])
   scope.stop()
+})
+
+test('what was shared last is chosen again, with the new versions of mods', () => {
+  const choice = { paths: ['mods/a-1.jar', 'config/a', 'config/b', 'options.txt'], selected: ['mods/a-1.jar', 'config/a', 'options.txt'] }
+  const present = ['mods/a-2.jar', 'config/a', 'config/b', 'config/c', 'saves/d', 'options.txt', 'new.txt']
+  expect(keepSelection(choice, present)).toEqual(['mods/a-2.jar', 'config/a', 'options.txt'])
 })

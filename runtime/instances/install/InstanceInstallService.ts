@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile, InstanceInstallLock } from '#shared/instances/InstanceFile'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
@@ -158,6 +159,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const files = await records.readUnresolved()
         if (files.length < state.unresolvedFiles.length) state.unresolvedFilesSet(files)
       }
+      const inTurn = pLimit(1)
       const read = async (file: string) => {
         if (file === UNRESOLVED_FILES) return followUnresolved()
         try {
@@ -170,7 +172,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         }
       }
       this.mutex.of(LockKey.instance(path)).runExclusive(() => this.#finishMoves(path)).catch(this.error)
-      const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], read, this.error)
+      // What was read first is not to come last.
+      const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], (file) => inTurn(read, file), this.error)
       return [state, () => Promise.all([watcher.close(), places?.close()])]
     })
   }

@@ -83,7 +83,7 @@ export class InstanceManifestService extends AbstractService implements Instance
       })
       await addDigests(files, options.hashes ?? [], (file, algorithm) => worker.checksum(getPath(file), algorithm))
       if (unaddressed.length === 0) return files
-      await this.yield(new ResolveInstanceFileTask(unaddressed, curseforge, modrinth)).catch(() => {})
+      await this.yield(new ResolveInstanceFileTask(unaddressed, curseforge, modrinth, options.patience)).catch(() => {})
       resources.updateMetadata(unaddressed.map(toUpdate)).catch((error) => logger.warn('Fail to update the resources', error))
       return files
     }).startAndWait()

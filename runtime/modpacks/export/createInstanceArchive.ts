@@ -7,6 +7,7 @@ import { resolveInside } from '../../files/resolveInside.ts'
 import { getAssetIndex } from '../../game/versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
+import { addGameFile } from './addGameFile.ts'
 
 /** An archive with an instance and all that the game needs to run elsewhere. */
 export async function createInstanceArchive(
@@ -36,7 +37,7 @@ export async function createInstanceArchive(
       task.addFile(folder.getLibraryByPath(path), `libraries/${path}`)
     }
   }
-  if (files) for (const path of files) task.addFile(resolveInside(src, path), path)
+  if (files) for (const path of files) addGameFile(task, resolveInside(src, path), path)
   else await task.includeAs(src, '', SESSION_LOCK)
   return task
 }

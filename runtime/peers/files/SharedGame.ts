@@ -12,8 +12,8 @@ import { makeFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
+import { hideTokens, isLog, LOG_START } from '../../instances/gameLogs.ts'
 import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
-import { maskTokens } from '../../instances/maskTokens.ts'
 import { MAX_FILES, MAX_MANIFEST_SIZE } from './readManifest.ts'
 
 const CHUNK_SIZE = 64 * 1024
@@ -79,7 +79,7 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   const place = resolveInside(folder, path)
   await makeFolder(dirname(place))
   await keepCopy(path, source, place).catch(handleOnlyNotFound)
-  if (LOG.test(path)) await hideTokens(place)
+  if (isLog(path)) await hideSignIn(place)
   const size = await getSize(place)
   if (size === undefined) return undefined
   if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
@@ -92,20 +92,13 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   return sha1 === hashes.sha1 ? { ...file, size } : { path, size, hashes: { sha1 } }
 }
 
-/** What games write about themselves, and what Java writes when it crashes. */
-const LOG = /\.log$|^crash-reports\/.*\.txt$/i
-/** In bytes. Games write their tokens down at their start. */
-const LOG_START = 4 * 1024 * 1024
-
 /** A friend who is to help gets the logs, and not the player's sign-in. */
-async function hideTokens(copy: string) {
+async function hideSignIn(copy: string) {
   const file = await open(copy, 'r+').catch(handleOnlyNotFound)
   if (!file) return
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(LOG_START), 0, LOG_START, 0)
-    // Whatever the encoding is, all else stays as it was.
-    const start = maskTokens(buffer.toString('latin1', 0, bytesRead), true)
-    await file.write(Buffer.from(start, 'latin1'), 0, bytesRead, 0)
+    await file.write(hideTokens(buffer.subarray(0, bytesRead)), 0, bytesRead, 0)
   } finally {
     await file.close()
   }

@@ -1,8 +1,10 @@
+import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { PeerState } from '#shared/state/PeerState'
 import { startGroupService } from '#tests/world/groupService'
 import { writeToken } from '../links/tokens.ts'
@@ -57,11 +59,27 @@ const nobody = {
   forgetAll: () => {},
 }
 
-function createGroup(address: string, proxy = '') {
+function createGroup(address: string, proxy = '', meeting = nobody) {
   const state = new PeerState()
   const commit = (name: string, payload: unknown) => (state as any)[name](payload)
-  return { state, group: new PeerGroup(nobody, commit, async () => ({ proxy }), address) }
+  return { state, group: new PeerGroup(meeting, commit, async () => ({ proxy }), address) }
 }
+
+test('whom the player has just disconnected is not greeted again', async () => {
+  const [dropped, lost] = ['a', 'b'].map((letter) => letter.repeat(40))
+  const { state, group } = createGroup(service.address, '', { ...nobody, knows: () => true })
+  const heard: string[] = []
+  const other = new WebSocket(`${service.address}/evening`).on('message', (text) => heard.push(JSON.parse(`${text}`).to))
+  await once(other, 'open')
+  group.join('evening')
+  await vi.waitFor(() => expect(state.groupState).toBe('connected'))
+  const greetings = [group.greet(dropped!), group.greet(lost!)]
+  group.avoid(dropped!)
+  await Promise.all(greetings)
+  await vi.waitFor(() => expect(heard).toEqual([undefined, lost]))
+  group.leave()
+  other.close()
+})
 
 test('without a service, or with one that does not answer, players are told what else to do', async () => {
   const token = writeToken({ type: 'offer', id: 'connection', description: 'v=0\r\na=ice-ufrag:x\r\na=fingerprint:x\r\n' })

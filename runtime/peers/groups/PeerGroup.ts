@@ -90,7 +90,8 @@ export class PeerGroup {
     const { membership } = this
     if (!membership || !this.meeting.knows(member)) return
     await setTimeout(GREETING_PAUSE)
-    if (!membership.signal.aborted) this.sayHello(member)
+    // The player may have ended the connection, of which the group only hears afterwards.
+    if (!membership.signal.aborted && !this.unwanted.has(member)) this.sayHello(member)
   }
 
   /** Does not connect to a member again until the player joins anew, or connects to them by hand. */

@@ -30,8 +30,21 @@ test('the signs in the output are found in whole lines, however it is cut', () =
 
 test('nobody crashes a game by talking of it', () => {
   const output = new OutputReader()
-  for (const speech of ['[Render thread/INFO]: [CHAT] Robin: ', '[Server thread/INFO]: <Robin> ', '[Server thread/INFO]: [Not Secure] <Robin> ']) {
+  const heads = ['[Render thread/INFO]: [CHAT] Robin: ', ...['<Robin>', '[Not Secure] <Robin>', '* Robin', '[Robin]'].map((name) => `[Server thread/INFO]: ${name} `)]
+  for (const speech of heads) {
     output.read(`[12:00:00] ${speech}---- Minecraft Crash Report ----\n[12:00:00] ${speech}Crash report saved to: /secret.txt\n`)
   }
   expect(output).toMatchObject({ crashReport: '', crashReportLocation: '' })
+})
+
+test.each([
+  '2013-07-01 12:00:00 [WARNING] **** FAILED TO BIND TO PORT!',
+  '[12:00:00] [Server thread/ERROR] [minecraft/DedicatedServer]: Failed to start the minecraft server',
+  '[12:00:00] [main/ERROR] (Minecraft) Failed to start the minecraft server',
+  '[12:00:00] [main/INFO] [STDOUT]: [net.minecraft.init.Bootstrap:printToSYSOUT:553]: ---- Minecraft Crash Report ----',
+  '  <log4j:Message><![CDATA[---- Minecraft Crash Report ----',
+])('a crash is heard in whatever form the log is: %s', (line) => {
+  const output = new OutputReader()
+  output.read(line)
+  expect(output.crashReport).toBe(line)
 })

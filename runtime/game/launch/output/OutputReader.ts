@@ -7,13 +7,15 @@ const READY_MARKERS = [
   'OpenAL initialized.',
   ' Preparing level ',
 ]
-/** From one of these lines on, the output tells why the game failed. */
-const CRASH_MARKERS = ['---- Minecraft Crash Report ----', 'Failed to start the minecraft server', 'FAILED TO BIND TO PORT']
+/** What stands before a message: nothing, the time and the names of those who write it, or the beginning of an XML element. */
+const HEAD = /^(?:.*<!\[CDATA\[|[\d-]+ [\d:]+ \[\w+\] |(?:\[[^\]]*\] ?)*(?:\([^)]*\) |: )(?:\[[\w.$<>]+:[\w$<>]+:-?\d+\]: )?)?/
+/**
+ * From a message on that begins so, the output tells why the game failed. The game also writes down what players say and do,
+ * but their names stand before it.
+ */
+const CRASH = /^(---- Minecraft Crash Report ----|Failed to start the minecraft server|\W*FAILED TO BIND TO PORT)/
 /** As games and servers say it. What follows the name of the file is not part of it. */
-const CRASH_LOCATION = /[Cc]rash report (?:has been )?saved to:(?: #@!@#)?(.*\.txt|.*)/
-
-/** The game also writes down what players say. */
-const CHAT = /\[CHAT\]|\]: (?:\[[^\]]*\] )?</
+const CRASH_LOCATION = /^(?:#@!@# )?(?:Game crashed! |This )?[Cc]rash report (?:has been )?saved to:(?: #@!@#)?(.*\.txt|.*)/
 
 const MAX_CRASH_REPORT = 1024 * 1024
 const MAX_LINE = 64 * 1024
@@ -33,11 +35,9 @@ export class OutputReader {
     const lines = (this.unfinishedLine + text).split('\n')
     this.unfinishedLine = lines.at(-1)!.slice(-MAX_LINE)
     for (const [i, line] of lines.entries()) {
-      if (CHAT.test(line)) continue
-      if (CRASH_MARKERS.some((marker) => line.includes(marker))) {
-        this.crashReport = lines.slice(i).join('\n').slice(0, MAX_CRASH_REPORT)
-      }
-      this.crashReportLocation = CRASH_LOCATION.exec(line)?.[1].trim() ?? this.crashReportLocation
+      const message = line.replace(HEAD, '')
+      if (CRASH.test(message)) this.crashReport = lines.slice(i).join('\n').slice(0, MAX_CRASH_REPORT)
+      this.crashReportLocation = CRASH_LOCATION.exec(message)?.[1].trim() ?? this.crashReportLocation
       this.isReady ||= READY_MARKERS.some((marker) => line.includes(marker))
     }
   }

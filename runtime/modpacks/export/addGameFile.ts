@@ -1,0 +1,13 @@
+import { Readable } from 'node:stream'
+import type { ZipTask } from '../../core/tasks/ZipTask.ts'
+import { isLog, readLog } from '../../instances/gameLogs.ts'
+
+/**
+ * Adds a file of a game to what others get.
+ * @param path where it lies in the game
+ * @param place where it lies in the archive
+ */
+export function addGameFile(task: ZipTask, realPath: string, path: string, place = path): void {
+  if (isLog(path)) task.addReadStream(Readable.from(readLog(realPath)), place)
+  else task.addFile(realPath, place)
+}
