@@ -42,7 +42,11 @@ export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
         const modpacks = await findModpacks(present)
         const games = await findWholeGames(present.filter((path) => !modpacks.includes(path)))
         const others = present.filter((path) => !modpacks.includes(path) && !games.includes(path))
-        if (games.length) notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body: t('wholeGameDrop') })
+        if (games.length) {
+          const body = t('wholeGameDrop', { action: t('setting.migrateFromOther'), kind: t('instances.addVanilla') })
+          // Whoever follows it needs it for longer than a few seconds.
+          notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body, isLasting: true, isOutdated: () => false })
+        }
         void askAboutEach(modpacks)
         if (others.length) await take(others)
       }

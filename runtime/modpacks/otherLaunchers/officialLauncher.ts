@@ -34,7 +34,8 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
   const profiles = await readProfiles(root)
-  const unused = new Set(await readdir(join(root, 'versions')))
+  const versionIds = await readdir(join(root, 'versions'))
+  const unused = new Set(profiles.length > 0 ? versionIds : await listTopVersions(root, versionIds))
   const fromProfiles = await Promise.all(
     profiles.map(async (profile): Promise<OtherInstance[]> => {
       const gameDirectory = profile.gameDir ? await findGameDirectory(root, profile.gameDir) : root
@@ -62,17 +63,25 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
   return [...games, ...versions.map((version) => (version === lastVersion ? { ...version, gameDirectory: root } : version))]
 }
 
+/** An archive with a whole game has the version that is played, and those that it is built on. */
+async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
+  const listBases = async (id: string) => (await Version.parse(root, id)).inheritances.filter((each) => each !== id)
+  const bases = await Promise.all(ids.map((id) => listBases(id).catch(() => [])))
+  return ids.filter((id) => !bases.flat().includes(id))
+}
+
 /** Whether another launcher keeps worlds or mods beside a version, and not in the folder that all versions share. */
 export async function hasOwnGame(versionFolder: string): Promise<boolean> {
   return (await Promise.all(['saves', 'mods'].map((name) => exists(join(versionFolder, name))))).includes(true)
 }
 
-/** The profiles of all lists, the one that was used last first. */
+/** The profiles of all lists, the one that was used last first. A game that was unpacked from an archive has no list. */
 async function readProfiles(root: string): Promise<LauncherProfile[]> {
   const read = await Promise.allSettled(PROFILE_LISTS.map((name) => readProfileList(join(root, name))))
   const lists = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
   const failures = read.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []))
-  if (lists.length === 0) throw failures.find((error) => !isSystemError(error, ENOENT_ERROR)) ?? failures[0]
+  const damage = failures.find((error) => !isSystemError(error, ENOENT_ERROR))
+  if (lists.length === 0 && damage) throw damage
   const profiles = lists.flat().sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))
   // Whoever has both launchers has most games in both lists.
   const isRepeated = (profile: LauncherProfile, earlier: LauncherProfile) =>

@@ -186,6 +186,18 @@ test('where no profile can be played, the worlds of the folder come along with a
   ])
 })
 
+test('a whole game that a friend has packed comes with its worlds and mods, and alone', async () => {
+  const root = createTestFolder()
+  writeFiles(root, {
+    ...version('1.12.2'),
+    ...version('modded', { inheritsFrom: '1.12.2' }),
+    'mods/a.jar': '',
+    'saves/Here/level.dat': '',
+  })
+  const { importAll } = await start()
+  expect(await importAll(root, 'vanilla')).toMatchObject([{ name: 'modded', files: ['mods/a.jar', 'saves/Here/level.dat'] }])
+})
+
 test('a game in the lists of both launchers of the game comes once, and a damaged list hides nothing of the other', async () => {
   const root = createTestFolder()
   const castle = { name: 'Castle', lastVersionId: '1.12.2', lastUsed: '2023' }
