@@ -3,6 +3,7 @@ import type { Protocol } from 'puppeteer-core'
 import { CDPSessionEvent, type CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
 import type { WindowOptions } from '../DesktopHost.ts'
 import type { Taskbar } from '../taskbar/Taskbar.ts'
+import { getLocale } from '../system/locale.ts'
 import type { X11Desktop } from '../x11/X11Desktop.ts'
 import type { Browser } from './Browser.ts'
 import { ChromiumWindow } from './ChromiumWindow.ts'
@@ -135,6 +136,8 @@ export class ChromiumWindows {
         window.page.install(program),
         window.frame.place(),
         browser.connection.send('Browser.grantPermissions', { origin: new URL(options.url).origin, permissions: PERMISSIONS }),
+        // A browser without its language packs writes dates as Americans do. Pages that share a process share this, too.
+        session.send('Emulation.setLocaleOverride', { locale: getLocale().replace('-', '_') }).catch(() => {}),
         options.userAgent && session.send('Network.setUserAgentOverride', { userAgent: options.userAgent }),
         onCreated(window),
       ])

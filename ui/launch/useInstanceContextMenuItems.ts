@@ -39,6 +39,11 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { notify } = useNotifier()
   const describe = useLocaleError()
 
+  /** What is not saved in the settings of another game would be lost with its selection. */
+  const canSelect = async (path: string) =>
+    path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
+  const open = async (show: (path: string) => void, path: string) => (await canSelect(path)) && show(path)
+
   async function duplicate(path: string) {
     const before = selected.value
     try {
@@ -46,7 +51,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       const [original, made] = [path, copy].map((sought) => instances.value.find((each) => each.path === sought))
       if (original && made) copyServerModChoices(original, made)
       // It took a while: by now the player may be about to do something else. Dialogs go with the game that they are about.
-      if (copy && selected.value === before && !isOccupied.value) select(copy)
+      if (copy && selected.value === before && !isOccupied.value && (await canSelect(copy))) select(copy)
     } catch (error) {
       // A copy can lack files, which nobody would notice before they are needed.
       notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) })
@@ -72,9 +77,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   }
 
   async function changeIcon(path: string) {
-    // What is not saved there of another game would be lost with it.
-    const areOtherSettingsOpen = path !== selected.value && router.currentRoute.value.path === '/base-setting'
-    if (areOtherSettingsOpen && !(await goTo(router, '/home'))) return
+    if (!(await canSelect(path))) return
     select(path)
     await router.push({ path: '/base-setting', query: { changeIcon: 'true' } })
   }
@@ -97,11 +100,11 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       ...(storePage
         ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }]
         : []),
-      { text: t('modpack.export'), icon: 'archive', onClick: () => showExport(path) },
-      { text: t('server.export'), icon: 'dns', onClick: () => showServerExport(path) },
+      { text: t('modpack.export'), icon: 'archive', onClick: () => void open(showExport, path) },
+      { text: t('server.export'), icon: 'dns', onClick: () => void open(showServerExport, path) },
       isServing(path)
         ? { text: t('launch.killServer'), icon: 'stop', onClick: () => stopServer(path) }
-        : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: () => showServerLaunch(path) },
+        : { text: t('instance.launchServer'), icon: 'play_arrow', onClick: () => void open(showServerLaunch, path) },
     ]
   }
 }
