@@ -42,6 +42,11 @@ test.runIf(hasLinuxDesktop)('the user chooses a file, gives up, and agrees to a 
   await press('Save', 'Escape')
   expect(await cancelled).toEqual({ canceled: true, filePath: undefined })
 
+  const folder = createTestFolder()
+  const saved = dialogs.showSaveDialog({ title: 'Export', defaultPath: join(folder, 'Sky'), filters: [{ name: 'Packs', extensions: ['zip'] }] })
+  await press('Export', 'Return')
+  expect(await saved).toEqual({ canceled: false, filePath: join(folder, 'Sky.zip') })
+
   // Texts may hold signs that mean something to the dialog's program.
   const agreed = dialogs.showQuestion({ title: 'Question', message: 'https://a.test/?b=1&c=<d>', buttons: ['No', 'Yes'] })
   await press('Question', 'Return')

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import type { FileFilter, OpenDialogOptions } from '#shared/windows/fileDialogs'
 import { NO_LIMIT, runProgram } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
@@ -21,7 +22,7 @@ const zenityDialogs: SystemDialogs = {
       ...(defaultPath ? [`--filename=${defaultPath}`] : []),
       ...filters.map(toZenityFilter),
     ])
-    return output || undefined
+    return output && addEnding(output, filters)
   },
   async ask({ parent, title, message, buttons: [refuse, agree] }) {
     const texts = [`--title=${title}`, `--text=${escapeMarkup(message)}`, `--ok-label=${agree}`, `--cancel-label=${refuse}`]
@@ -43,7 +44,8 @@ const kdialogDialogs: SystemDialogs = {
   },
   async save({ parent, title, message, defaultPath = '.', filters = [] }) {
     const texts = ['--title', title ?? message ?? '']
-    return (await runKdialog(parent, [...texts, '--getsavefilename', defaultPath, toKdialogFilter(filters)])) || undefined
+    const output = await runKdialog(parent, [...texts, '--getsavefilename', defaultPath, toKdialogFilter(filters)])
+    return output && addEnding(output, filters)
   },
   async ask({ parent, title, message, buttons: [refuse, agree] }) {
     const texts = ['--title', title, '--yes-label', agree, '--no-label', refuse]
@@ -79,6 +81,14 @@ async function run(program: string, args: string[], env?: Record<string, string>
 
 const runZenity = (parent: number | undefined, args: string[]) => run('zenity', args, parent ? { WINDOWID: `${parent}` } : {})
 const runKdialog = (parent: number | undefined, args: string[]) => run('kdialog', parent ? ['--attach', `${parent}`, ...args] : args)
+
+/** Both programs leave the ending to the user. One who has agreed to replace a file has not agreed to replace another. */
+function addEnding(path: string, filters: FileFilter[]): string {
+  const endings = filters.flatMap(({ extensions }) => extensions)
+  if (!endings.length || endings.some((ending) => ending === '*' || path.toLowerCase().endsWith(`.${ending}`))) return path
+  const whole = `${path}.${endings[0]}`
+  return existsSync(whole) ? path : whole
+}
 
 const isFolderWanted = (properties: OpenDialogOptions['properties']) => properties?.includes('openDirectory') ?? false
 const toLines = (output = '') => output.split('\n').filter((line) => line)
