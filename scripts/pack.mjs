@@ -31,7 +31,7 @@ try {
   copyProgram(options.program, program)
   await writeUpdate(program, options.version, join(options.to, 'updates'))
   writeArchive(dirname(program), options.version, options.to)
-  console.log(`Version ${options.version} is in ${options.to}`)
+  console.log(`Version ${options.version} is in ${options.to}\n${describeRuntime()}`)
 } catch (error) {
   console.error(error.message)
   process.exitCode = 1
@@ -105,6 +105,14 @@ function writeArchive(launcher, version, target) {
   // The kind of the archive follows from its name.
   const { status } = spawnSync(tar, ['-acf', archive, '-C', dirname(launcher), basename(launcher)], { stdio: 'inherit' })
   if (status !== 0) throw new Error(`${archive} could not be written. What tar says above tells why.`)
+}
+
+/** Players keep this Node for as long as they keep the launcher, and nobody else mends it for them. */
+function describeRuntime() {
+  const [major] = process.versions.node.split('.')
+  const end = { 20: '2026-04-30', 21: '2024-06-01', 22: '2027-04-30', 23: '2025-06-01', 24: '2028-04-30', 25: '2026-06-01', 26: '2029-04-30' }[major]
+  const brings = `It brings Node.js ${process.versions.node}`
+  return end && new Date(end) < new Date() ? `${brings}, which has had no security fixes since ${end}. Better pack it with one that has.` : `${brings}.`
 }
 
 function writeStarter(launcher) {

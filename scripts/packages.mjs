@@ -31,6 +31,16 @@ export async function installPackages(owner = '.') {
   }
 }
 
+/** Installs packages for themselves into a folder. @param wanted each with its version and its digest, by its name */
+export async function installApart(folder, wanted) {
+  const dependencies = Object.fromEntries(Object.entries(wanted).map(([name, { version }]) => [name, version]))
+  const packages = { '': { dependencies }, ...Object.fromEntries(Object.entries(wanted).map(([name, entry]) => [`node_modules/${name}`, entry])) }
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ dependencies }))
+  writeFileSync(join(folder, 'package-lock.json'), JSON.stringify({ lockfileVersion: 3, packages }))
+  await installPackages(folder)
+}
+
 // Every package brings its programs ready made. For a rare processor npm would compile them, and fail without a compiler.
 const install = (cwd) => runProgram('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { ...options, cwd })
 

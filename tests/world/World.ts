@@ -149,7 +149,10 @@ export class World {
   private async answer(incoming: IncomingMessage, response: ServerResponse) {
     const scheme = (incoming.socket as Socket & Partial<TLSSocket>).encrypted ? 'https' : 'http'
     const url = new URL(incoming.url!, `${scheme}://${incoming.headers.host}`)
-    const request = { method: incoming.method!, url, headers: incoming.headers, body: await buffer(incoming) }
+    const body = await buffer(incoming).catch(() => undefined)
+    // Nobody waits for it any more.
+    if (!body) return
+    const request = { method: incoming.method!, url, headers: incoming.headers, body }
     this.requests.push(request)
     try {
       const answer = await this.find(request)

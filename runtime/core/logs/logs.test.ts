@@ -85,9 +85,10 @@ test('old archives are deleted a minute after the start', async () => {
     await utimes(join(logs, name), time, time)
   }
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  await start(folder)
+  const { quit } = await start(folder)
   vi.advanceTimersByTime(60_000)
   await vi.waitFor(async () => expect(await readdir(logs)).toEqual(['main.log', 'new.zip', 'old.txt']))
+  await quit()
 })
 
 test('an error tells its causes, a group its members, an exception what it carries', () => {
