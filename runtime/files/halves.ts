@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { stat } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { isDirectory, readdirIfPresent } from './presence.ts'
+import { handleOnlyNotFound, isDirectory, readdirIfPresent } from './presence.ts'
 import { removeFolder } from './removeFolder.ts'
 import { walkFolder } from './walkFolder.js'
 
@@ -23,5 +23,9 @@ export async function removeHalves(path: string, time: number): Promise<void> {
   if (await isDirectory(path)) {
     for await (const { name, parentPath } of walkFolder(path)) if (HALF.test(name)) halves.push(join(parentPath, name))
   }
-  for (const half of halves) if ((await stat(half)).mtimeMs < time) await removeFolder(half)
+  for (const half of halves) {
+    // It may have gone with one that it lay in.
+    const stats = await lstat(half).catch(handleOnlyNotFound)
+    if (stats && stats.mtimeMs < time) await removeFolder(half)
+  }
 }

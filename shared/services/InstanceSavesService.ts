@@ -14,8 +14,9 @@ export interface CloneSaveOptions {
 
 export interface ImportSaveOptions {
   instancePath: string
-  /** A world's folder, or a zip archive with a world in it. */
+  /** A world's folder, or a zip archive with one or several worlds in it. */
   path: string
+  /** The name for a world that comes alone. */
   saveName?: string
   /** Which file of the market this is. */
   curseforge?: { projectId: number; fileId: number }
@@ -41,11 +42,11 @@ export interface InstanceSavesServiceMethods {
   watch(instancePath: string): Promise<SharedState<Saves>>
 
   cloneSave(options: CloneSaveOptions): Promise<void>
-  /** Answers with the path of the new world. */
+  /** Answers with the path of the new world, or of the first of several. */
   importSave(options: ImportSaveOptions): Promise<string>
   exportSave(options: ExportSaveOptions): Promise<void>
-  /** The names of the other instances that have this world too, given by its absolute path. */
-  findSharers(options: { instancePath: string; path: string }): Promise<string[]>
+  /** The names of the other instances that have this world too, given by its absolute path, and of those whose server runs it. */
+  findSharers(options: { instancePath: string; path: string }): Promise<{ games: string[]; servers: string[] }>
   /** Deletes a world of an instance, or of the shared folder when no instance is given. */
   deleteSave(options: { saveName: string; instancePath?: string }): Promise<void>
   /** Answers with the path of the new world. Only CurseForge has worlds. */

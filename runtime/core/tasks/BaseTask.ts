@@ -65,7 +65,7 @@ export abstract class BaseTask<Result = unknown> {
   #failure?: unknown
   readonly #completion = createPromiseSignal<Result>()
   /** Settles when the work has ended, whatever its outcome. */
-  protected readonly ended = createPromiseSignal()
+  readonly ended = createPromiseSignal()
 
   constructor() {
     // Nobody has to wait for a task; its failure is reported through the context as well.

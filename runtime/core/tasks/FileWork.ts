@@ -2,16 +2,21 @@ import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSig
 import { BaseTask } from './BaseTask.ts'
 import type { FileUse } from './FileUse.ts'
 
+export type Next = () => Promise<void>
+export type RunPart = <Result>(part: BaseTask<Result>) => Promise<Result>
+
 /** Work on many files, such as the copy of a game. It rests and ends between two of them. */
 export class FileWork<Result> extends BaseTask<Result> {
   readonly #stop = new AbortController()
   #resumed?: PromiseSignal<void>
+  /** Such as the archive that is being packed. */
+  #part?: BaseTask<any>
 
   /**
    * @param name the key of the message that names the work
-   * @param run does it, and calls `next` before each file
+   * @param run does it, and calls `next` before each file. What is a task itself it hands to `runPart`
    */
-  constructor(name: string, param: Record<string, unknown>, files: FileUse, private readonly run: (next: () => Promise<void>) => Promise<Result>) {
+  constructor(name: string, param: Record<string, unknown>, files: FileUse, private readonly run: (next: Next, runPart: RunPart) => Promise<Result>) {
     super()
     this.setName(name, param).uses(files)
     // What never asks can neither rest nor end: nobody wants half a game deleted.
@@ -19,23 +24,38 @@ export class FileWork<Result> extends BaseTask<Result> {
   }
 
   protected override runTask() {
-    return this.run(async () => {
+    const next = async () => {
       await this.#resumed?.promise
       this.#stop.signal.throwIfAborted()
+    }
+    return this.run(next, async (part) => {
+      await next()
+      this.#part = part
+      // Nobody is told of it: the work shows as one.
+      return part.startAndWait({}, this)
     })
+  }
+
+  protected override onChildUpdate(chunkSize?: number) {
+    this.progress = this.#part!.progress
+    this.total = this.#part!.total
+    this.update(chunkSize)
   }
 
   protected override async pauseTask() {
     this.#resumed ??= createPromiseSignal()
+    await this.#part?.pause()
   }
 
   protected override async resumeTask() {
     this.#resumed?.resolve()
     this.#resumed = undefined
+    await this.#part?.resume()
   }
 
   protected override async cancelTask() {
     this.#stop.abort()
+    await this.#part?.cancel()
     await this.resumeTask()
     await this.ended
   }

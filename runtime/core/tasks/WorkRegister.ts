@@ -7,7 +7,7 @@ import { isInside } from '../../files/resolveInside.ts'
 import type { BaseTask } from './BaseTask.ts'
 import type { FileUse } from './FileUse.ts'
 
-type LocatedUse = Required<Pick<FileUse, 'reads' | 'changes'>>
+type LocatedUse = Required<Omit<FileUse, 'isTakenUp'>>
 
 /** Somebody wants to change what a task still reads, or to read what it is still changing. */
 class FilesInUseError extends AnyError {
@@ -31,12 +31,14 @@ export class WorkRegister {
   async run<Result>(task: BaseTask<Result>, files: FileUse, run: () => Promise<Result>): Promise<Result> {
     const use = await locate(files)
     for (const [other, { use: same }] of this.#works) {
-      if (other.name === task.name && isDeepStrictEqual([other.param, same], [task.param, use])) return other.wait()
+      const isSame = other.name === task.name && isDeepStrictEqual([other.param, same], [task.param, use])
+      if (isSame && !other.isCancelled) return other.wait()
     }
     this.#refuse(this.#findConflict(use))
-    const running = run()
-    this.#works.set(task, { use, end: running.catch(() => {}) })
-    return running.finally(() => this.#works.delete(task))
+    // What was cancelled may take a while to clear up, and who has cancelled it need not wait for that.
+    const end = Promise.resolve(task.ended).then(() => void this.#works.delete(task))
+    this.#works.set(task, { use, end })
+    return run()
   }
 
   /** Fails when a task would lose by it that somebody uses these files now. For what takes no time itself. */
@@ -68,18 +70,28 @@ export class WorkRegister {
   }
 
   #findConflict(use: LocatedUse): BaseTask | undefined {
-    for (const [task, other] of this.#works) {
-      if (meet(use.changes, [...other.use.reads, ...other.use.changes]) || meet(other.use.changes, use.reads)) return task
-    }
+    for (const [task, { use: other }] of this.#works) if (disturbs(use, other) || disturbs(other, use)) return task
   }
 }
 
+/** Whether one changes what the other needs. */
+const disturbs = ({ changes }: LocatedUse, other: LocatedUse) =>
+  meet(changes, [...other.reads, ...other.changes]) || changes.some((path) => other.adds.some((folder) => isInside(path, folder)))
+
 const meet = (some: string[], others: string[]) => some.some((a) => others.some((b) => isInside(a, b) || isInside(b, a)))
 
-/** Several games can have links to one world. To read through a link, it must stay as well as what is behind it. */
-async function locate({ reads = [], changes = [] }: FileUse): Promise<LocatedUse> {
-  const [places, targets] = await Promise.all([Promise.all([...reads, ...changes].map(findPlace)), Promise.all(reads.map(findTarget))])
-  return { reads: [...places.slice(0, reads.length), ...targets], changes: places.slice(reads.length) }
+/**
+ * Several games can have links to one world. Whoever reads through links needs them as well as what is behind them; whoever
+ * deletes a link leaves that alone.
+ */
+async function locate({ reads = [], changes = [], adds = [] }: FileUse): Promise<LocatedUse> {
+  const findAll = async (paths: string[], ...ways: ((path: string) => Promise<string>)[]) =>
+    [...paths, ...(await Promise.all(ways.flatMap((findWay) => paths.map(findWay))))]
+  return {
+    reads: await findAll(reads, findPlace, findTarget),
+    changes: await findAll(changes, findPlace),
+    adds: await findAll(adds, findPlace, findTarget),
+  }
 }
 
 const findPlace = async (path: string) => join(await findTarget(dirname(path)), basename(path))

@@ -6,12 +6,11 @@ import { tryReadJson } from '../../files/tryReadJson.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { kSettings } from '../registry/keys.ts'
 import type { BaseTask } from './BaseTask.ts'
+import type { FileUse } from './FileUse.ts'
 import { kTasks } from './keys.ts'
 
 /** What a task has begun, as the next start finds it after a kill. */
-interface BegunWork extends WorkName {
-  changes: string[]
-}
+interface BegunWork extends WorkName, Omit<FileUse, 'reads'> {}
 
 /** Remembers what works on the player's files. What a kill has cut off is cleared up by the next start, which tells the player. */
 export async function pluginUnfinishedWork(app: LauncherApp) {
@@ -24,8 +23,9 @@ export async function pluginUnfinishedWork(app: LauncherApp) {
   const begun = new Map<string, BegunWork>()
   const save = () => replaceFile(file, JSON.stringify([...begun.values()])).catch(logger.warn)
   emitter.on('start', (tree, task) => {
-    if (task.parent || !task.files || task.files.isTakenUp) return
-    begun.set(tree, { path: task.path, param: task.param, changes: task.files.changes ?? [] })
+    if (task.parent || !task.files) return
+    const { reads: _reads, ...files } = task.files
+    begun.set(tree, { path: task.path, param: task.param, ...files })
     void save()
   })
   const end = (tree: string, task: BaseTask) => void (!task.parent && begun.delete(tree) && save())
@@ -33,7 +33,7 @@ export async function pluginUnfinishedWork(app: LauncherApp) {
 
   if (left.length === 0) return
   await save()
-  for (const path of left.flatMap(({ changes }) => changes)) await removeHalves(path, startTime).catch(logger.warn)
+  for (const path of left.flatMap(({ changes = [], adds = [] }) => [...changes, ...adds])) await removeHalves(path, startTime).catch(logger.warn)
   const settings = await app.registry.get(kSettings)
-  settings.unfinishedWorkSet(left.map(({ path, param }) => ({ path, param })))
+  settings.unfinishedWorkSet(left.filter(({ isTakenUp }) => !isTakenUp).map(({ path, param }) => ({ path, param })))
 }

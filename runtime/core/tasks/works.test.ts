@@ -30,13 +30,15 @@ async function start(root = createTestFolder()) {
 test('nobody takes away what is being worked on, and reading is no harm', async () => {
   const { works, submit, gate, work, root } = await start()
   const path = (name: string) => join(root, name)
-  const copy = submit(work('copy', { reads: [path('a')], changes: [path('copies/a')] }))
+  const copy = submit(work('copy', { reads: [path('a')], changes: [path('copies/a')], adds: [path('b/saves')] }))
   const rules: [FileUse, boolean][] = [
     [{ changes: [path('a/mods/one.jar')] }, false],
     [{ changes: [root] }, false],
     [{ reads: [path('copies')] }, false],
     [{ reads: [path('a/saves')] }, true],
     [{ changes: [path('ab'), path('copies/b')] }, true],
+    [{ changes: [path('b')] }, false],
+    [{ changes: [path('b/saves/world')], reads: [path('b')], adds: [path('b/saves')] }, true],
   ]
   await vi.waitFor(() => expect(works.isEmpty).toBe(false))
   for (const [files, isFree] of rules) {
@@ -59,7 +61,8 @@ test.runIf(canLinkFolders)('a world is known by whatever link leads to it', asyn
   }
   const pack = submit(work('pack', { reads: [join(root, 'a/saves/world')] }))
   await vi.waitFor(() => expect(works.isEmpty).toBe(false))
-  await expect(works.assertFree({ changes: [join(root, 'b/saves/world')] })).rejects.toThrow()
+  for (const path of ['b/saves/world', 'a/saves', 'shared']) await expect(works.assertFree({ changes: [join(root, path)] })).rejects.toThrow()
+  await works.assertFree({ changes: [join(root, 'b/saves')] })
   gate.resolve()
   await pack
 })

@@ -8,6 +8,7 @@ import { canLink, canLinkFolders, keepsTimeOfReading } from '#tests/support/cond
 import { createArchive } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
+import { kTasks } from '../../core/tasks/keys.ts'
 import { openFileSystem } from '../../formats/fileSystem/openFileSystem.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { kMarketProvider, type MarketProvider } from '../../market/MarketProvider.ts'
@@ -39,7 +40,7 @@ async function start(files: Record<string, string | Buffer> = {}, shared: typeof
   writeFiles(getPath(), shared)
   for (const [link, target] of Object.entries(links)) symlinkSync(getPath(target), join(path, link))
   const games: { startTime: number; side?: string; options: { gameDirectory: string } }[] = []
-  const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => games, isParked: async () => games.length > 0 })
+  const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => games, isStarting: () => false, isParked: async () => games.length > 0 })
   app.registry.register(LaunchService, launch as unknown as LaunchService)
   const service = await app.registry.getOrCreate(InstanceSavesService)
   await service.initialize()
@@ -56,8 +57,12 @@ test('a world comes back as it was exported, under a free name', async () => {
   const { path: instancePath, root, service, list } = await start(worlds('saves/Map 1.2'))
   const destination = join(root, 'World.zip')
   await service.exportSave({ instancePath, saveName: join(instancePath, 'saves/Map 1.2'), destination })
-  const imported = await Promise.all([1, 2, 3].map(() => service.importSave({ instancePath, path: destination })))
-  expect(imported.sort()).toEqual(['World', 'World (1)', 'World (2)'].map((name) => join(instancePath, 'saves', name)))
+  const importIt = () => service.importSave({ instancePath, path: destination })
+  // The second click only shows impatience.
+  const [first, second] = await Promise.all([importIt(), importIt()])
+  expect(second).toBe(first)
+  const imported = [first, await importIt(), await importIt()]
+  expect(imported).toEqual(['World', 'World (1)', 'World (2)'].map((name) => join(instancePath, 'saves', name)))
   expect(list(imported[1])).toEqual(['level.dat', 'region'])
   expect(readFileSync(join(imported[1]!, 'region/r.0.0.mca'), 'utf8')).toBe('saves/Map 1.2')
 
@@ -69,10 +74,13 @@ test('a world comes back as it was exported, under a free name', async () => {
   expect(list(root)).not.toContainEqual(expect.stringMatching(/^\./))
 })
 
-test('only the world of an archive is unpacked, and nothing is left of one that fails', async () => {
+test('all worlds of an archive are unpacked and nothing else, and nothing is left of one that fails', async () => {
   const { path: instancePath, root, service, list } = await start()
-  const files = { 'readme.txt': '', ...worlds('maps/Island', 'maps/Island2') }
-  await service.importSave({ instancePath, path: await pack(join(root, 'a.zip'), files), saveName: '../Isl:and' })
+  const files = { 'readme.txt': '', ...worlds('maps/Island', 'maps/Island/backups/Old', 'maps/Island2') }
+  await service.importSave({ instancePath, path: await pack(join(root, 'saves.zip'), files) })
+  expect([list(), list(join(instancePath, 'saves/Island'))]).toEqual([['Island', 'Island2'], ['backups', 'level.dat', 'region']])
+  for (const saveName of list()) await service.deleteSave({ instancePath, saveName })
+  await service.importSave({ instancePath, path: await pack(join(root, 'a.zip'), { 'readme.txt': '', ...worlds('maps/Island') }), saveName: '../Isl:and' })
   expect(list()).toEqual(['Isl!and'])
   expect(list(join(instancePath, 'saves/Isl!and'))).toEqual(['level.dat', 'region'])
 
@@ -95,6 +103,28 @@ test('only the world of an archive is unpacked, and nothing is left of one that 
   }
   await expect(service.importSave({ instancePath: root, path: join(root, 'a.zip') })).rejects.toThrow('Cannot find managed instance')
   expect(list()).toEqual(['Isl!and'])
+})
+
+test('nobody takes a world away while its backup is made, which can rest and end', async () => {
+  const { app, path: instancePath, root, service, instances, tasks, list } = await start(worlds('saves/A', 'saves/B'))
+  const { emitter } = await app.registry.get(kTasks)
+  emitter.once('start', (_tree, task) => void task.pause())
+  const backup = service.exportSave({ instancePath, saveName: 'A', destination: join(root, 'A.zip') })
+  await vi.waitFor(() => expect(tasks[0]?.isPaused).toBe(true))
+  const inUse = { name: 'FilesInUseError', task: { path: 'work.exportWorld', param: { name: 'A' } } }
+  await expect(service.deleteSave({ instancePath, saveName: 'A' })).rejects.toMatchObject(inUse)
+  await expect(instances.deleteInstance(instancePath)).rejects.toMatchObject(inUse)
+  await service.deleteSave({ instancePath, saveName: 'B' })
+  await tasks[0]!.resume()
+  await backup
+  await service.deleteSave({ instancePath, saveName: 'A' })
+
+  emitter.once('start', (_tree, task) => void task.pause())
+  const comeback = service.importSave({ instancePath, path: join(root, 'A.zip') })
+  await vi.waitFor(() => expect(tasks.at(-1)?.isPaused).toBe(true))
+  await Promise.all([expect(comeback).rejects.toMatchObject({ name: 'CancelledError' }), tasks.at(-1)!.cancel()])
+  await app.works.finish()
+  expect(list()).toEqual([])
 })
 
 test('a copy never mixes with a world that is there', async () => {
@@ -123,7 +153,7 @@ test.runIf(canLink)('worlds are shared and unshared without losing any', async (
   const others = await Promise.all(['One', 'Two', 'Three'].map((name) => instances.createInstance({ name })))
   await service.importSave({ instancePath: others[0]!, path: join(shared, 'A') })
   await service.linkSharedSave(others[1]!)
-  expect((await service.findSharers({ instancePath: path, path: join(shared, 'A') })).sort()).toEqual(['One', 'Two'])
+  expect((await service.findSharers({ instancePath: path, path: join(shared, 'A') })).games.sort()).toEqual(['One', 'Two'])
   await service.deleteSave({ instancePath: path, saveName: 'A' })
   expect([existsSync(join(shared, 'A/level.dat')), list()]).toEqual([true, ['B', 'C']])
 

@@ -4,6 +4,7 @@ import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
+import type { Instance } from '#shared/instances/Instance'
 import { MarketType } from '#shared/market/MarketType'
 import type {
   CloneSaveOptions,
@@ -15,6 +16,7 @@ import { InstanceSavesServiceKey } from '#shared/services/keys'
 import type { GameExit } from '#shared/services/LaunchService'
 import { getInstanceSaveKey } from '#shared/services/stateKeys'
 import { Saves } from '#shared/state/Saves'
+import type { WorkName } from '#shared/tasks/WorkName'
 import { toGameFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
@@ -23,6 +25,9 @@ import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import type { FileUse } from '../../core/tasks/FileUse.ts'
+import { FileWork, type Next, type RunPart } from '../../core/tasks/FileWork.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { getLinkTarget, isLinkTo, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
@@ -36,7 +41,7 @@ import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
-import { packSave, refuseOtherEdition, unpackSave } from './archives.ts'
+import { packSave, refuseOtherEdition, unpackSaves } from './archives.ts'
 import { deleteOldArchives } from './deleteOldArchives.ts'
 import { findRealPath, PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
@@ -58,6 +63,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     @Inject(ServiceStateManager) private readonly states: ServiceStateManager,
     @Inject(PlayedWorlds) private readonly played: PlayedWorlds,
     @Inject(kGameDataPath) getPath: PathResolver,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
   ) {
     super(app, () => this.#start(getPath('shared-saves')))
     this.#shared = new SaveFolder(getPath('saves'))
@@ -141,7 +147,11 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       if (all[instancePath]) continue
       throw new AnyError('CloneSaveInstanceNotFoundError', `Cannot find managed instance ${instancePath}`, {}, { instancePath })
     }
-    for (const path of destinations) await getSaves(path).add(toGameFileName(newSaveName, '!'), (copy) => copySave(source, copy))
+    const files = { reads: [source], adds: destinations.map((path) => getSaves(path).path) }
+    const copy = async (next: Next) => {
+      for (const path of destinations) await getSaves(path).add(toGameFileName(newSaveName, '!'), (copy) => copySave(source, copy, next))
+    }
+    await this.submit(new FileWork('work.copyWorld', { name: saveName }, files, copy))
   }
 
   async importSave({ instancePath, path, saveName = basename(path), curseforge }: ImportSaveOptions) {
@@ -153,18 +163,24 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     }
     if (isFolder && isInside(this.#shared.path, path)) {
       if (await this.isSaveLinked(instancePath)) return path
-      return saves.link(path).catch(async (error) => {
+      return saves.link(path).catch((error) => {
         if (!isWithoutLinks(error)) throw error
-        await this.played.assertNotPlayed([path])
-        return saves.bring(path)
+        return this.#takeAway([path], { adds: [saves.path] }, () => saves.bring(path))
       })
     }
-    const name = isFolder ? saveName : basename(saveName, extname(path))
-    return saves.add(toGameFileName(name, '!'), async (save) => {
-      await (isFolder ? copySave(path, save) : unpackSave(path, save))
-      await refuseOtherEdition(save)
-      if (curseforge) await writeFile(join(save, CURSEFORGE_MARKER), JSON.stringify(curseforge))
-    })
+    const name = toGameFileName(isFolder ? saveName : basename(saveName, extname(path)), '!')
+    const add = (next: Next, runPart: RunPart) =>
+      saves.addAll(async (hidden) => {
+        if (isFolder) await copySave(path, hidden, next)
+        const worlds = isFolder ? new Map([[hidden, name]]) : await unpackSaves(path, hidden, name, runPart)
+        for (const world of worlds.keys()) {
+          await refuseOtherEdition(world)
+          if (curseforge) await writeFile(join(world, CURSEFORGE_MARKER), JSON.stringify(curseforge))
+        }
+        return worlds
+      })
+    const [first] = await this.submit(new FileWork('work.importWorld', { name }, { reads: [path], adds: [saves.path] }, add))
+    return first!
   }
 
   async exportSave(options: ExportSaveOptions) {
@@ -175,33 +191,42 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await this.#assertManaged(instancePath)
     const save = isAbsolute(saveName) ? saveName : getSaves(instancePath).getPath(saveName)
     this.log(`Export save from ${instancePath}:${saveName} to ${destination}.`)
-    await replaceBy(destination, (beside) => (zip ? packSave(save, beside) : copySave(save, beside)))
+    const files = { reads: [save], changes: [destination] }
+    const write = (next: Next, runPart: RunPart) =>
+      zip ? packSave(save, destination, runPart) : replaceBy(destination, (beside) => copySave(save, beside, next))
+    await this.submit(new FileWork('work.exportWorld', { name: basename(save) }, files, write))
   }
 
   async findSharers({ instancePath, path }: { instancePath: string; path: string }) {
     requireString(path)
     const world = await findRealPath(path)
     const { instances } = await this.instances.getSharedInstancesState()
-    const others = instances.filter((instance) => instance.path !== instancePath)
-    const found = await pLimit(PARALLEL_READS).map(others, async (instance) => {
-      const worlds = await Promise.all((await getSaves(instance.path).list().catch(() => [])).map(findRealPath))
-      return worlds.includes(world) ? instance.name : []
-    })
-    return found.flat()
+    const limit = pLimit(PARALLEL_READS)
+    const find = async (games: readonly Instance[], listWorlds: (game: string) => Promise<string[]>) => {
+      const found = await limit.map([...games], async (game) => {
+        const worlds = await Promise.all((await listWorlds(game.path).catch(() => [])).map(findRealPath))
+        return worlds.includes(world) ? game.name : []
+      })
+      return found.flat()
+    }
+    return {
+      games: await find(instances.filter((game) => game.path !== instancePath), (game) => getSaves(game).list()),
+      servers: await find(instances, async (game) => [getServerWorld(game)]),
+    }
   }
 
   async deleteSave({ saveName, instancePath }: { saveName: string; instancePath?: string }) {
     requireString(saveName)
     const saves = instancePath ? getSaves(instancePath) : this.#shared
     const path = saves.getPath(saveName)
-    await this.played.assertNotPlayed([path])
-    // Behind a link, the world stays.
-    const target = await getLinkTarget(path)
     const remove = async () => {
+      // Behind a link, the world stays.
+      const target = await getLinkTarget(path)
       await saves.remove(saveName)
       return new Map(target ? [[path, target]] : [])
     }
-    await (instancePath ? moveWorlds(instancePath, remove) : remove())
+    const name = { path: 'work.deleteWorld', param: { name: basename(path) } }
+    await this.#takeAway<unknown>([path], { isTakenUp: true }, () => (instancePath ? moveWorlds(instancePath, remove) : remove()), name)
   }
 
   async installFromMarket({ market, instancePath, file }: Parameters<InstanceSavesServiceMethods['installFromMarket']>[0]) {
@@ -217,9 +242,9 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const path = getSaves(instancePath).getPath(saveName)
     if (await missing(path)) throw new AnyError('InstanceDeleteNoSave', `Cannot find save ${saveName}`, {}, { saveName })
     if ((await this.isSaveLinked(instancePath)) || (await this.#shared.isLinkedFrom(path))) return undefined
-    await this.played.assertNotPlayed([path])
     let shared: string | undefined
-    await moveWorlds(instancePath, async () => new Map([[path, (shared = await this.#shared.take(path))]]))
+    const share = async () => new Map([[path, (shared = await this.#shared.take(path))]])
+    await this.#takeAway([path], { adds: [this.#shared.path] }, () => moveWorlds(instancePath, share))
     return shared
   }
 
@@ -231,10 +256,9 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async linkSharedSave(instancePath: string) {
     if (await this.isSaveLinked(instancePath)) return
     const saves = getSaves(instancePath)
-    await this.played.assertNotPlayed(await saves.list())
     const stats = await lstat(saves.path).catch(handleOnlyNotFound)
     await makeFolder(this.#shared.path)
-    await moveWorlds(instancePath, async () => {
+    const link = async () => {
       let moved = await findRealPaths(saves)
       await replaceBy(saves.path, async (link) => {
         // Comes first: the worlds only leave the game when it will find them again.
@@ -248,7 +272,9 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         else if (stats) moved = await this.#shareAll(saves)
       })
       return moved
-    })
+    }
+    const files = { changes: [saves.path], adds: [this.#shared.path] }
+    await this.#takeAway(await saves.list(), files, () => moveWorlds(instancePath, link))
   }
 
   /**
@@ -284,13 +310,13 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async unlinkSharedSave(instancePath: string) {
     if (!(await this.isSaveLinked(instancePath))) return
     const saves = getSaves(instancePath)
-    await this.played.assertNotPlayed(await saves.list())
-    await moveWorlds(instancePath, async () => {
+    const unlink = async () => {
       const shared = await findRealPaths(saves)
       await rm(saves.path)
       await mkdir(saves.path)
       return shared
-    })
+    }
+    await this.#takeAway(await saves.list(), { changes: [saves.path] }, () => moveWorlds(instancePath, unlink))
   }
 
   async linkSaveAsServerWorld({ instancePath, saveName }: { instancePath: string; saveName: string }) {
@@ -298,14 +324,12 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     this.log(`Link save ${saveName} as server world in instance ${instancePath}.`)
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
-    await this.played.assertNotPlayed([save, getServerWorld(instancePath)])
-
-    const current = await findServerWorld(instancePath)
-    if (current && isSamePath(current, save)) {
+    const world = getServerWorld(instancePath)
+    await this.#takeAway([save, world], { reads: [save], changes: [world] }, async () => {
+      const current = await findServerWorld(instancePath)
+      if (!current || !isSamePath(current, save)) return replaceServerWorld(instancePath, save)
       this.log(`The save ${saveName} is already linked as server world in instance ${instancePath}.`)
-      return
-    }
-    await replaceServerWorld(instancePath, save)
+    })
   }
 
   async getLinkedSaveWorld(instancePath: string) {
@@ -343,6 +367,12 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await rmdir(folder).catch(() => {})
   }
 
+  /** Does what takes worlds from their place. A game that plays one would go on writing to where it was. */
+  async #takeAway<Result>(worlds: string[], files: FileUse, work: () => Promise<Result>, { path, param }: WorkName = { path: 'work.moveWorlds', param: {} }) {
+    await this.played.assertNotPlayed(worlds)
+    return this.submit(new FileWork(path, param, { changes: worlds, ...files }, work))
+  }
+
   async #assertManaged(instancePath: string) {
     const { all } = await this.instances.getSharedInstancesState()
     if (!all[instancePath] || (await missing(instancePath))) throw new Error(`Cannot find managed instance ${instancePath}`)
@@ -355,4 +385,9 @@ async function findRealPaths(saves: SaveFolder): Promise<Map<string, string>> {
   return new Map((await saves.list()).map((path) => [path, join(folder, basename(path))]))
 }
 
-const copySave = (from: string, to: string) => copyPassively(from, to, (path) => path !== join(from, SESSION_LOCK))
+async function copySave(from: string, to: string, next: Next) {
+  await copyPassively(from, to, async (path) => {
+    await next()
+    return path !== join(from, SESSION_LOCK)
+  })
+}

@@ -43,9 +43,22 @@ export class SaveFolder {
    * @returns its path
    */
   async add(name: string, fill: (path: string) => Promise<unknown>): Promise<string> {
-    return this.#hide(async (hidden) => {
+    const [path] = await this.addAll(async (hidden) => {
       await fill(hidden)
-      return this.#place(name, (path) => rename(hidden, path))
+      return new Map([[hidden, name]])
+    })
+    return path!
+  }
+
+  /**
+   * Adds several worlds, once all are whole.
+   * @param fill writes them to a path where nothing is yet, and answers with the name of each by its path
+   */
+  async addAll(fill: (path: string) => Promise<Map<string, string>>): Promise<string[]> {
+    return this.#hide(async (hidden) => {
+      const paths: string[] = []
+      for (const [world, name] of await fill(hidden)) paths.push(await this.#place(name, (path) => rename(world, path)))
+      return paths
     })
   }
 

@@ -1,12 +1,13 @@
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
+import type { RunPart } from '../../core/tasks/FileWork.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { isStorable } from '../../files/isStorable.ts'
 import { isInside } from '../../files/resolveInside.ts'
-import { open, readAllEntries } from '../../files/zip.ts'
+import { open, readAllEntries, type Entry } from '../../files/zip.ts'
 import { SESSION_LOCK } from './SaveFolder.ts'
 
 const createRefusal = (message: string) => new AnyError('UnreadableSaveError', message)
@@ -17,31 +18,53 @@ export async function refuseOtherEdition(save: string): Promise<void> {
   if (level.length > 8 && level.readUInt32LE(4) === level.length - 8) throw createRefusal('This is a world of another edition of the game.')
 }
 
-/** Unpacks the first world of an archive. People pack worlds with and without the folders around them. */
-export async function unpackSave(archive: string, destination: string): Promise<void> {
+/**
+ * Unpacks the worlds of an archive. People pack them with and without the folders around them, and several together.
+ * @param name for a world that is alone. Others have that of their folder
+ * @returns the name of each by its path
+ */
+export async function unpackSaves(archive: string, destination: string, name: string, runPart: RunPart): Promise<Map<string, string>> {
   const refuse = (cause?: Error): never => {
     throw new ImportSaveException({ type: 'instanceImportIllegalSave', path: archive }, cause?.message, { cause })
   }
   const zip = await open(archive).catch(refuse)
   try {
     const entries = await readAllEntries(zip).catch(refuse)
-    const level = entries.find(({ fileName }) => /(^|\/)level\.dat$/.test(fileName)) ?? refuse()
-    const root = level.fileName.slice(0, -'level.dat'.length)
-    const getName = ({ fileName }: { fileName: string }) => fileName.slice(root.length)
-    const files = entries.filter((entry) => {
-      const isFile = entry.fileName.startsWith(root) && !entry.fileName.endsWith('/')
-      return isFile && getName(entry) !== SESSION_LOCK && isStorable(getName(entry)) && isInside(destination, getName(entry))
+    const roots = findRoots(entries)
+    if (roots.size === 0) refuse()
+    const places = new Map([...roots].map((root, index) => [root, join(destination, `${index}`)]))
+    const files = entries.flatMap((entry) => {
+      const root = findRoot(entry.fileName, roots)
+      if (root === undefined || entry.fileName.endsWith('/')) return []
+      const [place, path] = [places.get(root)!, entry.fileName.slice(root.length)]
+      const isWanted = path !== SESSION_LOCK && isStorable(path) && isInside(place, path)
+      return isWanted ? { entry, path: join(place, path) } : []
     })
-    if (files.some((entry) => entry.isEncrypted())) throw createRefusal('The archive has a password.')
-    await new UnzipTask(zip, files, destination, getName).startAndWait()
+    if (files.some(({ entry }) => entry.isEncrypted())) throw createRefusal('The archive has a password.')
+    const paths = new Map(files.map(({ entry, path }) => [entry, path]))
+    await runPart(new UnzipTask(zip, [...paths.keys()], destination, (entry) => paths.get(entry)!))
+    return new Map([...places].map(([root, place]) => [place, places.size > 1 ? basename(root) : name]))
   } finally {
     zip.close()
   }
 }
 
+/** The folders of the worlds, up to the name of what lies there. */
+function findRoots(entries: Entry[]): Set<string> {
+  const levels = entries.filter(({ fileName }) => /(^|\/)level\.dat$/.test(fileName))
+  const folders = new Set(levels.map(({ fileName }) => fileName.slice(0, -'level.dat'.length)))
+  return new Set([...folders].filter((folder) => findRoot(folder, folders) === folder))
+}
+
+/** The outermost of the folders around a file: a world may hold others, such as a backup of its own. */
+function findRoot(fileName: string, folders: Set<string>): string | undefined {
+  const parents = [...fileName.matchAll(/\//g)].map(({ index }) => fileName.slice(0, index + 1))
+  return ['', ...parents].find((folder) => folders.has(folder))
+}
+
 /** Packs what the folder of a world holds. */
-export async function packSave(save: string, destination: string): Promise<void> {
+export async function packSave(save: string, destination: string, runPart: RunPart): Promise<void> {
   const task = new ZipTask(destination)
   await task.includeAs(save, '', SESSION_LOCK)
-  await task.startAndWait()
+  await runPart(task)
 }
