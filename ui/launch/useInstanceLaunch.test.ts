@@ -168,6 +168,16 @@ test.each([
   expect(launched).toEqual([])
 })
 
+test('starts the game that was clicked, whatever is selected by then', async () => {
+  const { model, launched, instance } = setUp({ fastLaunch: true })
+  for (const gate of Object.values(gates)) gate.resolve()
+  const clicked = model.getSelected()
+  instance.value = { ...createTemplate(), path: '/games/two', fastLaunch: true }
+  await model.launch('client', undefined, clicked)
+  await model.launch()
+  expect(launched.map(({ gameDirectory }) => gameDirectory)).toEqual(['/games/one', '/games/two'])
+})
+
 test('starts no game that was deleted meanwhile', async () => {
   const { model, launched, instances } = setUp({ fastLaunch: true })
   const launch = model.launch()

@@ -22,6 +22,8 @@ import { useGameProcesses } from './useGameProcesses.ts'
 type InstanceLaunch = ReturnType<typeof useInstanceLaunch>
 export const kInstanceLaunch: InjectionKey<InstanceLaunch> = Symbol('InstanceLaunch')
 
+type SelectedGame = ReturnType<InstanceLaunch['getSelected']>
+
 interface InstalledVersion {
   versionId: Ref<string | undefined>
   serverVersionId: Ref<string | undefined>
@@ -54,6 +56,15 @@ export function useInstanceLaunch(
   const gameProcesses = computed(() => listGames('client', instance.value.path))
   const error = shallowRef<unknown>()
 
+  /** All that a launch takes of what is selected. */
+  const getSelected = () => ({
+    instance: instance.value,
+    versions: { client: versionId.value, server: serverVersionId.value },
+    javaPath: java.value?.path,
+    user: userProfile.value,
+    needsMicrophone: !!instance.value.runtime.labyMod || mods.value.some(({ modId }) => modId === 'voicechat'),
+  })
+
   /**
    * @param operationId names the launch that the options are for, if any
    * @param dry whether to only look at the options, and install nothing for them
@@ -65,16 +76,16 @@ export function useInstanceLaunch(
     side: LaunchSide = 'client',
     overrides?: Partial<LaunchRequest>,
     dry = false,
+    { instance, versions, javaPath } = getSelected(),
   ): Promise<LaunchRequest> {
-    const version = overrides?.version || (side === 'client' ? versionId : serverVersionId).value
-    return generateLaunchOptionsWithGlobal({ ...instance.value, path }, user, version ?? '', {
+    return generateLaunchOptionsWithGlobal({ ...instance, path }, user, (overrides?.version || versions[side]) ?? '', {
       ...globalSettings,
       token: getKey(user, path),
       operationId,
       side,
       overrides,
       dry,
-      javaPath: java.value?.path,
+      javaPath,
       // The list of mods may still be on its way.
       modCount: await countMods(path),
       getOrInstallAuthlibInjector,
@@ -82,13 +93,13 @@ export function useInstanceLaunch(
     })
   }
 
-  /** Launches what is selected now. The user may select something else meanwhile. */
-  function launch(side: LaunchSide = 'client', overrides?: Partial<LaunchRequest>): Promise<void> {
+  /** Launches what is selected now, or was before. The user may select something else meanwhile. */
+  function launch(side: LaunchSide = 'client', overrides?: Partial<LaunchRequest>, selected = getSelected()): Promise<void> {
     const operationId = createId()
-    return launches.run(key.value, operationId, async (launch) => {
+    return launches.run(getKey(selected.user, selected.instance.path), operationId, async (launch) => {
       error.value = undefined
       try {
-        await prepareAndStart(launch, operationId, side, overrides)
+        await prepareAndStart(launch, operationId, side, overrides, selected)
       } catch (failure) {
         console.error(failure)
         // Nobody waits for the game any more.
@@ -100,10 +111,15 @@ export function useInstanceLaunch(
     })
   }
 
-  async function prepareAndStart(launch: Launch, operationId: string, side: LaunchSide, overrides?: Partial<LaunchRequest>) {
-    const { path, runtime } = instance.value
-    const user = userProfile.value
-    const needsMicrophone = !!runtime.labyMod || mods.value.some(({ modId }) => modId === 'voicechat')
+  async function prepareAndStart(
+    launch: Launch,
+    operationId: string,
+    side: LaunchSide,
+    overrides: Partial<LaunchRequest> | undefined,
+    selected: SelectedGame,
+  ) {
+    const { user, needsMicrophone } = selected
+    const { path, runtime } = selected.instance
 
     /** The game starts without these, if need be. Answers whether the step has succeeded. */
     async function tryStep(step: LaunchStep, work: () => Promise<unknown>): Promise<boolean> {
@@ -117,7 +133,7 @@ export function useInstanceLaunch(
       }
     }
 
-    const request = await generateLaunchOptions(path, user, operationId, side, overrides)
+    const request = await generateLaunchOptions(path, user, operationId, side, overrides, false, selected)
     if (side === 'client') {
       if (isElyByAccount(user.authority) && !request.disableElyByAuthlib) {
         // Or the start of the game would wait for it once more.
@@ -143,6 +159,7 @@ export function useInstanceLaunch(
   }
 
   return {
+    getSelected,
     launch,
     kill,
     generateLaunchOptions,

@@ -49,14 +49,16 @@ export function useLaunchButton() {
     }),
   )
 
-  async function installFiles() {
+  async function installFiles({ instance: { path } } = game.getSelected()) {
     const { instance, pendingFileCount } = files.instanceInstallStatus.value ?? {}
     // What is wrong shows at the button again.
-    if (instance && pendingFileCount) await files.resumeInstall(instance).catch(() => {})
+    if (instance === path && pendingFileCount) await files.resumeInstall(instance).catch(() => {})
   }
 
-  async function launch() {
-    await installFiles()
+  async function launch(clicked = game.getSelected()) {
+    await installFiles(clicked)
+    // The player looks at another game by now, which no question would be about.
+    if (path.value !== clicked.instance.path) return void (game.isAnyPlayed.value || game.launch('client', undefined, clicked))
     if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
     if (game.isAnyPlayed.value) return askAboutSecondGame()
     void game.launch()
@@ -90,8 +92,11 @@ export function useLaunchButton() {
     // What was asked for first comes first.
     if (isPreparing) return
     isPreparing = true
+    const clicked = game.getSelected()
+    const { action } = look.value
     await prepareClick().finally(() => (isPreparing = false))
-    await actions[look.value.action]()
+    if (path.value === clicked.instance.path) await actions[look.value.action]()
+    else if (action === 'launch') await launch(clicked)
   }
 
   /** Is awaited before a click takes effect, for as long as the component lives. A failure stops the click. */

@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { WorkName } from '#shared/tasks/WorkName'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { isInside } from '../../files/resolveInside.ts'
 import type { BaseTask } from './BaseTask.ts'
 import type { FileUse } from './FileUse.ts'
@@ -18,7 +19,7 @@ class FilesInUseError extends AnyError {
 
 /** Knows what is being done to the player's files, from its beginning to its end. */
 export class WorkRegister {
-  readonly #works = new Map<BaseTask<any>, { use: LocatedUse; end: Promise<unknown> }>()
+  readonly #works = new Map<BaseTask<any>, LocatedUse>()
 
   get isEmpty() {
     return this.#works.size === 0
@@ -30,14 +31,14 @@ export class WorkRegister {
    */
   async run<Result>(task: BaseTask<Result>, files: FileUse, run: () => Promise<Result>): Promise<Result> {
     const use = await locate(files)
-    for (const [other, { use: same }] of this.#works) {
+    for (const [other, same] of this.#works) {
       const isSame = other.name === task.name && isDeepStrictEqual([other.param, same], [task.param, use])
       if (isSame && !other.isCancelled) return other.wait()
     }
     this.#refuse(this.#findConflict(use))
     // What was cancelled may take a while to clear up, and who has cancelled it need not wait for that.
-    const end = Promise.resolve(task.ended).then(() => void this.#works.delete(task))
-    this.#works.set(task, { use, end })
+    this.#works.set(task, use)
+    void task.ended.then(() => this.#works.delete(task))
     return run()
   }
 
@@ -51,17 +52,28 @@ export class WorkRegister {
     this.#refuse([...this.#works.keys()][0])
   }
 
-  /** Waits until no task is in the way. */
-  async whenFree(files: FileUse) {
+  /** Waits until no task is in the way, or fails once the signal says that nobody waits any more. What is paused goes on. */
+  async whenFree(files: FileUse, signal?: AbortSignal) {
     const use = await locate(files)
-    for (let other = this.#findConflict(use); other; other = this.#findConflict(use)) await this.#works.get(other)!.end
+    const given = createPromiseSignal()
+    const giveUp = () => given.reject(signal!.reason)
+    signal?.addEventListener('abort', giveUp)
+    try {
+      signal?.throwIfAborted()
+      for (let other = this.#findConflict(use); other; other = this.#findConflict(use)) {
+        void other.resume()
+        await Promise.race([other.ended, given])
+      }
+    } finally {
+      signal?.removeEventListener('abort', giveUp)
+    }
   }
 
   /** Waits until all is done, also what the user has paused. */
   async finish() {
     while (!this.isEmpty) {
       for (const task of this.#works.keys()) void task.resume()
-      await Promise.all([...this.#works.values()].map(({ end }) => end))
+      await Promise.all([...this.#works.keys()].map((task) => task.ended))
     }
   }
 
@@ -70,7 +82,7 @@ export class WorkRegister {
   }
 
   #findConflict(use: LocatedUse): BaseTask | undefined {
-    for (const [task, { use: other }] of this.#works) if (disturbs(use, other) || disturbs(other, use)) return task
+    for (const [task, other] of this.#works) if (disturbs(use, other) || disturbs(other, use)) return task
   }
 }
 

@@ -39,6 +39,9 @@ import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
 import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
 import { startProcess } from './startProcess.ts'
 
+/** What a game reads while it starts, in its folder. */
+const READ_AT_START = ['mods', 'config', 'resourcepacks', 'shaderpacks', 'server/mods']
+
 /** How much of the error output is kept for the report at the end. */
 const MAX_ERROR_LOG = 1024 * 1024
 /** And of both outputs together, which matter when the game has not come so far as to write a log. */
@@ -119,6 +122,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       const target = await this.#time('parse-version', operationId, () => this.#resolveVersion(request))
       this.log(`Will launch with ${target.version.id} version.`)
       assertJava(request)
+      await this.#waitForFiles(gameDirectory, signal)
       await assertWritable(gameDirectory)
       if (preExecuteCommand) {
         const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder(), signal)
@@ -224,6 +228,14 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       this.warn(`Cannot use version: ${version}`, cause)
       throw new LaunchException({ type: 'launchNoVersionInstalled', options: { version } }, undefined, { cause })
     }
+  }
+
+  /** Without the mods that are still being added, the game would take their blocks out of its worlds for good. */
+  async #waitForFiles(gameDirectory: string, signal: AbortSignal) {
+    const { works } = this.app
+    // It may be on its way out.
+    await works.assertFree({ adds: [gameDirectory] })
+    await works.whenFree({ reads: READ_AT_START.map((name) => join(gameDirectory, name)) }, signal)
   }
 
   async #createPayload(request: LaunchRequest, target: LaunchTarget, token?: string): Promise<LaunchPayload> {

@@ -11,6 +11,9 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../../core/reg
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
+import { FileWork, type Next } from '../../core/tasks/FileWork.ts'
+import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { isSameFile } from '../../files/isSameFile.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { isHardLinked, isLinkTo, linkOrCopyFile, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
@@ -43,13 +46,18 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     const folder = join(path, this.domain)
     await requireFolder(path)
     await makeFolder(folder)
-    const limit = pLimit(CONCURRENCY)
-    const install = async (file: string) => {
-      const target = resolveChild(folder, basename(file))
-      await limit(() => installFile(file, target, backup))
-      return target
+    const targets = new Map(files.map((file) => [file, resolveChild(folder, basename(file))]))
+    const put = async (next: Next) => {
+      const limit = pLimit(CONCURRENCY)
+      const install = (file: string) =>
+        limit(async () => {
+          await next()
+          await installFile(file, targets.get(file)!, backup)
+          return targets.get(file)!
+        })
+      return forEachFile(files, install, { name: 'ResourceInstallError', domain: this.domain })
     }
-    return forEachFile(files, install, { name: 'ResourceInstallError', domain: this.domain })
+    return this.submit(new FileWork('work.addFiles', { instance: path }, { reads: files, changes: [...targets.values()] }, put))
   }
 
   constructor(
@@ -57,6 +65,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     @Inject(ResourceManager) protected readonly resources: ResourceManager,
     @Inject(ServiceStateManager) protected readonly states: ServiceStateManager,
     @Inject(kGameDataPath) private readonly getPath: PathResolver,
+    @Inject(kTaskExecutor) private readonly submit: SubmitTask,
   ) {
     super(app)
   }
@@ -83,8 +92,12 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   async uninstall({ files, path }: InstanceFilesOptions) {
     requireString(path)
     const folder = join(path, this.domain)
-    // While the user was asked, another instance may have been selected, with files of the same names.
-    const remove = async (file: string) => removeFolder(resolveChild(folder, file))
+    const remove = async (file: string) => {
+      // While the user was asked, another instance may have been selected, with files of the same names.
+      const target = resolveChild(folder, file)
+      await this.app.works.assertFree({ changes: [target] })
+      await removeFolder(target)
+    }
     await forEachFile(files, remove, { name: 'ResourceRemoveError', domain: this.domain })
   }
 
@@ -121,7 +134,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
 async function installFile(source: string, target: string, backup?: string) {
   const stats = await stat(source)
   if (isSamePath(source, target) || (await isHardLinked(source, target))) return
-  if (backup && (await lstat(target).catch(handleOnlyNotFound))?.isFile()) {
+  if (backup && (await lstat(target).catch(handleOnlyNotFound))?.isFile() && !(await isSameFile(source, target))) {
     await makeFolder(backup)
     await linkOrCopyFile(target, join(backup, basename(target)))
   }

@@ -1,4 +1,4 @@
-import { readdir, rm, stat } from 'node:fs/promises'
+import { lstat, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
@@ -11,14 +11,15 @@ import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { requireString } from '../../core/services/requireArgument.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { getLinkTarget } from '../../files/links.ts'
+import { makeFolder } from '../../files/makeFolder.ts'
 import { EEXIST_ERROR, exists, handleOnlyNotFound, readdirIfPresent } from '../../files/presence.ts'
-import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import { getFiles } from '../../resources/files.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 import { kResourceWorker } from '../../resources/ResourceWorker.ts'
+import { findBackupFolder } from '../findBackupFolder.ts'
 import { requireModFolders } from '../requireModFolders.ts'
 import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
@@ -84,10 +85,21 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const folder = join(server, this.domain)
     // Players lead it to the game's own mods, out of which none may be deleted.
     if (await getLinkTarget(folder)) await rm(folder)
+    const backup = join(await findBackupFolder(path), 'server', this.domain)
     // The old ones go last: some of them may be among the new ones.
-    const installed = new Set(await this.putFiles({ files, path: server }))
-    const others = (await readdir(folder)).map((name) => join(folder, name)).filter((file) => !installed.has(file))
-    await Promise.all(others.map((file) => removeFolder(file)))
+    const installed = new Set(await this.putFiles({ files, path: server }, backup))
+    for (const name of await readdir(folder)) {
+      const file = join(folder, name)
+      if (installed.has(file)) continue
+      // Of what the game has too, nothing is lost. Others may be the player's.
+      const stats = await lstat(file)
+      if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {
+        await rm(file)
+      } else {
+        await makeFolder(backup)
+        await rename(file, join(backup, name))
+      }
+    }
   }
 
   async getServerInstanceMods(instancePath: string) {
@@ -120,6 +132,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
       if (!isSamePath(dirname(resolve(file)), folder)) return this.warn(`Skip to ${action} unmanaged mod file on ${file}!`)
       if (!target) return this.warn(`Skip to ${action} ${action}d mod file on ${file}!`)
       if (await exists(target)) throw Object.assign(new Error(`There is a ${basename(target)} already`), { code: EEXIST_ERROR })
+      await this.app.works.assertFree({ changes: [file, target] })
       await rename(file, target)
     }
     await forEachFile(files, renameFile, { name: 'ResourceRenameError', domain: this.domain })

@@ -9,6 +9,7 @@ import { canLink, canLinkFolders } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
+import { kTasks } from '../../core/tasks/keys.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kResourceContext } from '../../resources/ResourceContext.ts'
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
@@ -91,11 +92,29 @@ test('mods are switched off and on by their names, and none takes the place of a
   expect(read('mods/c.jar')).toBe('c')
 })
 
+test('a game that starts waits for what is being added, and nobody deletes that', async () => {
+  const { root, app, path, packs, tasks, list } = await start()
+  writeFiles(root, { 'a.zip': '' })
+  const { emitter } = await app.registry.get(kTasks)
+  emitter.once('start', (_tree, task) => void task.pause())
+  const install = packs.install({ path, files: [join(root, 'a.zip')] })
+  await vi.waitFor(() => expect(tasks[0]?.isPaused).toBe(true))
+  await expect(packs.uninstall({ path, files: ['a.zip'] })).rejects.toMatchObject({ cause: { task: { path: 'work.addFiles' } } })
+  const files = { reads: [join(path, 'resourcepacks')] }
+  await expect(app.works.whenFree(files, AbortSignal.abort())).rejects.toMatchObject({ name: 'AbortError' })
+  // Who waits for it lets it go on.
+  await app.works.whenFree(files)
+  expect(list('resourcepacks')).toEqual(['a.zip'])
+  await install
+})
+
 test('a server gets exactly the mods that are chosen, also from among those that it has', async () => {
   const { path, mods, list } = await start({ 'mods/a.jar': '', 'server/mods/b.jar': '', 'server/mods/c.jar': '' })
   expect(await mods.getServerInstanceMods(join(path, 'nowhere'))).toEqual([])
   await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar'), join(path, 'server/mods/b.jar')] })
   expect(list('server/mods')).toEqual(['a.jar', 'b.jar'])
+  // The player has put it there.
+  expect(list('.backups').map((name) => list(`.backups/${name}/server/mods`))).toEqual([['c.jar']])
   if (canLink) symlinkSync(join(path, 'gone.jar'), join(path, 'server/mods/gone.jar'))
   const [a, b] = ['a.jar', 'b.jar'].map((fileName) => ({ fileName, ino: statSync(join(path, 'server/mods', fileName)).ino }))
   expect(await mods.getServerInstanceMods(path)).toEqual([a, b])
