@@ -1,6 +1,7 @@
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
 import circles from './scripts/lint/circles.js'
+import explainedErrors from './scripts/lint/explainedErrors.js'
 import fileTraps from './scripts/lint/fileTraps.js'
 import knownMessageKeys from './scripts/lint/knownMessageKeys.js'
 import usedExports from './scripts/lint/usedExports.js'
@@ -82,6 +83,12 @@ export default typescript.config(
     rules: { 'order/wings': 'error' },
   },
   {
+    files: ['shared/**', 'host/**', 'workers/**', 'runtime/**'],
+    ignores: ['**/*.test.ts', 'shared/exceptions/**'],
+    plugins: { errors: { rules: { 'explained-errors': explainedErrors } } },
+    rules: { 'errors/explained-errors': 'error' },
+  },
+  {
     files: ['runtime/**/*Service.ts'],
     rules: {
       'no-restricted-syntax': [
@@ -94,7 +101,7 @@ export default typescript.config(
     },
   },
   {
-    files: ['ui/**/*.vue', 'ui/**/*.ts'],
+    files: ['ui/**/*.{vue,ts,js}'],
     ignores: ['**/*.test.ts'],
     plugins: { texts: { rules: { 'known-message-keys': knownMessageKeys } } },
     rules: { 'texts/known-message-keys': 'error' },

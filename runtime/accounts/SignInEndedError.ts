@@ -1,7 +1,7 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 
 /** The player has to sign in again: whoever vouches for them says no. Every other failure is trouble, which passes. */
-export class SignInEndedError extends AnyError {}
+export class SignInEndedError extends InternalError {}
 
 /**
  * Whether an answer says no to the player.

@@ -1,6 +1,6 @@
 import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { UserException } from '#shared/exceptions/Exception'
 import { UserServiceKey } from '#shared/services/keys'
 import type {
@@ -158,7 +158,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     const profile = user?.profiles[options.gameProfileId || user.selectedProfile]
     if (!profile) {
       const profilesIds = Object.keys(user?.profiles ?? {})
-      throw new AnyError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
+      throw new InternalError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
     }
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
     // The launcher may have been open for days.

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { Schema } from '#shared/schemas/parts'
 import { applySchema, type SchemaError } from './applySchema.ts'
 
@@ -10,7 +10,7 @@ export interface SerializerLogger {
   error(error: Error): void
 }
 
-export class DeserializeJsonError extends AnyError {
+export class DeserializeJsonError extends InternalError {
   constructor(
     readonly original: string,
     readonly errors: SchemaError[],

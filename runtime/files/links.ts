@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
 import { getPathBeside } from './halves.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
@@ -67,7 +67,7 @@ export async function linkOrCopyFile(from: string, to: string): Promise<string> 
 async function linkWithTimeout(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new AnyError('TimeoutError', `Timeout to link "${from}" to "${to}"`)), timeout)
+    timer = setTimeout(() => reject(new InternalError('TimeoutError', `Timeout to link "${from}" to "${to}"`)), timeout)
   })
   await Promise.race([link(from, to), late]).finally(() => clearTimeout(timer))
 }

@@ -56,6 +56,6 @@ export async function readdirEnsured(path: string): Promise<string[]> {
 
 class FolderMissingError extends AnyError {
   constructor(folder: string) {
-    super('FolderMissingError', `${folder} is not there. Is its disk connected?`)
+    super('FolderMissingError', `${folder} is not there. Is its disk connected?`, {}, { folder })
   }
 }

@@ -33,6 +33,6 @@ test.runIf(!ignoresCase && hasOtherDisk)('a disk that does not know the case of 
   for (const name of ['Island', 'island']) await writeFile(join(games, name), name)
   const { copyFile: copyHere } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
   vi.mocked(copyFile).mockImplementation((from, to, mode) => copyHere(from, join(dirname(`${to}`), basename(`${to}`).toLowerCase()), mode))
-  await expect(move(games, join(place, 'games'))).rejects.toMatchObject({ mistakenFile: expect.stringMatching(/island$/i) })
+  await expect(move(games, join(place, 'games'))).rejects.toMatchObject({ file: expect.stringMatching(/island$/i) })
   expect(await readdir(place)).toEqual([])
 })

@@ -81,14 +81,14 @@ async function copyLink(from: string, to: string, signal: AbortSignal): Promise<
 /** Disks that Windows knows too cannot have all names, and Linux then calls the new file missing. */
 function explainRefusal(cause: unknown, from: string, to: string): unknown {
   if (!isSystemError(cause, ENOENT_ERROR, 'EINVAL') || isNameForWindows(basename(to))) return cause
-  return new AnyError('NameRefusedError', `The new disk cannot keep the name of ${from}`, { cause }, { refusedFile: from })
+  return new AnyError('NameRefusedError', `The new disk cannot keep the name of ${from}`, { cause }, { file: from })
 }
 
 /** To some disks "Island" and "island" are one: the worlds of two games would get into each other. */
 async function copyNew(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL).catch((cause) => {
     if (!isSystemError(cause, EEXIST_ERROR)) throw cause
-    throw new AnyError('NameTakenError', `To the new disk, ${from} is the same as another file`, { cause }, { mistakenFile: from })
+    throw new AnyError('NameTakenError', `To the new disk, ${from} is the same as another file`, { cause }, { file: from })
   })
 }
 

@@ -65,7 +65,7 @@ async function replaceNow(path: string, content: Uint8Array | string, { overwrit
     if ((error as NodeJS.ErrnoException).syscall !== 'rename') throw error
     // Players protect the game's options against all who would change them, and Windows then refuses it.
     const { mode: oldMode = OWNER_ONLY } = (await stat(target).catch(() => undefined)) ?? {}
-    if (!(oldMode & constants.S_IWUSR)) throw new AnyError('FileProtectedError', `${path} is write-protected`, { cause: error }, { protectedFile: path })
+    if (!(oldMode & constants.S_IWUSR)) throw new AnyError('FileProtectedError', `${path} is write-protected`, { cause: error }, { file: path })
     if (!overwrite) throw error
     await writeFile(path, content)
   } finally {

@@ -1,5 +1,5 @@
 import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 
 /** Such paths lead further in, whatever the root. The game alone has thousands of them. */
 const PLAIN_PATH = /^\w[\w.+-]*(?:[\\/]\w[\w.+-]*)*$/
@@ -23,12 +23,12 @@ export function resolveInside(root: string, path: string): string {
 
 /** Throws a "PathOutsideError" when a path, taken from `root`, leads out of it. */
 export function assertInside(root: string, path: string) {
-  if (!isInside(root, path)) throw new AnyError('PathOutsideError', `"${path}" lies outside of the folder "${root}"`)
+  if (!isInside(root, path)) throw new InternalError('PathOutsideError', `"${path}" lies outside of the folder "${root}"`)
 }
 
 /** The path of a file or folder directly in `root`, by its name from outside. */
 export function resolveChild(root: string, name: string): string {
   const path = resolve(root, name)
-  if (dirname(path) !== resolve(root)) throw new AnyError('PathOutsideError', `"${name}" is no name of a file in "${root}"`)
+  if (dirname(path) !== resolve(root)) throw new InternalError('PathOutsideError', `"${name}" is no name of a file in "${root}"`)
   return path
 }

@@ -1,11 +1,11 @@
 import { constants } from 'node:fs'
 import { chmod, link } from 'node:fs/promises'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
 import { OWNER_ONLY } from './replaceFile.ts'
 
 /** A stored file holds nothing that can be read. The user may want to mend it, or at least know why all is as at first. */
-export class DamagedFileError extends AnyError {
+export class DamagedFileError extends InternalError {
   constructor(
     readonly path: string,
     readonly copy: string,

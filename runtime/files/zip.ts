@@ -1,4 +1,5 @@
 import { open as openFile } from 'node:fs'
+import { basename } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
@@ -25,20 +26,20 @@ type EntryQuery = string | ((entry: Entry) => boolean)
  */
 export async function open(target: string | Buffer | number, options: Options = { autoClose: false }): Promise<ZipFile> {
   if (Buffer.isBuffer(target)) {
-    return fromRandomAccessReaderPromise(new MemoryReader(target), target.length, { ...options }).catch(explainFailure)
+    return fromRandomAccessReaderPromise(new MemoryReader(target), target.length, { ...options }).catch((error) => explainFailure(error))
   }
   const reader = new ArchiveReader(typeof target === 'string' ? await promisify(openFile)(target, 'r') : target)
   try {
     return await fromRandomAccessReaderPromise(reader, await reader.getSize(), { ...options })
   } catch (error) {
     if (typeof target === 'string') reader.close(() => {})
-    return explainFailure(error as Error)
+    return explainFailure(error as Error, typeof target === 'string' ? basename(target) : undefined)
   }
 }
 
-function explainFailure(cause: Error): never {
+function explainFailure(cause: Error, file = ''): never {
   if (!/^end of central directory record signature not found/i.test(cause.message)) throw cause
-  throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause })
+  throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause }, { file })
 }
 
 /**
@@ -126,7 +127,7 @@ export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOpt
     if (content.length === size) return content
     throw new Error(`It has ${content.length} bytes, not ${size}.`)
   } catch (cause) {
-    throw new Error(`${entry.fileName} is damaged in its archive.`, { cause })
+    throw new AnyError('InvalidZipFile', `${entry.fileName} is damaged in its archive.`, { cause }, { file: entry.fileName })
   }
 }
 

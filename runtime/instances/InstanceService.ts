@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { Instance } from '#shared/instances/Instance'
 import { makeUniqueName } from '#shared/instances/makeUniqueName'
 import { InstancesSchema } from '#shared/schemas/instance'
@@ -387,7 +387,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.
       await this.#records.write(instance).catch(this.error)
       const { code } = cause as NodeJS.ErrnoException
-      throw new AnyError('InstanceDeleteError', `Fail to delete ${path}`, { cause }, { code })
+      throw new InternalError('InstanceDeleteError', `Fail to delete ${path}`, { cause }, { code })
     }
   }
 

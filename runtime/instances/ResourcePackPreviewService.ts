@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { ResourcePackPreviewServiceKey } from '#shared/services/keys'
 import type { BlockStates, ResourcePackPreviewServiceMethods } from '#shared/services/ResourcePackPreviewService'
 import type { LauncherApp } from '../core/LauncherApp.ts'
@@ -100,7 +100,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
     }
     this.#active = true
     const jar = this.#stack.list.find(({ path }) => path?.endsWith('.jar'))
-    if (!jar) throw new AnyError('GamePackMissingError', 'The blocks of the game are unknown until its own resource pack is loaded')
+    if (!jar) throw new InternalError('GamePackMissingError', 'The blocks of the game are unknown until its own resource pack is loaded')
     const { fs } = jar.source
     const read = async (name: string): Promise<BlockStates> => ({
       ...parseJson(await fs.readFile(fs.join(BLOCK_STATES, name), 'utf-8')),

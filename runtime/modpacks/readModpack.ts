@@ -67,6 +67,6 @@ async function requireSpace(files: InstanceFile[], disk: string) {
   const { bavail, bsize } = await statfs(disk)
   if (size > bavail * bsize) {
     const [needed, free] = [size, bavail * bsize].map((bytes) => `${Math.ceil(bytes / 1024 ** 2)} MB`)
-    throw new AnyError('ModpackTooLargeError', `The modpack unpacks to ${needed}, and ${disk} has ${free} left.`)
+    throw new AnyError('ModpackTooLargeError', `The modpack unpacks to ${needed}, and ${disk} has ${free} left.`, {}, { needed, free })
   }
 }

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
 
@@ -42,7 +42,7 @@ export class ProcessLine<Remote extends object> {
 
   /** Fails the calls that the other process can no longer answer. */
   close(reason: string) {
-    for (const signal of this.pending.values()) signal.reject(new AnyError('ProcessEndedError', reason))
+    for (const signal of this.pending.values()) signal.reject(new InternalError('ProcessEndedError', reason))
     this.pending.clear()
   }
 

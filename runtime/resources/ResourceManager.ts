@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Expression } from 'kysely'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { ResourceState } from '#shared/state/ResourceState'
@@ -178,7 +178,7 @@ export class ResourceManager {
       inTurns(updates, async (update) => {
         const { hash, metadata, uris, icons } = update
         if (hash) await upsertMetadata(hash, { db }, metadata, uris, icons, metadata?.name)
-        else eventBus.emit('resourceUpdateMetadataError', update, new AnyError('UpdateMetadataError', 'No hash provided'))
+        else eventBus.emit('resourceUpdateMetadataError', update, new InternalError('UpdateMetadataError', 'No hash provided'))
       }),
     )
     eventBus.emit('resourceUpdate', updates)

@@ -1,4 +1,9 @@
-/** A plain error that is told apart by its name and may carry further fields. */
+import { Exception } from './Exception.ts'
+
+/**
+ * An error that players can meet. Pages tell it by the text that `locales/` has under `errors` and its name; its properties
+ * fill that text. The linter asks for one (`scripts/lint/explainedErrors.js`).
+ */
 export class AnyError extends Error {
   constructor(name: string, message?: string, options?: ErrorOptions, properties?: object) {
     super(message, options)
@@ -13,5 +18,22 @@ export class AnyError extends Error {
         super(name, message, options, properties)
       }
     }
+  }
+}
+
+/**
+ * An error whose name says nothing to players. Pages tell what lies behind it, if that is known: how a server has answered,
+ * or what has failed before. All else is a bug, or so rare that "something went wrong" is enough.
+ */
+export class InternalError extends AnyError {
+  /** What pages may know of the cause. An error of the system can hold a whole command line, with the player's token. */
+  readonly origin?: unknown
+
+  constructor(name: string, message?: string, options?: ErrorOptions, properties?: object) {
+    super(name, message, options, properties)
+    const { cause } = options ?? {}
+    const { code } = Object(cause) as { code?: string }
+    if (cause instanceof AnyError || cause instanceof Exception) this.origin = cause
+    else if (code) this.origin = { code }
   }
 }

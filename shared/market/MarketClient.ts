@@ -1,3 +1,4 @@
+import { InternalError } from '../exceptions/AnyError.ts'
 import { type Blank, fillAnswer, isAnswer } from './fillAnswer.ts'
 
 /** Where the launcher answers for the markets. It knows their addresses and adds the keys and tokens they want. */
@@ -25,9 +26,9 @@ export interface ClientRequest {
 const LONG = 200
 
 /** A market has refused a request, or something else has answered in its place. */
-export abstract class MarketApiError extends Error {
+export abstract class MarketApiError extends InternalError {
   constructor(market: string, readonly url: string, readonly status: number, readonly body: string) {
-    super(`Fail to fetch ${market} api ${url}. Status=${status}. ${body.slice(0, LONG)}`)
+    super('MarketApiError', `Fail to fetch ${market} api ${url}. Status=${status}. ${body.slice(0, LONG)}`)
   }
 }
 

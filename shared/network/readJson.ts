@@ -1,12 +1,12 @@
+import { InternalError } from '../exceptions/AnyError.ts'
+
 /**
  * A server refuses, or something else has answered in its place, such as the sign-in page of a network. By the address and
  * the status, pages tell the user what to do about it.
  */
-export class AnswerError extends Error {
-  override name = 'AnswerError'
-
+export class AnswerError extends InternalError {
   constructor(message: string, readonly url: string, readonly statusCode: number) {
-    super(message)
+    super('AnswerError', message)
   }
 }
 

@@ -19,10 +19,10 @@ test.each([
   [noProfile('UnauthorizedError', 'gone'), '[loginError.fetchMinecraftProfileFailed] UnauthorizedError, gone'],
   [refusal({ type: 'userExchangeXboxTokenFailed' }), '[loginError.loginXboxFailed]'],
   [refusal({ type: 'userExchangeXboxTokenFailed', reason: 'BAD_AGE' }), '[loginError.loginXboxAgeRestricted]'],
-  [{ name: 'AuthCodeTimeoutError', message: 'Too late' }, 'Too late'],
+  [{ name: 'AuthCodeTimeoutError', message: 'Only for the log' }, '[errors.AuthCodeTimeoutError]'],
 ])('%j reads as "%s"', (error, text) => {
   const translate = (key: string, { reason }: { reason?: string } = {}) => [`[${key}]`, reason].filter(Boolean).join(' ')
-  expect(describeLoginError(error, translate)).toBe(text)
+  expect(describeLoginError(error, { t: translate, te: (key) => key === 'errors.AuthCodeTimeoutError' })).toBe(text)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { isExceptionOf, UserException, type UserExceptions } from '#shared/exceptions/Exception'
-import { describeRefusal, readRefusal, type Translate } from '../shell/notifications/refusals.ts'
+import { explainError, type Texts } from '../shell/notifications/describeError.ts'
+import { describeRefusal, readRefusal } from '../shell/notifications/refusals.ts'
 
 const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
   loginInvalidCredentials: 'loginError.invalidCredentials',
@@ -13,8 +14,9 @@ const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
 }
 
 /** Says why a player could not sign in. */
-export function describeLoginError(error: unknown, translate: Translate): string {
+export function describeLoginError(error: unknown, texts: Texts): string {
   if (!error) return ''
+  const { t: translate } = texts
   const refusal = readRefusal(error)
   if (refusal) return describeRefusal(refusal, translate)
   if (isExceptionOf(UserException, error)) {
@@ -30,7 +32,8 @@ export function describeLoginError(error: unknown, translate: Translate): string
     }
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
+    // The server says why, in its own words.
+    if (exception.type === 'loginGeneral' && error.message) return error.message
   }
-  const { message } = error as Partial<Error>
-  return typeof message === 'string' && message ? message : translate('loginError.requestFailed')
+  return explainError(error, texts) ?? translate('loginError.requestFailed')
 }

@@ -9,6 +9,7 @@ import { useInstallModRuntime } from '../market/installing/installModRuntime.ts'
 import { isRuntimeWithoutLoader } from '../market/loaders.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
+import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useService } from '../shell/services/useService.ts'
 
 /** Long enough for the folder's watcher to see what has changed, in milliseconds. */
@@ -35,7 +36,7 @@ export function useModActions() {
   async function giveLoader({ modLoaders }: ModFile) {
     const versions = runtime.value
     if (!isRuntimeWithoutLoader(versions) || (await installRuntime(path.value, versions, modLoaders))) return
-    throw new Error(t('mod.modloaderSelectNotSupported', { modloader: modLoaders.join(', '), minecraft: versions.minecraft }))
+    throw new ExplainedFailure('mod.modloaderSelectNotSupported', { modloader: modLoaders.join(', '), minecraft: versions.minecraft })
   }
 
   return {

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { maskSecrets } from '../../core/logs/maskSecrets.ts'
 import { GAME_ACCOUNTS, XBOX_PROFILES, XBOX_TOKENS, XBOX_USERS } from '../../network/services.ts'
 import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
@@ -41,7 +41,7 @@ export class MicrosoftAuthenticator {
     const failure = 'Failed to authenticate with xbox live'
     const answer = await this.#post(`${XBOX_USERS}/user/authenticate`, body, failure, signal)
     // The next service would refuse a missing one, as if the player were to blame.
-    if (typeof answer.Token !== 'string') throw new AnyError('XboxError', `${failure}: the answer holds no token`)
+    if (typeof answer.Token !== 'string') throw new InternalError('XboxError', `${failure}: the answer holds no token`)
     return answer
   }
 
@@ -83,6 +83,6 @@ export class MicrosoftAuthenticator {
     // Xbox says many a no without a word.
     const message = `${failure}: ${status}: ${maskSecrets(text)}`
     if (isRefusal(status, !!answer || !text)) throw new SignInEndedError('XboxError', message, undefined, { ...answer, statusCode: status })
-    throw new AnyError('XboxError', message, undefined, { ...answer, statusCode: status, url })
+    throw new InternalError('XboxError', message, undefined, { ...answer, statusCode: status, url })
   }
 }

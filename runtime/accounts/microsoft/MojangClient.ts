@@ -1,5 +1,5 @@
 import type { GameProfile, MicrosoftCape, MicrosoftSkin } from '#shared/accounts/UserProfile'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { NameChangeInformation, SecurityAnswer, SecurityChallenge } from '#shared/services/OfficialUserService'
 import { maskSecrets } from '../../core/logs/maskSecrets.ts'
 import { isRefusal } from '../SignInEndedError.ts'
@@ -126,7 +126,7 @@ export class MojangClient {
     const answer = parseRecord(text)
     if (answer && options?.isAnswer?.(answer) !== false) return answer
     const about = { url: getService(options), statusCode: 200 }
-    throw new AnyError('MojangError', `The game's account service does not answer as it should: ${maskSecrets(text)}`, undefined, about)
+    throw new InternalError('MojangError', `The game's account service does not answer as it should: ${maskSecrets(text)}`, undefined, about)
   }
 
   async #ask(method: string, path: string, token: string, options: RequestOptions = {}): Promise<string> {

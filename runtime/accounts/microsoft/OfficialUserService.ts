@@ -1,5 +1,5 @@
 import type { UserProfile } from '#shared/accounts/UserProfile'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { OfficialUserServiceKey } from '#shared/services/keys'
 import type { OfficialUserServiceMethods, SecurityAnswer } from '#shared/services/OfficialUserService'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
@@ -54,7 +54,7 @@ export class OfficialUserService extends AbstractService implements OfficialUser
 
   async #getToken(user: UserProfile): Promise<string> {
     const token = await this.tokens.get(user)
-    if (!token) throw new AnyError('UserAuthenticationError')
+    if (!token) throw new InternalError('UserAuthenticationError')
     return token
   }
 }

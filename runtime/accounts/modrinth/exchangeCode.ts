@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { readJson } from '#shared/network/readJson'
 import { MODRINTH_API, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../../network/services.ts'
 
@@ -25,7 +25,7 @@ export async function exchangeCode(send: typeof fetch, code: string, redirectUri
   })
   if (!response.ok) {
     const { status, statusText } = response
-    throw new AnyError('ModrinthAuthError', `Failed to get auth code: ${statusText}: ${await response.text()}`, {}, { url, statusCode: status })
+    throw new InternalError('ModrinthAuthError', `Failed to get auth code: ${statusText}: ${await response.text()}`, {}, { url, statusCode: status })
   }
   return { ...(await readJson<Omit<ModrinthToken, 'received_at'>>(response, url)), received_at: Date.now() }
 }

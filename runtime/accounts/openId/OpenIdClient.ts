@@ -1,5 +1,5 @@
 import type { Configuration, IDToken, ServerMetadata, TokenEndpointResponse, TokenEndpointResponseHelpers } from 'openid-client'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { NetworkException } from '#shared/exceptions/Exception'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { joinSignals } from '#shared/util/joinSignals'
@@ -184,7 +184,7 @@ function mayPass({ code, status, cause }: any): boolean {
 function reveal(error: any): never {
   if (error.cause instanceof NetworkException) throw error.cause
   const { status, url } = Object(error.cause) as Partial<Response>
-  if (status && url) throw new AnyError('SignInServerError', `The sign-in server does not answer as it should: ${status}`, undefined, { url, statusCode: status })
+  if (status && url) throw new InternalError('SignInServerError', `The sign-in server does not answer as it should: ${status}`, undefined, { url, statusCode: status })
   if (!error.error) throw error
   throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }

@@ -83,7 +83,7 @@ export class YggdrasilClient {
 
   protected refuseAnswer({ status }: Response): never {
     const { host } = new URL(this.root)
-    throw new YggdrasilError(status, `${host} does not answer as an authentication server does. Please check its address.`)
+    throw new YggdrasilError(status, `${host} does not answer as an authentication server does. Please check its address.`, undefined, this.root)
   }
 }
 

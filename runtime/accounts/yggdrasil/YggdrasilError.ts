@@ -1,8 +1,8 @@
+import { InternalError } from '#shared/exceptions/AnyError'
 import { isRefusal } from '../SignInEndedError.ts'
 
 /** An authentication server refused a request, or answered with something else than it should. */
-export class YggdrasilError extends Error {
-  override name = 'YggdrasilError'
+export class YggdrasilError extends InternalError {
   /** The server's name for the failure, such as "ForbiddenOperationException". */
   readonly error?: string
   /** What the server says to the player. */
@@ -20,7 +20,7 @@ export class YggdrasilError extends Error {
     answer?: { error?: string; errorMessage?: string },
     readonly url?: string,
   ) {
-    super(message)
+    super('YggdrasilError', message)
     this.error = answer?.error
     this.errorMessage = answer?.errorMessage
     this.isRefusal = isRefusal(statusCode, !!answer)

@@ -86,7 +86,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       await writeMove(app, destination)
     } else if ((await readdir(destination)).length === 0) {
       // Its disk may be away, with an empty folder in its place.
-      throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`)
+      throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`, {}, { folder: destination })
     }
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]

@@ -2,7 +2,7 @@ import { createWriteStream } from 'node:fs'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { AnswerError } from '#shared/network/readJson'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
@@ -47,14 +47,14 @@ export class DownloadAsarUpdateTask extends SignalTask<void> {
     if (packed.ok && packed.body) await this.write(packed, signal, createGunzip())
     else await this.write(await this.app.fetch(this.url, { signal }), signal)
     if (!(await validateSha256(this.destination, digest))) {
-      throw new AnyError('ValidationError', `${this.url} does not have the content that was published.`, {}, { phase: 'validate' })
+      throw new InternalError('ValidationError', `${this.url} does not have the content that was published.`, {}, { phase: 'validate' })
     }
   }
 
   private async write(response: Response, signal: AbortSignal, unpack?: Transform) {
     if (!response.ok || !response.body) {
       const { status } = response
-      throw new AnyError('DownloadError', `Fail to download asar update from ${response.url}`, {}, { status, statusCode: status })
+      throw new InternalError('DownloadError', `Fail to download asar update from ${response.url}`, {}, { status, statusCode: status })
     }
     this.progress = 0
     this.total = Number(response.headers.get('content-length'))

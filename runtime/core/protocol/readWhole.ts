@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 
 /** The longest lists have some ten megabytes. What has no end would take all memory, and the player could not tell why. */
 const MAX_SIZE = 128 * 1024 * 1024
@@ -9,7 +9,7 @@ export async function readWhole(body: AsyncIterable<Uint8Array>): Promise<Buffer
   let size = 0
   for await (const chunk of body) {
     size += chunk.length
-    if (size > MAX_SIZE) throw new AnyError('AnswerTooLongError', 'The server answers with more than any answer needs.')
+    if (size > MAX_SIZE) throw new InternalError('AnswerTooLongError', 'The server answers with more than any answer needs.')
     chunks.push(chunk)
   }
   return Buffer.concat(chunks)

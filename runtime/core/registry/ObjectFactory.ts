@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 
 /** A symbol that names a value of a known type. */
@@ -86,7 +86,7 @@ export class ObjectFactory {
     for (let position = 0; position < keys.length; position++) {
       const key = keys[position]
       if (!key) {
-        throw new AnyError(
+        throw new InternalError(
           'ObjectRegistryError',
           `Fail to get [${position}](${key}) param type for ${type.name} since it's not registered`,
         )

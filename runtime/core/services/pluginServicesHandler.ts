@@ -1,5 +1,5 @@
 import type { DesktopWindow } from '#host/DesktopHost'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { explainEach } from '../errors/explainEach.ts'
 import { getNormalizeException } from '../errors/getNormalizeException.ts'
 import { getSerializedError, type SerializedError } from '../errors/getSerializedError.ts'
@@ -51,7 +51,7 @@ class ServiceDispatcher {
       service = await this.getService(key, method)
       if (!isCallable(service, method)) {
         const message = `Cannot execute service call ${method} from service ${key}. The service doesn't have such method!`
-        throw new AnyError('ServiceMethodNotFoundError', message, {}, { method })
+        throw new InternalError('ServiceMethodNotFoundError', message, {}, { method })
       }
     } catch (error) {
       this.logger.error(error as Error)
@@ -76,7 +76,7 @@ class ServiceDispatcher {
     // Only the call that builds a service waits until it is initialised. Methods that need more wait by themselves.
     if (existing) return existing
     const type = this.registered.get(key)
-    if (!type) throw new AnyError('ServiceNotFoundError', `Cannot execute service call ${method} from service ${key}.`)
+    if (!type) throw new InternalError('ServiceNotFoundError', `Cannot execute service call ${method} from service ${key}.`)
     const service = await this.app.registry.getOrCreate(type)
     this.instances.set(key, service)
     this.logger.log(`Create service ${key}`)
@@ -103,5 +103,5 @@ function isCallable(service: AbstractService, method: string): boolean {
 }
 
 function createUnknownError(thrown: unknown) {
-  return new AnyError('ServiceUnknownError', typeof thrown === 'string' ? thrown : JSON.stringify(thrown))
+  return new InternalError('ServiceUnknownError', typeof thrown === 'string' ? thrown : JSON.stringify(thrown))
 }

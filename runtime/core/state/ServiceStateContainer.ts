@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { defineStateOperations } from '#shared/state/defineStateOperations'
 import type { SharedState, StateClass } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
@@ -75,7 +75,7 @@ export class ServiceStateContainer<State extends object = any> {
   async commit(name: string, payload: unknown) {
     const state = await this.promise
     if (!(state.constructor as StateClass).mutations.includes(name)) {
-      throw new AnyError('StateError', `Cannot find mutation named ${name} in service ${this.id}`)
+      throw new InternalError('StateError', `Cannot find mutation named ${name} in service ${this.id}`)
     }
     this.mutate(name, payload)
   }

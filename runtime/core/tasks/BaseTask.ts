@@ -1,13 +1,12 @@
+import { InternalError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { TaskState } from '#shared/tasks/TaskState'
 import type { FileUse } from './FileUse.ts'
 
 /** The one error that means a stop on request. */
-export class CancelledError extends Error {
-  override name = 'CancelledError'
-
+export class CancelledError extends InternalError {
   constructor() {
-    super('Cancelled')
+    super('CancelledError', 'Cancelled')
   }
 }
 

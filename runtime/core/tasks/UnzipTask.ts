@@ -5,7 +5,7 @@ import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import pLimit from 'p-limit'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
@@ -61,7 +61,7 @@ export class UnzipTask extends StreamTask {
     const { bavail, bsize } = await statfs(this.destination)
     // Some network drives say that they have none.
     if (bavail === 0 || this.total <= bavail * bsize) return
-    throw Object.assign(new AnyError('NoSpaceError', `${this.destination} has no room for ${this.total} bytes.`), { code: 'ENOSPC' })
+    throw Object.assign(new InternalError('NoSpaceError', `${this.destination} has no room for ${this.total} bytes.`), { code: 'ENOSPC' })
   }
 
   async #extract(entry: Entry, target: string) {

@@ -1,5 +1,5 @@
 import type { Worker, WorkerOptions } from 'node:worker_threads'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { Exception } from '#shared/exceptions/Exception'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import type { Logger } from '../logs/Logger.ts'
@@ -88,13 +88,13 @@ class LazyThread {
     const worker = this.factory(this.options)
     worker.on('message', (reply: WorkerReply) => this.receive(reply))
     worker.on('error', (error) => this.forget(worker, error))
-    worker.on('exit', (code) => this.forget(worker, new AnyError('WorkerExitError', `The worker thread ended with code ${code}`)))
+    worker.on('exit', (code) => this.forget(worker, new InternalError('WorkerExitError', `The worker thread ended with code ${code}`)))
     return worker
   }
 
   private async send(worker: Worker, request: WorkerRequest): Promise<any> {
     // An iteration that began in a thread which is gone cannot go on in the next one.
-    if (worker !== this.worker) throw new AnyError('WorkerExitError', 'The worker thread ended')
+    if (worker !== this.worker) throw new InternalError('WorkerExitError', 'The worker thread ended')
     worker.postMessage(request)
     clearTimeout(this.idleTimer)
     const signal = createPromiseSignal<any>()

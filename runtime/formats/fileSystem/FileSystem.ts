@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 
 export type TextEncoding = 'utf-8' | 'base64'
 
@@ -57,5 +57,5 @@ export abstract class FileSystem {
 const MAX_FILE_SIZE = 256 * 1024 * 1024
 
 export function assertReadable(name: string, size: number) {
-  if (size > MAX_FILE_SIZE) throw new AnyError('FileTooLargeError', `${name} is too large to be read: ${size} bytes`)
+  if (size > MAX_FILE_SIZE) throw new InternalError('FileTooLargeError', `${name} is too large to be read: ${size} bytes`)
 }

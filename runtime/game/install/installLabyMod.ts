@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { readJson } from '#shared/network/readJson'
 import { LABYMOD_RELEASES } from '#shared/network/services'
 import type { LabyModManifest } from '#shared/services/InstallService'
@@ -33,7 +33,7 @@ export function installLabyMod4Task(manifest: LabyModManifest, tag: string, loca
     const folder = MinecraftFolder.from(location)
     const { commitReference, assets, minecraftVersions } = manifest
     const entry = minecraftVersions.find((version) => version.tag === tag)
-    if (!entry) throw new AnyError('VersionInfoNotFoundError', `Cannot find version info for ${tag}`)
+    if (!entry) throw new InternalError('VersionInfoNotFoundError', `Cannot find version info for ${tag}`)
     for (const [name, sha1] of Object.entries(assets)) {
       const download = new DownloadTask({
         ...getDownloadBaseOptions(options),
@@ -67,7 +67,7 @@ class JsonTask extends SignalTask<string> {
       const response = await this.send(url, { signal })
       if (response.ok) return readJson<any>(response, url)
       const { status, statusText } = response
-      throw new AnyError(errorName, `Failed to fetch ${what}: ${statusText}: ${await response.text()}`, {}, { url, statusCode: status })
+      throw new InternalError(errorName, `Failed to fetch ${what}: ${statusText}: ${await response.text()}`, {}, { url, statusCode: status })
     }
     const list = `${LABYMOD_RELEASES}/api/v1/libraries/production.json`
     const { libraries }: { libraries: LabyModLibrary[] } = await read(list, 'libraries metadata', 'FetchLabyModMetadataError')

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { filterEntries, open, readEntry } from '../../files/zip.ts'
 
 interface JarManifest {
@@ -26,7 +26,7 @@ export async function readManifest(jarPath: string): Promise<JarManifest> {
       zip.close()
     }
   } catch (cause) {
-    throw new AnyError('PostProcessBadJarError', `Fail to post process bad jar: ${jarPath}`, { cause }, { jarPath })
+    throw new InternalError('PostProcessBadJarError', `Fail to post process bad jar: ${jarPath}`, { cause }, { jarPath })
   }
 }
 
@@ -34,5 +34,5 @@ export async function readManifest(jarPath: string): Promise<JarManifest> {
 export async function findMainClass(jarPath: string): Promise<string> {
   const { mainClass } = await readManifest(jarPath)
   if (mainClass) return mainClass
-  throw new AnyError('PostProcessNoMainClassError', `Fail to post process bad jar without main class: ${jarPath}`, undefined, { jarPath })
+  throw new InternalError('PostProcessNoMainClassError', `Fail to post process bad jar without main class: ${jarPath}`, undefined, { jarPath })
 }

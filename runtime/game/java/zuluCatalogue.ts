@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -33,7 +33,7 @@ export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE)
   const response = await app.fetch(address, { headers: { 'If-Modified-Since': modified } })
   if (!response.ok) return
   const catalogue = await response.json()
-  if (!isCatalogue(catalogue)) throw new AnyError('ZuluCatalogueError', `What ${address} gives is no list of Zulu builds`)
+  if (!isCatalogue(catalogue)) throw new InternalError('ZuluCatalogueError', `What ${address} gives is no list of Zulu builds`)
   await replaceFile(getFile(app), JSON.stringify(catalogue, null, 2))
 }
 

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { readJson } from '#shared/network/readJson'
 import type { AuthlibInjectorServiceMethods } from '#shared/services/AuthlibInjectorService'
 import { AuthlibInjectorServiceKey } from '#shared/services/keys'
@@ -94,7 +94,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     const url = `${AUTHLIB_INJECTOR}/artifact/latest.json`
     const release = await readJson(await this.app.fetch(url, { signal: limit }), url)
     if (isRelease(release)) return release
-    throw new AnyError('AuthlibInjectorReleaseError', `What ${url} gives is no version of the agent`)
+    throw new InternalError('AuthlibInjectorReleaseError', `What ${url} gives is no version of the agent`)
   }
 
   /** The version that was the latest when the launcher last asked. */
@@ -104,7 +104,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
   }
 
   async #install(release: Release, signal: AbortSignal): Promise<string> {
-    if (signal.aborted) throw new AnyError('AbortError', 'The authlib injector installation is aborted by user.')
+    if (signal.aborted) throw new InternalError('AbortError', 'The authlib injector installation is aborted by user.')
     const destination = this.#getJar(release)
     // Otherwise the user's list of tasks would get one with every game.
     if (await isWhole(destination, release)) return destination

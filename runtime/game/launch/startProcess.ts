@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { LaunchException } from '#shared/exceptions/Exception'
 import { isSystemError } from '../../files/presence.ts'
 import { launch, launchServer } from './launch.ts'
@@ -35,5 +35,5 @@ export async function startProcess(payload: LaunchPayload): Promise<ChildProcess
   }
   if (!(error instanceof Error) || error.name !== 'Error') throw error
   // The system's own error holds the whole command line, with the player's token.
-  throw new AnyError('LaunchSpawnProcessError', error.message, { cause: error })
+  throw new InternalError('LaunchSpawnProcessError', error.message, { cause: error })
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { ModGroup } from '#shared/instances/ModGroup'
 import { GroupRuleSchema, ModGroupSchema } from '#shared/schemas/instance'
 import type { Schema } from '#shared/schemas/parts'
@@ -40,7 +40,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
   }
 
   async getGroupState(instancePath: string) {
-    if (!instancePath) throw new AnyError('GetGroupStateError', 'Cannot get group state on empty path')
+    if (!instancePath) throw new InternalError('GetGroupStateError', 'Cannot get group state on empty path')
     requireString(instancePath)
     return this.states.registerOrGet<InstanceModsGroupState>(InstanceGroupStateKey(instancePath), async () => {
       const state = new InstanceModsGroupState()
@@ -66,7 +66,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
       await this.#keepDamaged(path)
       await replaceFile(path, JSON.stringify(groups, undefined, 2))
     } catch (cause) {
-      throw new AnyError('UpdateModsGroupsError', `Failed to save mod groups to ${path}`, { cause })
+      throw new InternalError('UpdateModsGroupsError', `Failed to save mod groups to ${path}`, { cause })
     } finally {
       if (this.#unsaved.get(instancePath) === groups) this.#unsaved.delete(instancePath)
     }
@@ -96,7 +96,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     } catch (cause) {
       this.warn(`Failed to save shared group rules to ${this.#rulesPath}`, cause)
       const { message } = cause as Error
-      throw new AnyError('UpdateSharedGroupRulesError', `Failed to save shared group rules: ${message}`, { cause })
+      throw new InternalError('UpdateSharedGroupRulesError', `Failed to save shared group rules: ${message}`, { cause })
     }
   }
 }

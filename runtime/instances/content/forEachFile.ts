@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 
 /**
  * Does the work for all files side by side, also when it fails for some of them.
@@ -17,7 +17,7 @@ export async function forEachFile<Result>(
     const message = failures.map(({ file, error }) => `${basename(file)}: ${error.message}`).join('\n')
     const codes = new Set(failures.map(({ error }) => (error as NodeJS.ErrnoException).code))
     const code = codes.size === 1 ? [...codes][0] : undefined
-    throw new AnyError(name, message, { cause: failures[0]!.error }, { ...properties, files: failures.map(({ file }) => file), code })
+    throw new InternalError(name, message, { cause: failures[0]!.error }, { ...properties, files: failures.map(({ file }) => file), code })
   }
   return results.map((result) => (result as PromiseFulfilledResult<Result>).value)
 }

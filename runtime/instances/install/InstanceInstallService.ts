@@ -400,5 +400,6 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
 }
 
 function createMissingError(files: InstanceFile[]) {
-  return new AnyError('FilesRefusedError', `These files cannot be installed: ${files.map(({ path }) => path).join(', ')}`)
+  const names = files.map(({ path }) => path).join(', ')
+  return new AnyError('FilesRefusedError', `These files cannot be installed: ${names}`, {}, { names })
 }

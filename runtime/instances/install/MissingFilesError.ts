@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { getNormalizeException } from '../../core/errors/getNormalizeException.ts'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
@@ -7,7 +7,7 @@ import { getUnreachable } from '../../network/unreachable.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 
 /** Names the files that could not be had. The reason stands apart from them: pages tell it in the user's language. */
-export class MissingFilesError extends AnyError {
+export class MissingFilesError extends InternalError {
   private constructor(readonly files: string[], readonly reason: unknown, cause: unknown) {
     super('InstallInstanceFilesError', `These files are still missing: ${files.join(', ')}`, { cause })
   }

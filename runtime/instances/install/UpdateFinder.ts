@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
@@ -71,7 +71,7 @@ export class UpdateFinder {
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock) return []
     if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return findSwitched(path, lock.files)
-    throw new AnyError('InstanceUpstreamError', 'The instance is locked by another upstream')
+    throw new InternalError('InstanceUpstreamError', 'The instance is locked by another upstream')
   }
 
   /** Fits what has arrived to what the player has, by all that was to be installed. */

@@ -234,7 +234,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const provider = await this.app.registry.get(kMarketProvider)
     // It stays there for a while: others may want the same world.
     const [installed] = await provider.installFile({ market, file, directory: this.#shared.path })
-    if (!installed) throw new AnyError('MarketFileNotFoundError', 'CurseForge does not have this world any more')
+    if (!installed) throw new AnyError('MarketFileGoneError', 'CurseForge does not have this world any more')
     return this.importSave({ instancePath, path: installed.path, curseforge: installed.metadata.curseforge })
   }
 

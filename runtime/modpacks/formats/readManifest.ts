@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import type { ArchiveEntries } from '../ModpackHandler.ts'
 
@@ -8,7 +8,7 @@ const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
 /** The text of a manifest. Editors on Windows begin theirs with a mark. */
 export async function readManifestText(zip: ZipFile, entry: Entry): Promise<string> {
   if (entry.uncompressedSize > MAX_MANIFEST_SIZE) {
-    throw new AnyError('ModpackManifestTooLargeError', `${entry.fileName} has ${entry.uncompressedSize} bytes: too many for a manifest.`)
+    throw new InternalError('ModpackManifestTooLargeError', `${entry.fileName} has ${entry.uncompressedSize} bytes: too many for a manifest.`)
   }
   return (await readEntry(zip, entry)).toString('utf8').replace(/^\ufeff/, '')
 }
@@ -26,7 +26,7 @@ export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveE
     if (!isFileList(manifest?.files)) throw new TypeError('Its "files" are no list of files')
     return manifest
   } catch (cause) {
-    throw new AnyError('ModpackManifestError', `${name} is damaged.`, { cause })
+    throw new InternalError('ModpackManifestError', `${name} is damaged.`, { cause })
   }
 }
 

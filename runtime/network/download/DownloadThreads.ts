@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
@@ -86,7 +86,7 @@ export class DownloadThreads implements ManyFilesDownloader {
         for (const [place, record] of report.failed) await listener.onFailed(settle(place), toError(record))
       }
     } catch (cause) {
-      const error = new AnyError('DownloadThreadError', 'The thread that downloaded the file has ended', { cause })
+      const error = new InternalError('DownloadThreadError', 'The thread that downloaded the file has ended', { cause })
       for (const index of open) await listener.onFailed(index, error)
     } finally {
       this.runs.delete(id)

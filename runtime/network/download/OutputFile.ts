@@ -1,5 +1,5 @@
 import { dirname } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
@@ -37,7 +37,7 @@ export class OutputFile {
   /** Writes chunks one after another from a position on. */
   async write(chunks: Buffer[], position: number): Promise<void> {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
-    if (position + length > this.maxSize) throw new AnyError('FileTooLargeError', `More comes for ${this.path} than was announced`)
+    if (position + length > this.maxSize) throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
     // A disk that runs full takes a part, and refuses the rest only when it is asked again.
     for (let written = 0; written < length; ) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]

@@ -1,6 +1,6 @@
 import { setMaxListeners } from 'node:events'
 import { unlink } from 'node:fs/promises'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { maskHeaders } from '../../core/logs/maskSecrets.ts'
 import { errors } from '../undici.ts'
@@ -106,7 +106,7 @@ class FileDownload {
       }
     }
     if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
-    throw new AnyError('DownloadError', `There is no address to download ${this.options.destination} from`)
+    throw new InternalError('DownloadError', `There is no address to download ${this.options.destination} from`)
   }
 
   private async downloadFrom(url: string, file: OutputFile, isHurried: boolean): Promise<void> {

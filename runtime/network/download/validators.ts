@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { getMimeType } from '../../files/getMimeType.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { open } from '../../files/zip.ts'
@@ -20,12 +21,7 @@ export interface DownloadValidator {
   validate(destination: string, url?: string): Promise<void>
 }
 
-export class ValidationError extends Error {
-  constructor(kind: string, message: string) {
-    super(message)
-    this.name = kind
-  }
-}
+export class ValidationError extends InternalError {}
 
 class ChecksumNotMatchError extends ValidationError {
   constructor(

@@ -1,5 +1,5 @@
 import { Mutex } from 'async-mutex'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { ResourceDomain } from '#shared/resources/Resource'
 import { ResourceState } from '#shared/state/ResourceState'
 import { isInside } from '../../files/resolveInside.ts'
@@ -92,7 +92,7 @@ export function watchResourcesDirectory(
     return mirror.gather(async (show) => {
       const file = await getFile(filePath)
       if (isDisposed) return
-      if (!file) throw new AnyError('ResourceFileNotFoundError', `Resource file ${filePath} not found`)
+      if (!file) throw new InternalError('ResourceFileNotFoundError', `Resource file ${filePath} not found`)
       const reading = readResource(file, domain, context, job)
       await reading.catch(() => {})
 

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { Resource } from '#shared/resources/Resource'
 import { ModMetadataServiceKey } from '#shared/services/keys'
 import type { ModMetadataServiceMethods } from '#shared/services/ModMetadataService'
@@ -92,7 +92,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
     const path = this.getAppDataPath('db.sqlite')
     if (FILE_STORAGE) await this.#download(path)
     else if (!(await exists(path))) {
-      throw new AnyError('ModDatabaseMissingError', `There is no database of known mods: no address offers one, and ${path} does not exist`)
+      throw new InternalError('ModDatabaseMissingError', `There is no database of known mods: no address offers one, and ${path} does not exist`)
     }
     const { createDatabase, createFileDialect } = await import('../database/createDatabase.ts')
     const db: KnownModsDatabase = createDatabase(await createFileDialect(path, undefined, true), this.logger)
@@ -105,7 +105,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
     const response = await this.app.fetch(`${url}.sha1`)
     const hash = response.ok ? (await response.text()).trim().toLowerCase() : ''
     if (!/^[0-9a-f]{40}$/.test(hash)) {
-      throw new AnyError('ModDatabaseDigestError', `${url}.sha1 holds no digest (status ${response.status})`)
+      throw new InternalError('ModDatabaseDigestError', `${url}.sha1 holds no digest (status ${response.status})`)
     }
     if ((await checksum(path, 'sha1')) === hash) return
     const validator = new ChecksumValidator({ algorithm: 'sha1', hash })

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { LiteloaderModMetadata } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
@@ -8,7 +8,7 @@ import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 async function readLiteloaderMod(mod: FileSystemSource | FileSystem): Promise<LiteloaderModMetadata> {
   const files = await resolveFileSystem(mod)
   try {
-    if (await files.missingFile('litemod.json')) throw new AnyError('IllegalInputType', 'Illegal input type! Expect a jar file contains litemod.json', {}, { mod })
+    if (await files.missingFile('litemod.json')) throw new InternalError('IllegalInputType', 'Illegal input type! Expect a jar file contains litemod.json', {}, { mod })
     const metadata = await readLooseJson(files, 'litemod.json', (name, value) => (name === 'revision' ? Number.parseInt(`${value}`, 10) : value))
     return { ...metadata, version: metadata.version || `${metadata.mcversion}:${metadata.revision || 0}` }
   } finally {

@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 
 /** What mods and packs say of themselves is short. A small archive can unpack to more than there is memory. */
@@ -11,9 +11,9 @@ const MAX_NESTED_TOTAL = 256 * 1024 * 1024
 
 /** Reads a file whose name, and size, whoever made the archive chose. */
 export async function readInside(files: FileSystem, name: string, maxSize: number): Promise<Buffer> {
-  if (name.split(/[/\\]/).includes('..')) throw new AnyError('PathOutsideError', `"${name}" leads out of ${files.root}`)
+  if (name.split(/[/\\]/).includes('..')) throw new InternalError('PathOutsideError', `"${name}" leads out of ${files.root}`)
   const size = await files.getSize(name)
-  if (size > maxSize) throw new AnyError('FileTooLargeError', `${name} is too large to be read: ${size} bytes`)
+  if (size > maxSize) throw new InternalError('FileTooLargeError', `${name} is too large to be read: ${size} bytes`)
   return files.readFile(name)
 }
 
@@ -32,7 +32,7 @@ export function createNestedReader() {
   let count = 0
   let size = 0
   return async (files: FileSystem, name: string): Promise<Buffer> => {
-    if (++count > MAX_NESTED_COUNT || size > MAX_NESTED_TOTAL) throw new AnyError('FileTooLargeError', `${name} is one jar too many`)
+    if (++count > MAX_NESTED_COUNT || size > MAX_NESTED_TOTAL) throw new InternalError('FileTooLargeError', `${name} is one jar too many`)
     const jar = await readInside(files, name, MAX_NESTED_SIZE)
     size += jar.length
     return jar

@@ -1,6 +1,6 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { basename, extname, join, parse } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { ThemeServiceKey } from '#shared/services/keys'
 import type { ThemeServiceMethods } from '#shared/services/ThemeService'
 import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/themes/ThemeFile'
@@ -61,13 +61,13 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
 
   async removeTheme(name: string) {
     const path = this.#getPath(`${name}.json`)
-    if (!(await exists(path))) throw new AnyError('ThemeNotFoundError', 'Theme does not exist')
+    if (!(await exists(path))) throw new InternalError('ThemeNotFoundError', 'Theme does not exist')
     await rm(path)
   }
 
   async addMedia(path: string) {
     const mimeType = (await getMimeType(path)) ?? ''
-    if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`)
+    if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`, {}, { file: basename(path) })
     // Every system is to take the name when the theme travels. In addresses, these characters mean something.
     const name = toFileName(basename(path), '_').replace(/[%#]/g, '_')
     await makeFolder(this.#folder)
@@ -160,7 +160,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
 
   /** Names come from pages and from the themes of others: they must not lead elsewhere. */
   #getPath(name: string) {
-    if (!isPlainName(name)) throw new AnyError('ThemeNameError', `"${name}" is not the name of a file`)
+    if (!isPlainName(name)) throw new InternalError('ThemeNameError', `"${name}" is not the name of a file`)
     return join(this.#folder, name)
   }
 }

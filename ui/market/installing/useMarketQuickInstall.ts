@@ -1,9 +1,9 @@
-import { useI18n } from 'vue-i18n'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
+import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import type { GameFit } from '../GameFit.ts'
 import { useCachedModrinthProject, useCurseforgeProject, useCurseforgeProjectFiles, useModrinthProjectVersions } from '../projects.ts'
 import type { CurseforgeInstaller, ModrinthInstaller } from './installers.ts'
@@ -18,9 +18,8 @@ interface QuickInstallOptions<File extends ProjectFile> {
 export function useMarketQuickInstall<File extends ProjectFile>({ curseforge, modrinth, installLocalFile }: QuickInstallOptions<File>) {
   const config = injection(kFetchCacheConfig)
   const watchAction = useFailureNotice()
-  const { t } = useI18n()
   const needVersion = <Version>([newest]: Version[], { minecraft }: GameFit): Version => {
-    if (!newest) throw new Error(t('mod.noFittingVersion', { minecraft }))
+    if (!newest) throw new ExplainedFailure('mod.noFittingVersion', { minecraft })
     return newest
   }
 
@@ -46,7 +45,7 @@ export function useMarketQuickInstall<File extends ProjectFile>({ curseforge, mo
     if (modrinthProjectId && modrinth) return installFromModrinth(modrinthProjectId, modrinth, installed)
     if (curseforgeProjectId) return installFromCurseforge(curseforgeProjectId, installed)
     if (files[0] && installLocalFile) return installLocalFile(files[0])
-    return Promise.reject(new Error(t('errors.NotFoundError')))
+    return Promise.reject(new ExplainedFailure('errors.NotFoundError', {}))
   }
   return (item: ProjectEntry<File>) => watchAction(item.title, install(item))
 }

@@ -145,7 +145,8 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
   },
 }
 
-const tell = (error: unknown) => describeError(error, (key, values) => (values?.dependency ? `${values.name} ${values.dependency} ${key}` : key))
+const t = (key: string, values?: Record<string, unknown>) => (values?.dependency ? `${values.name} ${values.dependency} ${key}` : key)
+const tell = (error: unknown) => describeError(error, { t, te: () => false })
 
 describe.each(Object.keys(ROADS).flatMap((road) => (['modrinth', 'curseforge'] as const).map((market) => [road, market] as const)))('"%s" on %s', (road, market) => {
   test.each(Object.entries(CASES))('with a library that is %s', async (_, given) => {

@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
-import { LaunchException, NetworkException, UserException } from '#shared/exceptions/Exception'
+import { parse } from 'yaml'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
+import { LaunchException, ModpackException, NetworkException, UserException } from '#shared/exceptions/Exception'
 import { CurseforgeApiError } from '#shared/market/CurseforgeV1Client'
 import { ModerinthApiError } from '#shared/market/ModrinthV2Client'
 import { AnswerError } from '#shared/network/readJson'
@@ -13,6 +16,15 @@ const network = (exception: object) => ({ name: 'NetworkException', message: 'fe
 const http = (statusCode: number) => network({ type: 'httpException', code: 'HTTP_STATUS', statusCode, url: 'http://a.org/b', body: 'busy' })
 // The page of a host's front, as large as a window.
 const fromMarket = (status: number) => new ModerinthApiError('http://launcher/v1', status, '<!DOCTYPE html>'.repeat(400))
+
+const english = parse(readFileSync(new URL('../../../locales/en.yaml', import.meta.url), 'utf8'))
+const findText = (key: string) => key.split('.').reduce((group, name) => group?.[name], english) as string | undefined
+/** Shows which text it would be, and what fills it. */
+const texts = {
+  t: (key: string, values: Record<string, unknown> = {}) =>
+    [key.replace('errors.', ''), ...(findText(key)!.match(/(?<=\{)\w+/g) ?? []).map((name) => values[name])].join(' '),
+  te: (key: string) => typeof findText(key) === 'string',
+}
 
 test.each([
   [undefined, ''],
@@ -29,19 +41,24 @@ test.each([
   [fromMarket(200), 'NotTheServer Modrinth'],
   [{ ...fromMarket(410), message: 'As it comes from a service' }, 'ServerRefusal Modrinth 410'],
   [new CurseforgeApiError('', 403, ''), 'MarketKeyMissing'],
-  [new Error('The disk is gone'), 'The disk is gone'],
+  [new Error('Only for the log'), 'Unexplained'],
+  [new InternalError('InstanceDeleteError', 'Only for the log', { cause: Object.assign(new Error(), { code: 'EACCES', path: '/.game.7' }) }), 'NotPermitted'],
+  [new AnyError('FileProtectedError', 'Only for the log', {}, { file: 'a.jar' }), 'FileProtectedError a.jar'],
+  [new ModpackException({ type: 'invalidModpack', path: 'C:\\a.zip' }, 'Only for the log'), 'invalidModpack a.zip'],
+  [new LaunchException({ type: 'launchNoProperJava', javaPath: '' }), 'launchBlocked.launchNoProperJava.title'],
   [Object.assign(new Error('a.jar: EBUSY: rename'), { code: 'EBUSY', files: ['a.jar'] }), 'FileInUse'],
-  [[{ message: 'Failed', statusCode: 403, url: 'http://a.org/b' }, new Error('Late'), new Error('Late')], 'ServerRefusal a.org 403\nLate'],
+  [[{ message: 'Failed', statusCode: 403, url: 'http://a.org/b' }, new Error('Late'), new Error('Late')], 'ServerRefusal a.org 403\nUnexplained'],
   [{ message: 'other side closed', unreachable: 'https://a.org', statusCode: 526, url: 'https://a.org/b' }, 'StrangeCertificate a.org'],
   [fromMarket(407), 'ProxyRefusal http://name:password@host:port'],
   [new AnswerError('Failed to load', 'https://a.org/b', 200), 'NotTheServer a.org'],
   [new AggregateError(['a', 'b'].map((host) => ({ message: `No digest of ${host}`, phase: 'validate', url: `https://${host}.org/c` }))), 'DamagedFile a.org'],
   [{ files: ['a', 'b', 'c', 'd'], reason: http(503) }, 'a\nb\nc\n…\nServerTrouble a.org 503'],
+  [{ files: ['a'], reason: [http(404), http(404)] }, 'a\nMarketFileGoneError'],
   ['Gone', 'Gone'],
   [{ name: 'Exception', message: '', exception: { type: 'sqlite3Exception' } }, 'Unexplained'],
   [{ name: 'CancelledException', message: '', exception: { type: 'cancelled' } }, ''],
 ])('%j reads as %j', (error, text) => {
-  expect(describeError(error, (key, values = {}) => [key.replace('errors.', ''), ...Object.values(values)].join(' '))).toBe(text)
+  expect(describeError(error, texts)).toBe(text)
 })
 
 test('an unhandled failure goes to the handlers of its kind, and only what none of them takes to the general ones', () => {

@@ -4,7 +4,7 @@ import { describeError } from './describeError.ts'
 
 /** Describes errors in the current language, and without what others who watch the screen must not read. */
 export function useLocaleError() {
-  const { t } = useI18n()
+  const texts = useI18n()
   const { mask } = useMask()
-  return (error: unknown) => mask(describeError(error, t))
+  return (error: unknown) => mask(describeError(error, texts))
 }

@@ -64,4 +64,4 @@ async function runInstaller(
   return installed.version
 }
 
-const noServer = (name: string) => new AnyError('ForgeInstallError', `There is no installer for servers with ${name}`)
+const noServer = (name: string) => new AnyError('NoServerError', `There is no installer for servers with ${name}`)

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { InstallProfile } from '#shared/versions/InstallProfile'
 import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
 import { LibraryInfo } from '../../versions/libraries.ts'
@@ -23,12 +23,12 @@ export async function createServerProfile(profile: InstallProfile, manifest: Ver
   const argument = profile.processors?.flatMap(({ args }) => args).find((text) => text.startsWith('{ROOT}') && text.endsWith(name))
   // The list may be empty: the loader for 1.12.2 lies in its installer as it is.
   if (!profile.processors || (!argument && !profile.path)) {
-    throw new AnyError('ForgeInstallError', `The installer of ${profile.version} cannot set up a server`)
+    throw new AnyError('NoServerError', `The installer of ${profile.version} cannot set up a server`)
   }
   const file = argument && createResolver('server', profile, folder)(argument)
   const start = file ? parseArgumentsFromArgsFile(await readArguments(file, name), dirname(file)) : { jvm: [], game: [] }
   const jar = start.jar ?? (file ? undefined : folder.getLibraryByPath(LibraryInfo.resolve(profile.path!).path))
-  if (!jar && !start.mainClass) throw new AnyError('PostProcessNoMainClassError', `${file} names nothing to start`)
+  if (!jar && !start.mainClass) throw new InternalError('PostProcessNoMainClassError', `${file} names nothing to start`)
   const time = new Date().toISOString()
   return {
     id: profile.version,
@@ -45,7 +45,7 @@ export async function createServerProfile(profile: InstallProfile, manifest: Ver
 
 async function readArguments(file: string, name: string): Promise<string> {
   return readFile(file, 'utf8').catch((cause) => {
-    throw new AnyError('ForgeInstallError', `No ${name} found in the forge jar`, { cause })
+    throw new InternalError('ForgeJarError', `No ${name} found in the forge jar`, { cause })
   })
 }
 

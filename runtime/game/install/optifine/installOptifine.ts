@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { OptifineVersion } from '#shared/services/InstallService'
 import { isFabricLoaderLibrary, isForgeLibrary } from '#shared/versions/loaderVersions'
 import type { VersionManifest } from '#shared/versions/VersionManifest'
@@ -98,7 +98,7 @@ async function readInstaller(installer: string) {
     if (!config) {
       const [entry] = CONFIG_ENTRIES
       const details = { error: 'BadOptifineJarError', optifine: installer, entry }
-      throw new AnyError('BadOptifineJarError', `Missing entry ${entry} in optifine installer: ${installer}`, undefined, details)
+      throw new InternalError('BadOptifineJarError', `Missing entry ${entry} in optifine installer: ${installer}`, undefined, details)
     }
     const { MC_VERSION, OF_EDITION, OF_RELEASE } = readOptifineConfig((await read(config))!)
     const wrapperVersion = (await read('launchwrapper-of.txt'))?.toString().trim()

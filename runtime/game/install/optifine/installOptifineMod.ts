@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { OptifineVersion } from '#shared/services/InstallService'
 import { task } from '../../../core/tasks/TaskRoutine.ts'
 import { linkWithTimeoutOrCopy, replaceBy } from '../../../files/links.ts'
@@ -21,7 +21,7 @@ export function installOptifineModTask(version: OptifineVersion, sources: Optifi
       await makeFolder(mods)
       await replaceBy(join(mods, `OptiFine-${getOptifineFullVersion(version)}.jar`), (beside) => linkWithTimeoutOrCopy(jar, beside))
     } catch (cause) {
-      throw new AnyError('OptifineInstallError', `Failed to copy OptiFine to mods folder. ${(cause as NodeJS.ErrnoException).code}`, { cause })
+      throw new InternalError('OptifineCopyError', `Failed to copy OptiFine to mods folder. ${(cause as NodeJS.ErrnoException).code}`, { cause })
     }
   })
 }

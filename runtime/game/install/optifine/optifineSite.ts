@@ -1,5 +1,6 @@
 import { DomUtils, parseDocument } from 'htmlparser2'
 import { AnyError } from '#shared/exceptions/AnyError'
+import { AnswerError } from '#shared/network/readJson'
 import { OPTIFINE } from '#shared/network/services'
 import type { OptifineVersion } from '#shared/services/InstallService'
 
@@ -63,7 +64,7 @@ export const getOptifineFullVersion = ({ mcversion, type, patch }: OptifineVersi
 
 async function readPage(send: typeof fetch, path: string): Promise<Page> {
   const response = await send(OPTIFINE + path, { headers: { 'user-agent': BROWSER }, signal: AbortSignal.timeout(TIMEOUT) })
-  if (!response.ok) throw new AnyError('OptifineInstallError', `${OPTIFINE}${path} answers with ${response.status}`)
+  if (!response.ok) throw new AnswerError(`${OPTIFINE}${path} answers with ${response.status}`, OPTIFINE, response.status)
   return parseDocument(await response.text())
 }
 

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { relative } from 'node:path'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { ElyByServiceMethods } from '#shared/services/ElyByService'
 import { ElyByServiceKey } from '#shared/services/keys'
 import type { ResolvedLibrary } from '#shared/versions/ResolvedVersion'
@@ -93,17 +93,17 @@ export class ElyByService extends AbstractService implements ElyByServiceMethods
   /** The first jar in the archive at the address. */
   async #download(url: string, signal: AbortSignal): Promise<{ version: string; content: Buffer }> {
     const response = await this.app.fetch(url, { signal })
-    if (response.status === 404) throw new AnyError('ElyAuthlibNotFoundError', 'Failed to download authlib', {}, { url })
+    if (response.status === 404) throw new InternalError('ElyAuthlibNotFoundError', 'Failed to download authlib', {}, { url })
     // Nobody publishes digests of these builds: only the encrypted way vouches for them.
     if (!response.ok || !response.url.startsWith('https:')) {
-      throw new AnyError('ElyAuthlibInstallError', `${response.url} answers with status ${response.status}`, {}, { url })
+      throw new InternalError('ElyAuthlibInstallError', `${response.url} answers with status ${response.status}`, {}, { url })
     }
     const archive = await open(Buffer.from(await response.arrayBuffer()))
     for await (const entry of walkEntriesGenerator(archive)) {
       const [, version] = JAR_NAME.exec(entry.fileName.split('/').at(-1)!) ?? []
       if (version) return { version, content: await readEntry(archive, entry) }
     }
-    throw new AnyError('ElyAuthlibInstallError', `There is no library in ${url}`, {}, { url })
+    throw new InternalError('ElyAuthlibInstallError', `There is no library in ${url}`, {}, { url })
   }
 
   async #readList(): Promise<Record<string, Partial<InstalledLibrary>>> {

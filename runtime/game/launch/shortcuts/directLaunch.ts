@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isSignInOver } from '#shared/accounts/isSignInOver'
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoice'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import {
@@ -30,7 +30,7 @@ const REFRESH_TIMEOUT = 20_000
  * @param reason names the texts with which a page explains it
  * @param account whom they are about: there may be others who could play
  */
-class DirectLaunchError extends AnyError {
+class DirectLaunchError extends InternalError {
   constructor(
     readonly reason: string,
     message: string,

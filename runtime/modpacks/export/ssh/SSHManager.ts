@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Client, SFTPWrapper } from 'ssh2'
+import { AnyError } from '#shared/exceptions/AnyError'
 import type { ServerOutput } from '#shared/services/InstanceIOService'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { Inject } from '../../../core/registry/Inject.ts'
@@ -90,7 +91,7 @@ export class SSHManager {
       })
       const end = () => {
         onEnd()
-        reject(refusal ?? new Error(`${host} has closed the connection.`))
+        reject(refusal ?? new AnyError('UploadError', `${host} has closed the connection.`))
       }
       client.on('timeout', end).on('end', end).on('close', end)
       client.connect({

@@ -1,4 +1,5 @@
 import type { SFTPWrapper } from 'ssh2'
+import { AnyError } from '#shared/exceptions/AnyError'
 import { AbortableTask } from '../../../core/tasks/AbortableTask.ts'
 import type { InstanceExporter } from '../server/InstanceExporter.ts'
 
@@ -24,7 +25,7 @@ export class UploadSSHTask extends AbortableTask<void> {
     const channel = (this.#channel = await this.openSFTP())
     // An upload that waits for an answer would wait for ever once the line is cut.
     const closed = new Promise<never>((_resolve, reject) => {
-      this.#giveUp = () => reject(new Error('The connection was closed before everything was uploaded. Another try goes on from there.'))
+      this.#giveUp = () => reject(new AnyError('UploadError', 'The connection was closed before everything was uploaded. Another try goes on from there.'))
       channel.on('close', this.#giveUp)
     })
     closed.catch(() => {})

@@ -27,6 +27,8 @@ export async function requireKnownHost(file: string, host: string, port: number,
     throw new AnyError(
       'HostKeyChangedError',
       `The key of ${name} has changed since the last connection. If you know why, remove line ${known + 1} of ${file} and try again.`,
+      {},
+      { server: name, line: known + 1, file },
     )
   }
 }

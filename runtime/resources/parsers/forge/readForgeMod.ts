@@ -1,4 +1,4 @@
-import { AnyError } from '#shared/exceptions/AnyError'
+import { InternalError } from '#shared/exceptions/AnyError'
 import type { ForgeModMetadata, ManifestMetadata, McmodInfoEntry, ModsTomlEntry } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
 import { createClassScanResult, type ClassScanResult } from './ClassScanResult.ts'
@@ -19,7 +19,7 @@ interface ForgeModFiles {
 export type RawForgeMod = ForgeModFiles & ClassScanResult
 
 /** Nothing in a jar names a mod. What was found may still tell something. */
-export class ForgeModParseFailedError extends AnyError {
+export class ForgeModParseFailedError extends InternalError {
   constructor(
     readonly mod: unknown,
     readonly asm: ClassScanResult,

@@ -1,0 +1,48 @@
+import { readFileSync } from 'node:fs'
+import { parse } from 'yaml'
+import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
+
+// Pages tell an error by the text under its name. Without one, the player would only read that something went wrong.
+
+const { errors, launchBlocked } = parse(readFileSync(new URL('../../locales/en.yaml', import.meta.url), 'utf8'))
+const hasText = (name) => [errors, launchBlocked, errorTexts].some((texts) => Object.hasOwn(texts, name))
+
+/** What an error may be called: `isGone ? 'X' : 'Y'` can be either. A name that comes from elsewhere is checked there. */
+function listNames(node) {
+  if (node?.type === 'ConditionalExpression') return [...listNames(node.consequent), ...listNames(node.alternate)]
+  return typeof node?.value === 'string' ? [node] : []
+}
+
+/** Whether the error only goes into a log, which nobody translates. */
+const isLogged = ({ parent }) => parent.type === 'CallExpression' && ['error', 'warn'].includes(parent.callee.property?.name)
+
+export default {
+  meta: {
+    type: 'problem',
+    schema: [],
+    messages: {
+      silent: 'Players could not read what "{{name}}" means. Give it a text under "errors" in locales/, or make it an InternalError.',
+      nameless: 'Extend AnyError, and give its name a text, or InternalError.',
+    },
+  },
+  create(context) {
+    const check = (node) => {
+      for (const name of listNames(node)) {
+        if (!hasText(name.value)) context.report({ node: name, messageId: 'silent', data: { name: name.value } })
+      }
+    }
+    return {
+      'NewExpression[callee.name="AnyError"]'(node) {
+        if (!isLogged(node)) check(node.arguments[0])
+      },
+      /** Pages know an exception by the type that it carries. */
+      'NewExpression[callee.name=/^(?!Cancelled).+Exception$/]'(node) {
+        const type = node.arguments[0]?.properties?.find(({ key }) => key?.name === 'type')
+        if (!isLogged(node)) check(type?.value)
+      },
+      'CallExpression[callee.object.name="AnyError"][callee.property.name="make"]': (node) => check(node.arguments[0]),
+      'ClassDeclaration[superClass.name="AnyError"] CallExpression[callee.type="Super"]': (node) => check(node.arguments[0]),
+      'ClassDeclaration[superClass.name="Error"]': (node) => context.report({ node, messageId: 'nameless' }),
+    }
+  },
+}

@@ -1,0 +1,67 @@
+/**
+ * The texts of errors that mean the same to players as others. All others have theirs under "errors" and their own name.
+ * The linter reads this too.
+ * @type {Record<string, string | undefined>}
+ */
+export const errorTexts = {
+  // What systems say of files, disks and connections
+  EACCES: 'errors.NotPermitted',
+  EPERM: 'errors.NotPermitted',
+  EROFS: 'setup.error.readOnly',
+  ENOSPC: 'errors.DiskIsFull',
+  EDQUOT: 'errors.DiskIsFull',
+  EIO: 'errors.DiskFails',
+  EBUSY: 'errors.FileInUse',
+  ETXTBSY: 'errors.FileInUse',
+  EEXIST: 'errors.FileExists',
+  ENOTEMPTY: 'errors.FileExists',
+  ENOENT: 'errors.FileGone',
+  ENOTDIR: 'errors.FileGone',
+  EISDIR: 'errors.FolderGiven',
+  ENAMETOOLONG: 'errors.NameTooLong',
+  EMFILE: 'errors.TooManyFiles',
+  ENFILE: 'errors.TooManyFiles',
+  ECONNREFUSED: 'errors.NoNetwork',
+  ECONNRESET: 'errors.SocketError',
+  EHOSTUNREACH: 'errors.NoNetwork',
+  ENETUNREACH: 'errors.NoNetwork',
+  ENOTFOUND: 'errors.DNSNotFoundError',
+  ETIMEDOUT: 'errors.ConnectTimeoutError',
+
+  // Games and worlds
+  CloneSaveInstanceNotFoundError: 'errors.InstanceNotFoundError',
+  CloneSaveSaveNotFoundError: 'errors.FileGone',
+  InstanceDeleteNoSave: 'errors.FileGone',
+  FilesInUseError: 'filesInUse',
+  InstanceExistsError: 'errors.FileExists',
+  InstanceLinkSaveNotFoundError: 'errors.FileGone',
+  SaveInUseError: 'errors.InstanceInUseError',
+  UnreadableSaveError: 'unreadableDrop',
+  instanceImportIllegalSave: 'save.importMessage',
+  instanceNotFound: 'errors.InstanceNotFoundError',
+  launchPreExecuteCommandFailed: 'launchPreExecuteCommandFailed.title',
+
+  // Files and versions
+  CircularDependenciesError: 'errors.BadVersionJson',
+  CorruptedVersionJson: 'errors.BadVersionJson',
+  FileUnreadableError: 'errors.FileGone',
+  ForgeInstallError: 'errors.ZuluNotFoundError',
+  InstallDefaultJavaError: 'errors.ZuluNotFoundError',
+  MigrationConflictError: 'errors.FileExists',
+  MigrationLostError: 'errors.FolderMissingError',
+  MissingVersionJson: 'errors.BadVersionJson',
+  NoImageError: 'instanceSetting.noImage',
+  UnzipFileNotFoundError: 'errors.FileGone',
+  migrationInvalidDestiantion: 'dataMigration.failed',
+  parseResourceException: 'unreadableDrop',
+  requireModpackAFile: 'errors.FolderGiven',
+
+  // Players and their system
+  DeviceCodeExpiredError: 'errors.AuthCodeTimeoutError',
+  KeyringError: 'missingKeyring.advice',
+  MissingDialogsError: 'missingDialogs.advice',
+  PeerTokenError: 'multiplayer.illegalTokenDescription',
+  fetchMinecraftProfileFailed: 'loginError.requestFailed',
+  loginServiceNotSupported: 'loginError.requestFailed',
+  userAccessTokenExpired: 'login.userRelogin',
+}
