@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { Instance } from '#shared/instances/Instance'

@@ -53,6 +53,7 @@ export const errorTexts = {
   NoImageError: 'instanceSetting.noImage',
   UnzipFileNotFoundError: 'errors.FileGone',
   migrationInvalidDestiantion: 'dataMigration.failed',
+  modrinthSilent: 'modpack.modrinthSilent',
   parseResourceException: 'unreadableDrop',
   requireModpackAFile: 'errors.FolderGiven',
 

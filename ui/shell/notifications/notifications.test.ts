@@ -34,7 +34,7 @@ test.each([
   [new DOMException('signal timed out', 'TimeoutError'), 'NoNetwork'],
   [new TypeError('terminated'), 'NoNetwork'],
   [new UserException({ type: 'userAccessTokenExpired' }, 'Alex has to sign in again'), 'login.userRelogin'],
-  [http(404), 'NotFoundError'],
+  [http(404), 'ServerLacks a.org'],
   [http(503), 'ServerTrouble a.org 503'],
   [fromMarket(502), 'ServerTrouble Modrinth 502'],
   [fromMarket(429), 'TooManyRequests'],

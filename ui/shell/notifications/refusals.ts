@@ -26,7 +26,7 @@ export function readRefusal(error: unknown): Refusal | undefined {
 export function describeRefusal({ status, server, isMarket }: Refusal, translate: Translate): string {
   if (status === PROXY_REFUSAL) return translate('errors.ProxyRefusal', { address: 'http://name:password@host:port' })
   if (status === STRANGE_CERTIFICATE) return translate('errors.StrangeCertificate', { server })
-  if (status === 404) return translate('errors.NotFoundError')
+  if (status === 404) return translate('errors.ServerLacks', { server })
   if (status === 429 && isMarket) return translate('errors.TooManyRequests')
   // CurseForge answers so for one reason only.
   if (status === 403 && server === 'CurseForge') return translate('errors.MarketKeyMissing')
