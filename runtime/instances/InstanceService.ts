@@ -293,8 +293,11 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     )
     await this.#add(instance)
     if (failures.length === 0) return copy
-    const examples = failures.slice(0, 5).join(', ')
-    throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples}`)
+    const examples = failures.slice(0, 5)
+    throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples.join(', ')}`, {}, {
+      count: failures.length,
+      names: examples.map((file) => relative(source.path, file)).join(', '),
+    })
   }
 
   async #isParked(path: string): Promise<boolean> {
