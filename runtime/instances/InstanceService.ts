@@ -296,7 +296,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const examples = failures.slice(0, 5)
     throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples.join(', ')}`, {}, {
       count: failures.length,
-      names: examples.map((file) => relative(source.path, file)).join(', '),
+      names: examples.map((file) => relative(path, file)).join(', '),
     })
   }
 
