@@ -42,7 +42,7 @@ export default typescript.config(
   {
     files: ['runtime/**', 'workers/**'],
     ignores: ['**/*.test.ts'],
-    rules: { 'files/traps': ['error', 'recursive readdir', 'rename', 'copyFile', 'cp', 'recursive rm', 'recursive rmdir'] },
+    rules: { 'files/traps': ['error', 'recursive readdir', 'rename', 'copyFile', 'cp', 'rm', 'recursive rmdir'] },
   },
   {
     files: ['host/**', 'runtime/**'],

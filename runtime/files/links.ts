@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { link, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { link, readFile, readlink, stat, symlink, unlink, writeFile } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
@@ -112,7 +112,7 @@ async function makeOneFile(root: string, file: string): Promise<void> {
   if (!fileStats) {
     await link(root, file).catch(async (error) => {
       // Left alone, the empty file would later win over that of a game.
-      if (!rootStats) await rm(root)
+      if (!rootStats) await unlink(root)
       throw error
     })
   } else if (!isSameInode(rootStats!, fileStats)) {

@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { copyFile } from './copyFile.ts'
 import { replaceBy } from './links.ts'
@@ -14,6 +14,6 @@ export async function moveFile(from: string, to: string): Promise<void> {
   } catch (error) {
     if (!isSystemError(error, 'EXDEV')) throw error
     await replaceBy(to, (beside) => copyFile(from, beside))
-    await rm(from)
+    await unlink(from)
   }
 }

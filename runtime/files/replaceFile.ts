@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
-import { rmSync } from 'node:fs'
-import { constants, open, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import { existsSync, unlinkSync } from 'node:fs'
+import { constants, open, realpath, stat, unlink, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { makeFolder } from './makeFolder.ts'
@@ -26,7 +26,7 @@ const PATIENCE_BEFORE_OVERWRITE = 300
 const unfinished = new Set<string>()
 process.once('exit', () => {
   try {
-    for (const path of unfinished) rmSync(path, { force: true })
+    for (const path of unfinished) if (existsSync(path)) unlinkSync(path)
   } catch {
     // That is no reason to end with an error.
   }
@@ -61,7 +61,7 @@ async function replaceNow(path: string, content: Uint8Array | string, { overwrit
     await writeSuccessor(target, beside, content, mode)
     await rename(beside, target, overwrite ? PATIENCE_BEFORE_OVERWRITE : undefined)
   } catch (error) {
-    await rm(beside, { force: true }).catch(() => {})
+    await unlink(beside).catch(() => {})
     if ((error as NodeJS.ErrnoException).syscall !== 'rename') throw error
     // Players protect the game's options against all who would change them, and Windows then refuses it.
     const { mode: oldMode = OWNER_ONLY } = (await stat(target).catch(() => undefined)) ?? {}

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { rmdir, stat, unlink, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { Environment } from '#shared/services/BaseService'
 import type { DirectoryProblem } from '#shared/setup/gameDataFolder'
@@ -59,7 +59,7 @@ export async function validateDirectory(
 export async function tryWriting(folder: string) {
   const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
   // On a full disk, an empty file comes to be before the failure.
-  await writeFile(probe, '.').finally(() => rm(probe, { force: true }))
+  await writeFile(probe, '.').finally(() => unlink(probe).catch(handleOnlyNotFound))
 }
 
 function isWindowsSystemPlace(folder: string): boolean {

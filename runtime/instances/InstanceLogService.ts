@@ -1,4 +1,4 @@
-import { rm, stat } from 'node:fs/promises'
+import { stat, unlink } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceLogServiceMethods } from '#shared/services/InstanceLogService'
@@ -9,7 +9,7 @@ import { LauncherAppKey } from '../core/registry/keys.ts'
 import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { Singleton } from '../core/services/Singleton.ts'
-import { ENOENT_ERROR, isSystemError, readdirIfPresent } from '../files/presence.ts'
+import { ENOENT_ERROR, handleOnlyNotFound, isSystemError, readdirIfPresent } from '../files/presence.ts'
 import { resolveInside } from '../files/resolveInside.ts'
 import { kEncodingWorker, type EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
 import { readLog } from './readLog.ts'
@@ -48,7 +48,7 @@ export class InstanceLogService extends AbstractService implements InstanceLogSe
     const path = getLogPath(instancePath, name)
     this.log(`Remove log ${path}`)
     // The game may have it open; it stays in the list then.
-    await rm(path, { force: true }).catch(() => {})
+    await unlink(path).catch(() => {})
   }
 
   showLog(instancePath: string, name: string) {
@@ -78,7 +78,7 @@ export class InstanceLogService extends AbstractService implements InstanceLogSe
   async removeCrashReport(instancePath: string, name: string) {
     const path = getCrashPath(instancePath, name)
     this.log(`Remove crash report ${path}`)
-    await rm(path, { force: true })
+    await unlink(path).catch(handleOnlyNotFound)
   }
 
   showCrash(instancePath: string, name: string) {

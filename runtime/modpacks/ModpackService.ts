@@ -1,4 +1,4 @@
-import { mkdtemp, rm, stat } from 'node:fs/promises'
+import { mkdtemp, stat, unlink } from 'node:fs/promises'
 import { basename, dirname, extname, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -32,6 +32,7 @@ import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { findMoved } from '../files/movedGames.ts'
+import { handleOnlyNotFound } from '../files/presence.ts'
 import { removeFolder } from '../files/removeFolder.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
 import { InstanceInstallService } from '../instances/install/InstanceInstallService.ts'
@@ -232,7 +233,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
 
   async removeModpack(path: string) {
     requireString(path)
-    if (isSamePath(dirname(resolve(path)), this.getPath('modpacks'))) await rm(path, { force: true })
+    if (isSamePath(dirname(resolve(path)), this.getPath('modpacks'))) await unlink(path).catch(handleOnlyNotFound)
   }
 
   async showModpacksFolder() {

@@ -1,16 +1,16 @@
-import { relative, resolve } from 'node:path'
+import { resolve } from 'node:path'
 
 const root = resolve(import.meta.dirname, '../..')
 
 const copying = ['Whatever else needs a file waits behind large copies.', 'runtime/files/copyFile.ts']
-const deleting = ['This empties the folder behind a link that it cannot remove.', 'runtime/files/removeFolder.ts']
+const deleting = ['This empties the folder behind a link that it cannot remove, where `unlink` just fails.', 'runtime/files/removeFolder.ts']
 
 /** What Node does to files, what is wrong with it, and the file that has what to take instead. */
 const TRAPS = {
   rename: ['On Windows this fails while a virus scanner looks at the file.', 'runtime/files/rename.js'],
   copyFile: copying,
   cp: copying,
-  'recursive rm': deleting,
+  rm: deleting,
   'recursive rmdir': deleting,
   'recursive readdir': ['Some versions of Node follow links here.', 'runtime/files/walkFolder.js'],
 }
@@ -35,9 +35,10 @@ export default {
             let [node, name] = [identifier, defs[0].node.imported?.name]
             // What is imported as a whole: `fs.renameSync`, `fs.promises.rename`.
             for (; node.parent.type === 'MemberExpression'; node = node.parent) name = node.parent.property.name
-            name = `${isRecursive(node) ? 'recursive ' : ''}${name}`.replace(/Sync$/, '')
-            const [fault, instead] = (context.options.includes(name) && TRAPS[name]) || []
-            if (fault && relative(root, context.filename) !== instead) context.report({ node, messageId: 'trap', data: { fault, instead } })
+            name = name?.replace(/Sync$/, '')
+            const trap = context.options.find((option) => option === name || (option === `recursive ${name}` && isRecursive(node)))
+            const [fault, instead] = TRAPS[trap] ?? []
+            if (fault && context.filename !== resolve(root, instead)) context.report({ node, messageId: 'trap', data: { fault, instead } })
           }
         }
       },

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
@@ -41,7 +41,7 @@ export async function hasLostId(app: LauncherApp, folder: string): Promise<boole
 /** Lets the games be known in another folder, to which they move. Answers with a function that undoes it. */
 export async function markMovedGames(app: LauncherApp, from: string, to: string): Promise<() => Promise<void>> {
   await writeMark(app, from, to)
-  return () => rm(getMarkFile(to), { force: true })
+  return () => unlink(getMarkFile(to)).catch(handleOnlyNotFound)
 }
 
 async function writeMark(app: LauncherApp, from: string, to: string): Promise<string> {

@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
@@ -27,5 +27,5 @@ export function writeMove(app: LauncherApp, destination: string): Promise<void> 
 }
 
 export function forgetMove(app: LauncherApp): Promise<void> {
-  return rm(getMoveFile(app), { force: true })
+  return unlink(getMoveFile(app)).catch(handleOnlyNotFound)
 }

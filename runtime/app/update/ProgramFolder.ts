@@ -1,5 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { renameSync } from '../../files/rename.js'
 
@@ -96,8 +98,7 @@ export class ProgramFolder {
 
   /** The folder has a newer program of its own. */
   private async remove() {
-    rmSync(getRecordFile(this.archive), { force: true })
-    rmSync(this.archive, { force: true })
+    for (const path of [getRecordFile(this.archive), this.archive]) await unlink(path).catch(handleOnlyNotFound)
     await this.removeUnpacked()
   }
 

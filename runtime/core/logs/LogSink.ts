@@ -1,5 +1,6 @@
-import { open, rm, type FileHandle } from 'node:fs/promises'
+import { open, unlink, type FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 
 export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
@@ -41,7 +42,7 @@ export class LogSink {
     const path = join(await root, `${this.name}.log`)
     this.#file = await open(path, 'w')
     this.path = path
-    await rm(getOlderPath(path), { force: true })
+    await unlink(getOlderPath(path)).catch(handleOnlyNotFound)
   }
 
   async #beginAnew(path: string) {

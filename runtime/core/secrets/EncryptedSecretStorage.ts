@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { toFileName } from '#shared/util/fileNames'
 import { handleOnlyNotFound } from '../../files/presence.ts'
@@ -46,7 +46,7 @@ export class EncryptedSecretStorage implements SecretStorage {
     }
     this.#waiting.delete(file)
     await this.#storing
-    await rm(file, { force: true }).catch(() => {})
+    await unlink(file).catch(() => {})
   }
 
   /** Stores what could not be stored before: the player may have unlocked the keyring meanwhile. */

@@ -1,4 +1,4 @@
-import { chmod, mkdir, rm } from 'node:fs/promises'
+import { chmod, mkdir, unlink } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { task, type TaskRoutine } from '../../core/tasks/TaskRoutine.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
@@ -35,7 +35,7 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
       if (archive.endsWith('.zip')) await unzip(this, archive, folder, getName)
       else await this.yield(new UntarTask(archive, folder, getName).setName('decompress'))
       await finishFolder(destination)
-      await rm(archive)
+      await unlink(archive)
     },
     { version: majorVersion },
   )

@@ -1,4 +1,4 @@
-import { lstat, rm, stat } from 'node:fs/promises'
+import { lstat, stat, unlink } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { MarketRequest } from '#shared/market/MarketRequest'
@@ -105,7 +105,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(instancePath)
     const folder = join(instancePath, this.domain)
     // A link that the player made leads elsewhere, and stays.
-    if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await rm(folder)
+    if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await unlink(folder)
     await requireFolder(instancePath)
     await readdirEnsured(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {

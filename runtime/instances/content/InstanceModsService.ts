@@ -1,4 +1,4 @@
-import { lstat, readdir, rm, stat } from 'node:fs/promises'
+import { lstat, readdir, stat, unlink } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
@@ -84,7 +84,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const server = join(path, 'server')
     const folder = join(server, this.domain)
     // Players lead it to the game's own mods, out of which none may be deleted.
-    if (await getLinkTarget(folder)) await rm(folder)
+    if (await getLinkTarget(folder)) await unlink(folder)
     const backup = join(await findBackupFolder(path), 'server', this.domain)
     // The old ones go last: some of them may be among the new ones.
     const installed = new Set(await this.putFiles({ files, path: server }, backup))
@@ -94,7 +94,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
       // Of what the game has too, nothing is lost. Others may be the player's.
       const stats = await lstat(file)
       if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {
-        await rm(file)
+        await unlink(file)
       } else {
         await makeFolder(backup)
         await rename(file, join(backup, name))

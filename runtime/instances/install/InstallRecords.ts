@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
@@ -162,7 +162,7 @@ export class InstallRecords {
     // Who has a folder where a file should go can change that. What nobody may install needs no word.
     const unresolved = files.filter((file) => isUnchanged(file) && isInstallable(file.path))
     if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
-    else if (kind === 'update') await rm(join(this.instancePath, UNRESOLVED_FILES), { force: true })
+    else if (kind === 'update') await unlink(join(this.instancePath, UNRESOLVED_FILES)).catch(handleOnlyNotFound)
     await this.discard(profile)
   }
 
@@ -188,7 +188,7 @@ export class InstallRecords {
 
   async discard(profile: InstanceInstallLock): Promise<void> {
     await this.openWorkspace(profile).delete()
-    await rm(this.#getProfilePath(profile), { force: true })
+    await unlink(this.#getProfilePath(profile)).catch(handleOnlyNotFound)
   }
 
   /** Deletes what was fetched for installations that nobody knows of any more. */

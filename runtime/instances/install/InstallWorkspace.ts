@@ -1,10 +1,10 @@
 import type { Stats } from 'node:fs'
-import { lstat, rm } from 'node:fs/promises'
+import { lstat, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { moveFile } from '../../files/moveFile.ts'
-import { exists, isDirectory, isTaken } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound, isDirectory, isTaken } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -70,7 +70,7 @@ export class InstallWorkspace {
       await this.#move(moves, done)
     } catch (error) {
       // What cannot be undone now is finished by the next attempt, which needs the list.
-      if (await undo(done)) await rm(this.#movesFile)
+      if (await undo(done)) await unlink(this.#movesFile)
       throw error
     }
   }
@@ -95,7 +95,7 @@ export class InstallWorkspace {
 
   async delete(): Promise<void> {
     // Without the list, nobody takes what is left after a crash for something to finish.
-    await rm(this.#movesFile, { force: true })
+    await unlink(this.#movesFile).catch(handleOnlyNotFound)
     await removeFolder(this.path)
   }
 

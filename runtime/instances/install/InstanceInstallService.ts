@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -193,7 +193,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   async dismissUnresolvedFiles(path: string) {
     requireString(path)
-    await rm(join(path, UNRESOLVED_FILES), { force: true }).catch(() => {})
+    await unlink(join(path, UNRESOLVED_FILES)).catch(() => {})
   }
 
   /** Two at once would both decide by what they find before the other has changed it. */

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { lstat, mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, rmdir, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -268,7 +268,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
           throw new AnyError('SaveLinkUnsupportedError', message, { cause })
         })
         // The player made it, and what it leads to may belong to another launcher.
-        if (stats?.isSymbolicLink()) await rm(saves.path)
+        if (stats?.isSymbolicLink()) await unlink(saves.path)
         else if (stats) moved = await this.#shareAll(saves)
       })
       return moved
@@ -289,7 +289,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         const path = join(saves.path, name)
         const target = await getLinkTarget(path)
         if (target && isInside(this.#shared.path, target)) {
-          await rm(path)
+          await unlink(path)
           undo.push(() => linkDirectory(target, path))
           moved.set(path, join(saves.path, basename(target)))
         } else {
@@ -312,7 +312,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const saves = getSaves(instancePath)
     const unlink = async () => {
       const shared = await findRealPaths(saves)
-      await rm(saves.path)
+      await unlink(saves.path)
       await mkdir(saves.path)
       return shared
     }

@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 
@@ -12,6 +12,6 @@ export async function deleteOldArchives(sharedFolder: string, resources: Resourc
     const file = await resources.validateSnapshotFile(snapshot)
     if (!file || file.isDirectory || file.atime > Date.now() - LIFETIME) continue
     // Any other archive is the player's.
-    if ((await resources.getMetadataByHash(snapshot.sha1))?.curseforge) await rm(file.path)
+    if ((await resources.getMetadataByHash(snapshot.sha1))?.curseforge) await unlink(file.path)
   }
 }

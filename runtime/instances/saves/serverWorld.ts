@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
@@ -6,7 +6,7 @@ import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { getLinkTarget, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { getMovedPath } from '../../files/movedGames.ts'
-import { exists, missing } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound, missing } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 
 /** Where the server of an instance looks for its world. */
@@ -31,7 +31,7 @@ export async function replaceServerWorld(instancePath: string, save: string): Pr
       await rename(world, backup)
     } else {
       // There may be a link to a world that was deleted.
-      await rm(world, { force: true })
+      await unlink(world).catch(handleOnlyNotFound)
     }
   })
 }

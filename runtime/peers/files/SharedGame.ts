@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import { mkdtemp, open, rm, stat } from 'node:fs/promises'
+import { mkdtemp, open, stat, unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import pLimit from 'p-limit'
@@ -86,7 +86,7 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   const sha1 = (await checksum(place, 'sha1'))!
   if (isNeverWrittenTo(path) && size !== (await getSize(source))) {
     // Another program is still writing it, and half a mod is of no use to friends.
-    await rm(place)
+    await unlink(place)
     return keepFile(file, instancePath, folder)
   }
   return sha1 === hashes.sha1 ? { ...file, size } : { path, size, hashes: { sha1 } }

@@ -1,4 +1,4 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
@@ -25,7 +25,7 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
   let isBroken = false
   if (await exists(damageMark)) {
     await setAside(path).catch(logger.warn)
-    await rm(damageMark)
+    await unlink(damageMark)
   }
 
   function onError(error: SqliteError) {

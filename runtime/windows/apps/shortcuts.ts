@@ -1,8 +1,9 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import { toFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { toLine } from './appRecord.ts'
 
 /** The places where Windows shows shortcuts. */
@@ -27,5 +28,5 @@ export async function writeShortcut(folder: string, { name, url, iconSets }: Lau
 
 /** Deletes the shortcuts of an app, also those that an installer made. */
 export async function removeShortcuts(folder: string, { name }: LauncherAppManifest) {
-  for (const ending of ['.lnk', '.url']) await rm(join(folder, toFileName(name) + ending), { force: true })
+  for (const ending of ['.lnk', '.url']) await unlink(join(folder, toFileName(name) + ending)).catch(handleOnlyNotFound)
 }

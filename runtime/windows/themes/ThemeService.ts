@@ -1,4 +1,4 @@
-import { readFile, rm, stat } from 'node:fs/promises'
+import { readFile, stat, unlink } from 'node:fs/promises'
 import { basename, extname, join, parse } from 'node:path'
 import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { ThemeServiceKey } from '#shared/services/keys'
@@ -62,7 +62,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async removeTheme(name: string) {
     const path = this.#getPath(`${name}.json`)
     if (!(await exists(path))) throw new InternalError('ThemeNotFoundError', 'Theme does not exist')
-    await rm(path)
+    await unlink(path)
   }
 
   async addMedia(path: string) {
@@ -81,7 +81,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async removeMedia(url: string) {
     const path = this.#getPath(getMediaName(url))
     const mimeType = (await getMimeType(path).catch(handleOnlyNotFound)) ?? ''
-    if (REMOVABLE_MEDIA.test(mimeType)) await rm(path)
+    if (REMOVABLE_MEDIA.test(mimeType)) await unlink(path)
   }
 
   async showMediaItemInFolder(url: string) {
@@ -133,7 +133,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     try {
       await new UnzipTask(archive, added, this.#folder, (entry) => media.get(entry)!).startAndWait()
     } catch (error) {
-      await Promise.all(added.map((entry) => rm(this.#getPath(media.get(entry)!), { force: true })))
+      await Promise.all(added.map((entry) => unlink(this.#getPath(media.get(entry)!)).catch(handleOnlyNotFound)))
       throw error
     }
   }

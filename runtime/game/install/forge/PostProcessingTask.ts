@@ -1,8 +1,9 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, unlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { SignalTask } from '../../../core/tasks/SignalTask.ts'
+import { handleOnlyNotFound } from '../../../files/presence.ts'
 import { removeFolder } from '../../../files/removeFolder.ts'
 import { LibraryInfo } from '../../versions/libraries.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
@@ -114,5 +115,5 @@ export class PostProcessingTask extends SignalTask<void> {
 async function removeBadParts({ jar, args }: ResolvedProcessor, { message }: Error) {
   if (!jar.includes('jarsplitter') || !message.includes('java.util.zip.ZipException: invalid entry size')) return
   const parts = args.filter((_, index) => ['--slim', '--extra', '--srg'].includes(args[index - 1]!))
-  await Promise.all(parts.map((part) => rm(part, { force: true })))
+  await Promise.all(parts.map((part) => unlink(part).catch(handleOnlyNotFound)))
 }

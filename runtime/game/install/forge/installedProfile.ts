@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { InstallProcessor, InstallProfile } from '#shared/versions/InstallProfile'
@@ -57,7 +57,7 @@ export async function finishProfile(folder: MinecraftFolder, profile: InstallPro
   const others = selectSide(getOther(side), (await read(folder, profile.version, INSTALLED)) ?? profile)
   const root = folder.getVersionRoot(profile.version)
   await replaceFile(join(root, INSTALLED), JSON.stringify({ ...profile, processors: [...own, ...others] }))
-  await rm(join(root, UNFINISHED[side]), { force: true })
+  await unlink(join(root, UNFINISHED[side])).catch(handleOnlyNotFound)
 }
 
 const getOther = (side: LaunchSide) => (side === 'client' ? 'server' : 'client')

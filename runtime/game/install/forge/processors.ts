@@ -1,4 +1,4 @@
-import { rm, stat } from 'node:fs/promises'
+import { stat, unlink } from 'node:fs/promises'
 import type { LaunchSide } from '#shared/launch/LaunchRequest'
 import type { InstallProcessor, InstallProfile } from '#shared/versions/InstallProfile'
 import { AnyError } from '#shared/exceptions/AnyError'
@@ -80,7 +80,7 @@ export async function isAlreadyDone({ outputs }: ResolvedProcessor, known: Reado
 export async function removeOutputs({ outputs }: ResolvedProcessor): Promise<void> {
   for (const file of Object.keys(outputs)) {
     const stats = await stat(file).catch(handleOnlyNotFound)
-    if (stats?.isFile()) await rm(file, { force: true })
+    if (stats?.isFile()) await unlink(file).catch(handleOnlyNotFound)
   }
 }
 

@@ -1,7 +1,7 @@
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
-import { missing } from '../../../files/presence.ts'
+import { handleOnlyNotFound, missing } from '../../../files/presence.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
 /** A server cannot make a world or a folder for its mods where the link to one that was deleted still lies. */
@@ -11,7 +11,7 @@ export const deadLinks: LaunchMiddleware = {
     if (side !== 'server') return
     for (const name of ['world', ...SETTINGS_FOLDERS]) {
       const path = join(gameDirectory, 'server', name)
-      if (await missing(path)) await rm(path, { force: true })
+      if (await missing(path)) await unlink(path).catch(handleOnlyNotFound)
     }
   },
 }

@@ -1,4 +1,4 @@
-import { readFile, rm, stat, utimes } from 'node:fs/promises'
+import { readFile, stat, unlink, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
@@ -60,7 +60,7 @@ export class FSInstanceExporter extends InstanceExporter {
   }
 
   protected override remove(path: string) {
-    return rm(join(this.outputFolder, path), { force: true })
+    return unlink(join(this.outputFolder, path)).catch(handleOnlyNotFound)
   }
 
   #write(path: string, write: (target: string) => Promise<void>) {
