@@ -1,4 +1,4 @@
-import { mkdir, readdir, rmdir, symlink, unlink, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readdir, rmdir, symlink, unlink, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { canLinkFolders } from '#tests/support/conditions'
@@ -12,10 +12,12 @@ vi.mock(import('node:fs/promises'), async (load) => {
 
 const fail = (code: string) => Promise.reject(Object.assign(new Error(code), { code }))
 
-/** A folder with folders and files, which two programs want to write to while it goes. */
+/** A folder with folders and files. */
 async function makeTree(path: string) {
   await mkdir(join(path, 'inner/empty'), { recursive: true })
   for (const name of ['one', 'two', 'inner/three']) await writeFile(join(path, name), '')
+  // As Windows marks a folder with an icon of its own.
+  await chmod(join(path, 'inner/empty'), 0o555)
 }
 
 test('whatever has a path is deleted, also when the system needs a moment', async () => {
