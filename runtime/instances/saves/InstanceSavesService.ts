@@ -310,13 +310,13 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async unlinkSharedSave(instancePath: string) {
     if (!(await this.isSaveLinked(instancePath))) return
     const saves = getSaves(instancePath)
-    const unlink = async () => {
+    const takeOwnFolder = async () => {
       const shared = await findRealPaths(saves)
       await unlink(saves.path)
       await mkdir(saves.path)
       return shared
     }
-    await this.#takeAway(await saves.list(), { changes: [saves.path] }, () => moveWorlds(instancePath, unlink))
+    await this.#takeAway(await saves.list(), { changes: [saves.path] }, () => moveWorlds(instancePath, takeOwnFolder))
   }
 
   async linkSaveAsServerWorld({ instancePath, saveName }: { instancePath: string; saveName: string }) {
