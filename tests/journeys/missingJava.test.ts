@@ -20,7 +20,7 @@ journey('Java is installed when it is missing, and when it has gone; a game that
     const page = await launcher.page()
     const getButton = (text: string) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`)
     await getButton('Install').click()
-    await launcher.see('404 Not Found')
+    await launcher.see('does not have this any more')
     world.calm()
     await getButton('Install').click()
     await getButton('Launch').wait()
