@@ -23,7 +23,7 @@ export async function getPotentialJavaLocations(system: System): Promise<string[
     locations.push(...(await readRegistry()), ...listOnPath('java.exe'))
   } else {
     if (system.os === 'osx') locations.push('/Library/Internet Plug-Ins/JavaAppletPlugin.plugin/Contents/Home/bin/java')
-    locations.push(...(await ask('which', 'java')))
+    locations.push(...listOnPath('java'))
   }
   return [...new Set(locations)].filter(Boolean)
 }
@@ -62,14 +62,8 @@ function listOnPath(program: string): string[] {
 
 /** The homes of the runtimes that were installed for all users. */
 async function readRegistry(): Promise<string[]> {
-  const lines = await ask('REG', 'QUERY', 'HKEY_LOCAL_MACHINE\\Software\\JavaSoft\\', '/s', '/v', 'JavaHome')
+  const { output } = await runProgram('REG', ['QUERY', 'HKEY_LOCAL_MACHINE\\Software\\JavaSoft\\', '/s', '/v', 'JavaHome'])
   // "    JavaHome    REG_SZ    C:\Program Files\Java\jre"; the other lines name keys.
-  const homes = lines.filter((line) => line.startsWith(' ')).map((line) => line.split('    ')[3])
+  const homes = output.split(/\r?\n/).filter((line) => line.startsWith(' ')).map((line) => line.split('    ')[3])
   return homes.filter((home) => home !== undefined).map((home) => `${home}\\bin\\java.exe`)
-}
-
-/** The lines that a program prints; none when it fails. */
-async function ask(program: string, ...args: string[]): Promise<string[]> {
-  const { code, output } = await runProgram(program, args)
-  return code === 0 ? output.split(/\r?\n/) : []
 }
