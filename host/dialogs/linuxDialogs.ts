@@ -59,13 +59,11 @@ export async function findLinuxDialogs(): Promise<SystemDialogs | undefined> {
   const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')
   const names = isKde ? (['kdialog', 'zenity'] as const) : (['zenity', 'kdialog'] as const)
   for (const name of names) {
-    if ((await runProgram(name, ['--version'], { limit: VERSION_PATIENCE })).code === 0) return known[name]
+    if ((await runProgram(name, ['--version'])).code === 0) return known[name]
   }
   return undefined
 }
 
-/** The user waits for the dialog. In milliseconds. */
-const VERSION_PATIENCE = 3000
 /** The exit code with which both programs say that the user gave up. */
 const CANCELLED = 1
 
