@@ -42,7 +42,7 @@ test('without Forge, a build becomes part of the version that starts', async () 
 })
 
 test('beside Forge, the new file comes before the old one goes, unless both are one', async () => {
-  const { versions, selectedVersion, install } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
+  const { versions, selectedVersion, install, remove } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
   selectedVersion.value = versions.value[1]
   const changelog = '/optifine-changelog/1.8.0_HD_U_H8'
   expect(versions.value[1]).toMatchObject({ id: '/mods/OptiFine-1.8.0_HD_U_H8.jar', installed: true, changelog })
@@ -51,6 +51,9 @@ test('beside Forge, the new file comes before the old one goes, unless both are 
     ['installOptifineAsMod', { ...BUILDS[1], instancePath: '/game' }],
     ['removeOld', ['OptiFine-1.8.0_HD_U_H8.jar'], '/game', 'OptiFine-1.8.0_HD_U_I7.jar'],
   ])
+  // Only what is selected.
+  remove()
+  expect(calls.at(-1)).toEqual(['uninstall', ['OptiFine-1.8.0_HD_U_H8.jar']])
 })
 
 test('a game with Fabric is offered none, but can get rid of one', () => {

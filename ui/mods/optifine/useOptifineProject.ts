@@ -121,8 +121,9 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
   const setOptifine = (optifine: string) => editInstance({ instancePath: toValue(instancePath), runtime: { ...toValue(runtime), optifine } })
 
   function remove() {
-    if (toValue(runtime).optifine) void setOptifine('')
-    if (installed.value.length) void uninstall(installed.value)
+    const file = installed.value.find(({ path }) => path === selectedVersion.value?.id)
+    if (file) void uninstall([file])
+    else if (toValue(runtime).optifine) void setOptifine('')
   }
 
   return { detail, versions, versionsError, loading: home.isValidating, loadingVersions, selectedVersion, updating, obstacle, install, remove }
