@@ -635,7 +635,14 @@ test("a friend's mods take the places of other versions, whoever gave those, and
 test("a friend's game follows its host, but for what the player has switched, changed or added", async () => {
   const game = await start()
   const { share, take } = meetFriends(game)
-  const make = async (name: string, version = '1') => share('alice', `mods/${name}`, await createFabricMod(name.split('.')[0]!, version))
+  const mods = new Map<string, Buffer>()
+  async function make(name: string, version = '1') {
+    const id = name.split('.')[0]!
+    // The time is in it, too.
+    const content = mods.get(id + version) ?? (await createFabricMod(id, version))
+    mods.set(id + version, content)
+    return share('alice', `mods/${name}`, content)
+  }
   const list = () => readdirSync(join(game.path, 'mods')).sort()
   const names = ['on.jar', 'off.jar.disabled', 'gone.jar', 'mine.jar', 'gone too.jar', 'same.jar']
   await take(...(await Promise.all(names.map((name) => make(name)))))
@@ -648,7 +655,7 @@ test("a friend's game follows its host, but for what the player has switched, ch
   await take(await make('on.jar.disabled'), await make('off.jar'), await make('mine.jar', '2'), await make('same.jar'))
   expect(list()).toEqual(['gone too.jar.disabled', 'mine.jar.disabled', 'off.jar', 'on.jar.disabled', 'own.jar', 'same.jar'])
   const [backup] = readdirSync(join(game.path, '.backups'))
-  expect(readdirSync(join(game.path, '.backups', backup!, 'mods')).sort()).toEqual(['gone.jar', 'mine.jar.disabled'])
+  expect(readdirSync(join(game.path, '.backups', backup!, 'mods')).sort()).toEqual(['gone.jar', 'mine.jar.disabled', 'off.jar.disabled', 'on.jar'])
 
   // One alone is no other version of the whole.
   await take(await make('same.jar', '2'))

@@ -53,7 +53,7 @@ export async function joinFriendMods(
     const earlier = same.length > 0 ? same : outdated.filter((mod) => mod.ids.some((id) => ids?.includes(id)))
     const isToBeOff = comesOff(file, earlier)
     if (same.length > 0 && same.every((mod) => mod.isOff === isToBeOff)) continue
-    removed.push(...same.map(({ path }): InstanceFileUpdate => ({ file: { path, hashes: {} }, operation: 'remove' })))
+    removed.push(...same.map(makeRoom))
     const path = getSwitchedPath(file.path)
     if (isToBeOff === isOff(file) || files.some((listed) => listed.path.toLowerCase() === path.toLowerCase())) {
       joined.push(update)
