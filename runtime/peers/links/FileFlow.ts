@@ -1,5 +1,7 @@
 /** How long a ping or a game may wait behind files, in milliseconds. */
 const MAX_WAIT = 250
+/** A ping that has waited less has found a way that could carry more: far away, that takes many bytes. */
+const SHORT_WAIT = 60
 /** Enough to keep a slow way busy. */
 const MIN_UNDER_WAY = 128 * 1024
 const MAX_UNDER_WAY = 4 * 1024 * 1024
@@ -15,6 +17,8 @@ export class FileFlow {
   /** The one that is out to measure the way. Once it is back, what was sent before it counts as arrived. */
   private ping?: { time: number; sent: number; underWay: number }
   private shortestPing = Infinity
+  /** By how much more may be under way at most, once a ping is back. The first bytes are often faster than all that follow. */
+  private growth = 1.5
   private readonly waiting: (() => void)[] = []
 
   constructor(private readonly sendPing: (time: number) => void) {}
@@ -44,9 +48,10 @@ export class FileFlow {
     if (ping?.time !== time) return false
     this.ping = undefined
     this.arrived = ping.sent
-    const limit = (ping.underWay / duration) * (this.shortestPing + MAX_WAIT)
-    // The first bytes are often faster than all that follow.
-    this.limit = Math.min(Math.max(limit, MIN_UNDER_WAY), 1.5 * this.limit, MAX_UNDER_WAY)
+    const isFull = duration - this.shortestPing > SHORT_WAIT
+    if (isFull) this.growth = 1.1
+    const limit = isFull ? (ping.underWay / duration) * (this.shortestPing + MAX_WAIT) : Infinity
+    this.limit = Math.min(Math.max(limit, MIN_UNDER_WAY), this.growth * this.limit, MAX_UNDER_WAY)
     this.goOn()
     return true
   }
