@@ -85,7 +85,8 @@ test('the game data moves only to a free folder, while no game runs, by a new st
   await expect(service.migrate({ destination: join(root, 'new') })).rejects.toMatchObject({ exception: { code: 'gameRuns' } })
   games.pop()
   let end!: () => void
-  const copy = app.works.run(task('copy', async () => {}), { reads: [root] }, () => new Promise<void>((resolve) => (end = resolve)))
+  const copying = task('copy', () => new Promise<void>((resolve) => (end = resolve)))
+  const copy = app.works.run(copying, { reads: [root] }, () => copying.startAndWait())
   await vi.waitFor(() => expect(app.works.isEmpty).toBe(false))
   await expect(service.migrate({ destination: join(root, 'new') })).rejects.toMatchObject({ exception: { code: 'workRuns' } })
   end()

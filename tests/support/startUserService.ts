@@ -39,7 +39,7 @@ export async function startUserService({ appDataPath, secrets, dispatcher }: Ins
       },
     },
   })
-  Object.assign(app.controller, { requireFocus: vi.fn(), getLoginSuccessHTML: () => 'Welcome' })
+  Object.assign(app.controller, { requireFocus: vi.fn(), getLoginSuccessHTML: () => 'Welcome', getOldSignInText: () => 'Too late' })
   app.registry.register(ServiceStateManager, new ServiceStateManager(app)).register(kClientToken, 'client')
   pluginUserTokenStorage(app)
   void pluginYggdrasilApi(app)

@@ -66,7 +66,7 @@ test('a player signs in with the browser, and still is signed in at the next sta
   const first = await start()
   const signingIn = login(first)
   // Any web page can send a browser here.
-  expect(await agree(first, (url) => (url.searchParams.set('state', 'forged'), url))).toEqual([404, ''])
+  expect(await agree(first, (url) => (url.searchParams.set('state', 'forged'), url))).toEqual([410, 'Too late'])
   expect(await agree(first)).toEqual([200, 'Welcome'])
   const user = await signingIn
   const { profile } = account
