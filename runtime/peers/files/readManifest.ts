@@ -6,13 +6,13 @@ import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
 /** Enough for all the files that there may be. */
-export const MAX_MANIFEST_SIZE = 16 * 1024 * 1024
+export const MAX_MANIFEST_SIZE = 12 * 1024 * 1024
 /** All but the files, which every window gets. */
 const MAX_INFO_SIZE = 256 * 1024
 /** Of what is said of one file. */
 const MAX_FILE_SIZE = 64 * 1024
 /** Of a shared game. The largest have some 50,000, each with 160 bytes of the list. */
-export const MAX_FILES = 100_000
+export const MAX_FILES = 75_000
 
 const [QUOTE, ESCAPE, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('"\\[]{}')
 
