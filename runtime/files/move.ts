@@ -37,7 +37,8 @@ export async function move(from: string, to: string, copies: Copies = new Map())
     await rename(unfinished, to)
     for (const [file, copied] of copies) copies.set(file, copied.then((path) => getMovedPath(path, unfinished, to) ?? path))
   } catch (error) {
-    await removeFolder(unfinished)
+    // A disk that refuses this as well is no news.
+    await removeFolder(unfinished).catch(() => {})
     throw error
   }
   return () => removeFolder(to)

@@ -8,7 +8,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { move } from '../../files/move.ts'
-import { readdirIfPresent } from '../../files/presence.ts'
+import { isTaken, readdirIfPresent } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
@@ -34,6 +34,13 @@ const migrationCandidates = [
   'launcher_profiles.json',
   'options.txt',
 ]
+
+/** What has moved so far. */
+interface Step {
+  from: string
+  to: string
+  undo: () => Promise<void>
+}
 
 /** The names in a folder that a move of the game data would take along. */
 export async function findMigrationCandidates(folder: string): Promise<string[]> {
@@ -77,7 +84,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
   const send = (event: string, payload: object) => app.controller.broadcast('migration-event', { event, payload })
 
   const copies = new Map<string, Promise<string>>()
-  const done: { from: string; to: string; undo: () => Promise<void> }[] = []
+  const done: Step[] = []
   try {
     if (!isBegun) await makeFolder(destination)
     const [names, moved] = [await findMigrationCandidates(source), await findMigrationCandidates(destination)]
@@ -111,18 +118,25 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
     logger.warn(`Fail to move ${current.from} -> ${current.to}, rollback`, error)
     current.error = await getSerializedError(error)
     send('error', { ...current })
-    let isWhole = true
-    for (const { from, to, undo } of done) {
-      logger.log(`Rollback ${to} -> ${from}`)
-      await undo().catch((failure) => {
-        isWhole = false
-        logger.warn(`Fail to rollback ${to} -> ${from}`, failure)
-      })
-    }
-    // What could not go back is found again by the next start, which tries to move the rest after it.
-    if (isWhole) await forgetMove(app)
+    const lacking = await findLacking(done)
+    for (const step of lacking) await undo(step, logger)
+    // The player goes on in the old folder. What is there of it in the new one only gets older, so no start may take it up,
+    // also if it cannot be deleted. Only what could not go back is found again by the next start, which tries to move the rest after it.
+    if ((await findLacking(lacking)).length === 0) await forgetMove(app)
+    for (const step of done.filter((each) => !lacking.includes(each))) await undo(step, logger)
     return false
   }
   await forgetMove(app)
   return true
+}
+
+/** The steps that have left nothing in the old folder, as those within one disk do. */
+async function findLacking(steps: Step[]): Promise<Step[]> {
+  const areThere = await Promise.all(steps.map(({ from }) => isTaken(from)))
+  return steps.filter((_, index) => !areThere[index])
+}
+
+async function undo({ from, to, undo }: Step, logger: Logger) {
+  logger.log(`Rollback ${to} -> ${from}`)
+  await undo().catch((failure) => logger.warn(`Fail to rollback ${to} -> ${from}`, failure))
 }

@@ -15,6 +15,7 @@ import { kSettings } from '../../core/registry/keys.ts'
 import { getLinkTarget, isHardLinked, linkDirectory } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { findMoved } from '../../files/movedGames.ts'
+import { removeFolder } from '../../files/removeFolder.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { isValidPathName, validateDirectory } from '../../files/validateDirectory.ts'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
@@ -23,6 +24,8 @@ import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskIn
 import { leadPathsHere, rememberGames } from './knownGames.ts'
 import { findProblem } from './missingGames.ts'
 import { findFitDrives, getProposedPath } from './pluginSetup.ts'
+
+vi.mock(import('../../files/removeFolder.ts'), { spy: true })
 
 const argv = [...process.argv]
 afterEach(() => void (process.argv = [...argv]))
@@ -96,6 +99,25 @@ test.each(disks)('a move to %s that fails leaves everything where it was', async
   expect(listEntries(source)).toEqual(before)
   expect(await readdir(destination)).toEqual([])
   expect(controller.endMigrate).toHaveBeenCalledWith(undefined)
+})
+
+test.runIf(hasOtherDisk)('after a failed move the player goes on in the old folder for good, also if its copies stay', async () => {
+  const [source, destination] = [await makeGameData(), createFolderOnOtherDisk()]
+  const { app } = await createApp(source)
+  const find = () => findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())
+  process.argv.push('--migrate', destination)
+  failAtTheEnd(app)
+  vi.mocked(removeFolder).mockImplementation(async (path) => {
+    if (path === join(destination, 'instances')) throw Object.assign(new Error('Read-only file system'), { code: 'EROFS' })
+  })
+  expect(await find()).toBe(source)
+  expect(await readdir(destination)).toContain('instances')
+
+  process.argv = [...argv]
+  rmSync(join(app.appDataPath, 'root'), { recursive: true })
+  await writeFile(join(app.appDataPath, 'root'), source)
+  vi.mocked(removeFolder).mockReset()
+  expect(await find()).toBe(source)
 })
 
 test('a move stops before it begins when the new place holds such data already', async () => {
