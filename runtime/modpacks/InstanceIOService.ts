@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import type {
   ExportInstanceOptions,
@@ -13,6 +14,7 @@ import { kGameDataPath, LauncherAppKey, type PathResolver } from '../core/regist
 import { AbstractService } from '../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { requireObject, requireString } from '../core/services/requireArgument.ts'
+import { FileWork } from '../core/tasks/FileWork.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { MinecraftFolder } from '../game/versions/MinecraftFolder.ts'
@@ -69,42 +71,62 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
 
   async exportInstance(options: ExportInstanceOptions) {
     requireObject(options)
-    const version = await this.versions.resolveLocalVersion(options.version)
-    const { includeAssets = true, includeLibraries = true } = options
-    const locks = [
-      ...(includeAssets ? [LockKey.assets] : []),
-      ...version.inheritances.map(LockKey.version),
-      ...(includeLibraries ? [LockKey.libraries] : []),
-    ]
-    // What an installation is writing would be half there.
-    await this.mutex.runExclusive(locks, async () => {
-      const archive = await createInstanceArchive(new MinecraftFolder(this.getPath()), version, options)
+    const { src, destinationPath, includeAssets = true, includeLibraries = true } = options
+    const files = { reads: [src], changes: [destinationPath] }
+    const work: FileWork<void> = new FileWork('modpack.export', { instance: src }, files, async (_next, runPart) => {
+      const version = await this.versions.resolveLocalVersion(options.version)
+      const locks = [
+        ...(includeAssets ? [LockKey.assets] : []),
+        ...version.inheritances.map(LockKey.version),
+        ...(includeLibraries ? [LockKey.libraries] : []),
+      ]
       // Those who install something meanwhile would wait for a paused one for ever.
-      const goOn = () => void (this.mutex.awaited.some((key) => locks.includes(key)) && archive.resume())
-      archive.onPaused = goOn
-      this.mutex.on('wait', goOn)
-      await this.submit(archive).finally(() => this.mutex.off('wait', goOn))
+      const goOn = () => void (this.mutex.awaited.some((key) => locks.includes(key)) && work.resume())
+      // What an installation is writing would be half there.
+      await this.mutex.runExclusive(locks, async () => {
+        work.onPaused = goOn
+        this.mutex.on('wait', goOn)
+        try {
+          await runPart(await createInstanceArchive(new MinecraftFolder(this.getPath()), version, options))
+        } finally {
+          this.mutex.off('wait', goOn)
+        }
+      })
     })
+    await this.submit(work)
   }
 
   async exportInstanceAsServer({ output, options, files }: ExportServerOptions) {
     requireObject(output)
+    const { gameDirectory } = options
+    // Who chooses others meanwhile must not take those for given away.
+    const choice = createHash('sha1').update(JSON.stringify(files)).digest('hex')
     if (output.type === 'folder') {
-      const folder = await findServerFolder(output.path, options.gameDirectory)
-      await new FSInstanceExporter(this.app, this.getPath(), folder).exportInstance(options, files)
-      return
+      const folder = await findServerFolder(output.path, gameDirectory)
+      const uses = { reads: [gameDirectory], changes: [folder] }
+      const work: FileWork<void> = new FileWork('work.exportServer', { choice }, uses, async (next) => {
+        const exporter = new FSInstanceExporter(this.app, this.getPath(), folder, next)
+        exporter.onProgress = (chunk, progress, total) => Object.assign(work, { progress, total }).update(chunk)
+        await exporter.exportInstance(options, files)
+      })
+      return this.submit(work)
     }
-    try {
-      await this.ssh.open(output)
-      await this.submit(
-        new UploadSSHTask(() => this.ssh.openSFTP(output), async (channel, onProgress) => {
-          const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
-          exporter.onProgress = onProgress
-          await exporter.exportInstance(options, files)
-        }).uses({ reads: [options.gameDirectory] }),
-      )
-    } finally {
-      this.ssh.close(output)
-    }
+    const { host, path } = output
+    await this.submit(
+      new FileWork('server.upload', { choice, host, path }, { reads: [gameDirectory] }, async (_next, runPart) => {
+        try {
+          await this.ssh.open(output)
+          await runPart(
+            new UploadSSHTask(() => this.ssh.openSFTP(output), async (channel, onProgress) => {
+              const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
+              exporter.onProgress = onProgress
+              await exporter.exportInstance(options, files)
+            }),
+          )
+        } finally {
+          this.ssh.close(output)
+        }
+      }),
+    )
   }
 }

@@ -13,6 +13,7 @@ import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { ExportedModpackFile, ExportModpackOptions } from '#shared/services/ModpackService'
 import type { VersionHeader } from '#shared/versions/VersionHeader'
+import { FileWork, type Next, type RunPart } from '../core/tasks/FileWork.ts'
 import type { SubmitTask } from '../core/tasks/keys.ts'
 import { ZipTask } from '../core/tasks/ZipTask.ts'
 import { resolveInside } from '../files/resolveInside.ts'
@@ -50,6 +51,13 @@ const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(p
 
 /** Writes an instance as a modpack. Files that the manifests can name are left to be downloaded; the archive holds the others. */
 export async function exportModpack(context: ExportContext, options: ExportModpackOptions, submit: SubmitTask) {
+  const { instancePath, destinationPath } = options
+  const files = { reads: [instancePath], changes: [destinationPath] }
+  const write = async (next: Next, runPart: RunPart) => runPart(await createArchive(context, options, next))
+  await submit(new FileWork('modpack.export', { instance: instancePath }, files, write))
+}
+
+async function createArchive(context: ExportContext, options: ExportModpackOptions, next: Next): Promise<ZipTask> {
   const { emitCurseforge, emitMcbbs, emitModrinth } = options
   const instance = describeInstance(context, options)
   const curseforge = emitCurseforge ? getCurseforgeModpackFromInstance(instance) : undefined
@@ -57,13 +65,12 @@ export async function exportModpack(context: ExportContext, options: ExportModpa
   const modrinth = emitModrinth ? getModrinthModpackFromInstance(instance) : undefined
 
   const limit = pLimit(CONCURRENCY)
-  const files = await Promise.all(options.files.map((file) => limit(() => readFile(context, options, file))))
+  const files = await Promise.all(options.files.map((file) => limit(() => next().then(() => readFile(context, options, file)))))
   if (modrinth) await findAddresses(context, files)
   const ofCurseforge = curseforge || mcbbs ? files.filter(({ override }) => !override) : []
   const unchanged = await findUnchangedFiles(context.curseforge, context.resources, ofCurseforge)
 
   const task = new ZipTask(options.destinationPath)
-  task.setName('modpack.export', { instance: options.instancePath }).uses({ reads: [options.instancePath], changes: [options.destinationPath] })
   task.addEmptyDirectory('overrides')
   for (const file of files) {
     const { path, sha1, metadata, override } = file
@@ -85,7 +92,7 @@ export async function exportModpack(context: ExportContext, options: ExportModpa
   for (const [name, manifest] of Object.entries(manifests)) {
     if (manifest) task.addBuffer(Buffer.from(JSON.stringify(manifest, null, 4)), name)
   }
-  await submit(task)
+  return task
 }
 
 /** The instance as its manifests describe it: with the name, author and versions that the user gave the modpack. */

@@ -16,8 +16,6 @@ export async function createInstanceArchive(
   { src, destinationPath, includeAssets = true, includeLibraries = true, includeVersionJar = true, files }: ExportInstanceOptions,
 ): Promise<ZipTask> {
   const task = new ZipTask(destinationPath)
-  task.setName('modpack.export', { instance: src }).uses({ reads: [src], changes: [destinationPath] })
-
   if (includeAssets) {
     const index = getAssetIndex(folder, version)
     const { objects }: { objects: Record<string, { hash: string }> } = JSON.parse(await readFile(index, 'utf8'))

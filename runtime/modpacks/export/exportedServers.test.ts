@@ -42,7 +42,7 @@ test.each([
 
   const target = createTestFolder()
   const vmOptions = ['-Dacts=chat:${jndi:x}']
-  await new FSInstanceExporter(app, root, target).exportInstance({ version, gameDirectory: createTestFolder(), nogui: true, vmOptions }, [])
+  await new FSInstanceExporter(app, root, target, async () => {}).exportInstance({ version, gameDirectory: createTestFolder(), nogui: true, vmOptions }, [])
   // Nothing of the launcher's own may help.
   renameSync(folder.libraries, join(root, 'away'))
   const [program, ...args] = isWindows ? ['cmd', '/c', join(target, 'server.bat')] : [join(target, 'server.sh')]

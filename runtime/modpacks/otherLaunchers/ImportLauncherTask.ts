@@ -5,8 +5,9 @@ import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import type { PathResolver } from '../../core/registry/keys.ts'
-import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { FileWork, type Next } from '../../core/tasks/FileWork.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
@@ -29,74 +30,76 @@ const LINKED = /^(saves|mods|config|resourcepacks|texturepacks|shaderpacks|scree
 const PACK_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
 /** Copies the games of another launcher. Answers with those that could not be copied. */
-export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
-  #stop = new AbortController()
-  /** Those that are there already when the work goes on after a pause. */
-  readonly #finished = new Set<OtherInstance>()
-  readonly #failed: FailedImport[] = []
-
+export class ImportLauncherTask extends FileWork<FailedImport[]> {
   constructor(
     private readonly data: OtherLauncherData,
-    private readonly getPath: PathResolver,
+    getPath: PathResolver,
     private readonly createInstance: CreateFilledInstance,
     private readonly logger: Logger,
   ) {
-    super()
-    this.setName('setting.migrateFromOther').uses({ reads: data.instances.flatMap(({ path, gameDirectory }) => [path, gameDirectory ?? path]) })
+    const { assets, libraries, versions, jre } = data.folder
+    const shared = Object.entries({ assets, libraries, versions, jre }).flatMap(([name, folder]) => (folder ? [{ folder, place: getPath(name) }] : []))
+    const reads = data.instances.flatMap(({ path, gameDirectory }) => [path, gameDirectory ?? path])
+    super('setting.migrateFromOther', {}, { reads, adds: shared.map(({ place }) => place) }, async (next) => {
+      for (const { folder, place } of shared) {
+        // The folder of a version may hold a whole game with its worlds, which comes on its own.
+        const isOfVersion = (path: string) => [path, dirname(path)].includes(folder) || /\.(jar|json)$/i.test(path)
+        await this.#copy(folder, place, next, folder === versions ? isOfVersion : undefined)
+      }
+      return this.#importGames(next)
+    })
     this.total = data.instances.length
   }
 
-  protected override async process(): Promise<FailedImport[]> {
-    const { signal } = (this.#stop = new AbortController())
-    const { assets, libraries, versions, jre } = this.data.folder
-    for (const [name, folder] of Object.entries({ assets, libraries, versions, jre })) {
-      // The folder of a version may hold a whole game with its worlds, which comes on its own.
-      const isOfVersion = (path: string) => [path, dirname(path)].includes(folder!) || /\.(jar|json)$/i.test(path)
-      if (folder) await this.#copy(folder, this.getPath(name), signal, name === 'versions' ? isOfVersion : undefined)
-    }
-    // One after the other: together they would only fight for the disk.
+  /** One after the other: together they would only fight for the disk. */
+  async #importGames(next: Next): Promise<FailedImport[]> {
+    const failed: FailedImport[] = []
     for (const instance of this.data.instances) {
-      if (this.#finished.has(instance)) continue
       // Another launcher has written it: it may be no text.
       const name = String(instance.options.name ?? '').trim() || basename(instance.path)
       try {
-        await this.createInstance({ ...instance.options, name }, (folder) => this.#fill(instance, folder, signal))
+        await this.createInstance({ ...instance.options, name }, async (folder) => {
+          await this.#fill(instance, folder, next)
+          // Who cancels while the last files are on their way wants the game as little.
+          await next()
+        })
       } catch (error) {
-        signal.throwIfAborted()
+        await next()
         this.logger.warn(`Fail to import ${instance.path}`, error)
-        this.#failed.push({ name, reason: await getSerializedError(error) })
+        failed.push({ name, reason: await getSerializedError(error) })
       }
-      this.#finished.add(instance)
-      this.progress = this.#finished.size
+      this.progress++
       this.update(0)
     }
-    return this.#failed
+    return failed
   }
 
-  async #fill({ path, gameDirectory }: OtherInstance, target: string, signal: AbortSignal) {
+  async #fill(instance: OtherInstance, target: string, next: Next) {
+    const { path, gameDirectory } = instance
+    const isWanted = (folder: string) => !this.#isOfOther(folder, instance)
     // Where the game's folder lies inside, all else around it belongs to the launcher. And two worlds of one name would become one.
     const isAlone = !!gameDirectory && (isInside(path, gameDirectory) || (await hasOwnGame(path)))
     const folders = isAlone ? [gameDirectory] : [gameDirectory ?? '', path]
     for (const folder of folders) {
-      if (!folder || !(await exists(folder))) continue
+      if (!folder || !isWanted(folder) || !(await exists(folder))) continue
       const isLauncherFolder = (await Promise.all(PROFILE_LISTS.map((name) => exists(join(folder, name))))).includes(true)
       for (const entry of await readdir(folder, { withFileTypes: true })) {
         const { name } = entry
         if (isLeftBehind(name, basename(folder)) || (isLauncherFolder && !(await isOfGame(folder, name)))) continue
         if (entry.isSymbolicLink() && !LINKED.test(name)) continue
-        await this.#copy(join(folder, name), join(target, name), signal)
+        await this.#copy(join(folder, name), join(target, name), next, isWanted)
       }
       for (const name of PACK_FOLDERS) {
         for (const pack of await readdirIfPresent(join(folder, name))) {
           const path = join(folder, name, pack)
-          if (!(await isDirectory(path))) await this.#copy(path, join(target, name, pack), signal)
+          if (!(await isDirectory(path))) await this.#copy(path, join(target, name, pack), next)
         }
       }
       // The copy of a folder also leaves out the worlds that are links.
       const saves = join(folder, 'saves')
       for (const entry of (await isDirectory(saves)) ? await readdir(saves, { withFileTypes: true }) : []) {
         const world = join(saves, entry.name)
-        if (entry.isSymbolicLink() && (await exists(join(world, 'level.dat')))) await this.#copy(world, join(target, 'saves', entry.name), signal)
+        if (entry.isSymbolicLink() && (await exists(join(world, 'level.dat')))) await this.#copy(world, join(target, 'saves', entry.name), next)
       }
       // What is not there is left out. That must not be because its disk has been pulled out.
       await requireFolder(folder)
@@ -105,20 +108,18 @@ export class ImportLauncherTask extends AbortableTask<FailedImport[]> {
     await requireFolder(dirname(path))
   }
 
-  #copy(from: string, to: string, signal: AbortSignal, isWanted = (_path: string) => true) {
-    return copyPassively(from, to, (path) => {
-      signal.throwIfAborted()
+  /** Whether a folder comes along with another game. Of those that share one, the first gets it: it was played last. */
+  #isOfOther(folder: string, instance: OtherInstance): boolean {
+    const owner = this.data.instances.find(({ gameDirectory }) => gameDirectory && isSamePath(gameDirectory, folder))
+    return !!owner && owner !== instance
+  }
+
+  #copy(from: string, to: string, next: Next, isWanted = (_path: string) => true) {
+    return copyPassively(from, to, async (path) => {
+      await next()
       // Windows lets nobody read it while the other launcher's game runs.
       return basename(path) !== SESSION_LOCK && isWanted(path)
     })
-  }
-
-  protected override abort() {
-    this.#stop.abort()
-  }
-
-  protected override isAbortedError(error: unknown): boolean {
-    return error === this.#stop.signal.reason
   }
 }
 

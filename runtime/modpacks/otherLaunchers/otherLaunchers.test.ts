@@ -1,25 +1,26 @@
 import { readFileSync, renameSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import type { OtherLauncher, OtherLauncherData } from '#shared/services/InstanceIOService'
+import type { OtherLauncher } from '#shared/services/InstanceIOService'
 import { canLink } from '#tests/support/conditions'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
 import { listFiles } from '#tests/support/listFiles'
+import { copyFile } from '../../files/copyFile.ts'
 import { VersionService } from '../../game/versions/VersionService.ts'
 import { loadSqlite } from '../../resources/database/loadSqlite.ts'
 import { InstanceIOService } from '../InstanceIOService.ts'
-import { ImportLauncherTask } from './ImportLauncherTask.ts'
 import { getRamFromPCLRamRange } from './pcl.ts'
+
+vi.mock(import('../../files/copyFile.ts'), { spy: true })
 
 async function start() {
   const testApp = await createInstanceApp()
-  const { app, instances, getPath } = testApp
+  const { app, instances, getPath, tasks } = testApp
   app.registry.register(VersionService, {} as never)
   const service = await app.registry.getOrCreate(InstanceIOService)
   return {
-    service,
-    getPath,
+    ...{ app, instances, service, getPath, tasks },
     /** Takes over everything, and gives the new instances with their files. */
     async importAll(folder: string, type: OtherLauncher) {
       const data = await service.parseLauncherData(folder, type)
@@ -109,11 +110,13 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   const profiles = {
     a: { type: 'latest-release', lastUsed: '2020' },
     b: { type: 'custom', name: 'Mine', lastVersionId: '1.12.2', lastUsed: '2024' },
-    c: { type: 'custom', name: 'Elsewhere', lastVersionId: '1.8.9', gameDir: other },
+    c: { type: 'custom', name: 'Elsewhere', lastVersionId: '1.8.9', gameDir: other, lastUsed: '2022' },
     d: { type: 'custom', name: 'Gone', lastVersionId: 'gone' },
     e: null,
     f: { type: 'custom', name: 'Damaged', lastVersionId: '1.8.9', gameDir: 5 },
     g: { type: 'custom', name: 'From another PC', lastVersionId: '1.8.9', gameDir: 'C:\\Users\\Alex\\AppData\\Roaming\\.minecraft\\versions\\harbour' },
+    h: { type: 'custom', name: 'Inside', lastVersionId: '1.8.9', gameDir: join(root, 'modpacks/Kim') },
+    i: { type: 'custom', name: 'Same folder', lastVersionId: '1.8.9', gameDir: other, lastUsed: '2021' },
   }
   writeFiles(other, { 'saves/There/level.dat': '' })
   writeFiles(root, {
@@ -123,6 +126,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     'webcache2/Cookies': 'token',
     'scripts/recipes.zs': '',
     'journeymap/data/map.png': '',
+    'modpacks/Kim/saves/Tree/level.dat': '',
     'saves/Here/level.dat': '',
     'versions/harbour/saves/Ship/level.dat': '',
     'options.txt': '',
@@ -141,6 +145,8 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
     Mine: ['journeymap/data/map.png', 'options.txt', 'saves/Here/level.dat', 'scripts/recipes.zs'],
     Elsewhere: ['saves/There/level.dat'],
     'From another PC': ['saves/Ship/level.dat'],
+    Inside: ['saves/Tree/level.dat'],
+    'Same folder': [],
     modded: ['mods/a.jar'],
   })
   expect(games.find(({ name }) => name === 'Mine')?.vmOptions, 'without arguments, those of all games count').toBeUndefined()
@@ -223,20 +229,13 @@ test('games whose disk has been pulled out are named, not made without their wor
   expect(await service.importLauncherData(data)).toMatchObject([{ name: 'Island', reason: { name: 'FolderMissingError' } }])
 })
 
-test('a game that could not be brought over is still named after a pause', async () => {
-  const instances = ['Broken', 'Whole'].map((name) => ({ options: { name }, path: createTestFolder() }))
-  let pause: Promise<void> | undefined
-  const createInstance = async ({ name }: { name: string }) => {
-    if (name === 'Broken') throw new Error('no luck')
-    if (pause) return ''
-    pause = task.pause()
-    throw new Error('stopped')
-  }
-  const data = { instances, folder: { assets: '', libraries: '', versions: '' } } as unknown as OtherLauncherData
-  const task = new ImportLauncherTask(data, join, createInstance, { log() {}, warn() {}, error() {} })
-  const result = task.startAndWait()
-  await vi.waitFor(() => expect(pause).toBeDefined())
-  await pause
-  await task.resume()
-  expect(await result).toEqual([{ name: 'Broken', reason: expect.objectContaining({ message: 'no luck' }) }])
+test('an import that is cancelled brings no more games, also not the one whose last files were on their way', async () => {
+  const root = createTestFolder()
+  writeFiles(root, { 'profiles/one/profile.json': json({ metadata: { name: 'Island', game_version: '1.20.4' } }), 'profiles/one/saves/a/level.dat': '' })
+  const { app, service, instances, tasks } = await start()
+  const data = await service.parseLauncherData(root, 'modrinth')
+  vi.mocked(copyFile).mockImplementationOnce(async () => void tasks[0]!.cancel())
+  await expect(service.importLauncherData(data)).rejects.toThrow('Cancelled')
+  await app.works.finish()
+  expect(instances.state.instances.map(({ name }) => name)).toEqual(['Pack'])
 })

@@ -2,6 +2,7 @@ import { readFile, stat, unlink, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import pLimit from 'p-limit'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
+import type { Next } from '../../../core/tasks/FileWork.ts'
 import { copyFile } from '../../../files/copyFile.ts'
 import { getLinkTarget, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
@@ -17,17 +18,32 @@ const CONCURRENCY = 4
 export class FSInstanceExporter extends InstanceExporter {
   readonly #limit = pLimit(CONCURRENCY)
   #writes: Promise<void>[] = []
+  #progress = 0
+  #total = 0
 
-  constructor(app: LauncherApp, dataRoot: string, private readonly outputFolder: string) {
+  /** @param next is called before each file, and ends the export by failing */
+  constructor(
+    app: LauncherApp,
+    dataRoot: string,
+    private readonly outputFolder: string,
+    private readonly next: Next,
+  ) {
     super(app, dataRoot)
   }
 
   protected override copyFile(from: string, to: string) {
+    const looking = stat(from).then((stats) => {
+      this.#total += stats.size
+      return stats
+    })
+    looking.catch(() => {})
     const copy = async (path: string) => {
+      const { size, atime, mtime } = await looking
       await copyFile(from, path)
-      const { atime, mtime } = await stat(from)
       // By its time, the next export knows the file again. Not every disk lets it be set.
       await utimes(path, atime, mtime).catch(() => {})
+      this.#progress += size
+      this.onProgress(size, this.#progress, this.#total)
     }
     // The file that is there may be one that games have, too.
     this.#write(to, (path) => replaceBy(path, copy))
@@ -66,6 +82,7 @@ export class FSInstanceExporter extends InstanceExporter {
   #write(path: string, write: (target: string) => Promise<void>) {
     const target = join(this.outputFolder, path)
     const writing = this.#limit(async () => {
+      await this.next()
       await makeFolder(dirname(target))
       await write(target)
     })
