@@ -10,6 +10,7 @@ import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
+import { FileWork, type RunPart } from '../../core/tasks/FileWork.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
@@ -91,7 +92,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
 
   async exportTheme(theme: ThemeFile, destination: string) {
     const path = destination.endsWith('xtheme') ? destination : `${destination}.xtheme`
-    const task = new ZipTask(path).setName('setting.themeExport')
+    const task = new ZipTask(path).setName('setting.themeExport').uses({ changes: [path] })
     for (const media of Object.values(theme.assets ?? {}).flat()) {
       const name = media && getMediaName(media.url)
       if (name && (await exists(this.#getPath(name)))) task.addFile(this.#getPath(name), `assets/${name}`)
@@ -102,6 +103,11 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   }
 
   async importTheme(path: string) {
+    const files = { reads: [path], adds: [this.#folder] }
+    return this.submit(new FileWork('setting.themeImport', {}, files, (_next, runPart) => this.#import(path, runPart)))
+  }
+
+  async #import(path: string, runPart: RunPart): Promise<ThemeFile> {
     const archive = await open(path)
     try {
       const entries = await readAllEntries(archive)
@@ -115,7 +121,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
       const ownName = theme.name === 'default' ? basename(path, extname(path)) : theme.name
       const name = basename(await this.#findFreePath(`${toFileName(ownName, '_')}.json`), '.json')
       const media = await this.#findMediaNames(archive, entries.filter(isMedia))
-      await this.#unpackMedia(archive, media)
+      await this.#unpackMedia(archive, media, runPart)
 
       const newNames = new Map([...media].map(([entry, name]) => [getEntryName(entry), name]))
       const imported = { ...theme, name, assets: renameMedia(theme.assets, newNames) }
@@ -127,11 +133,11 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   }
 
   /** Leaves nothing behind when it fails: nobody would know whose it is. */
-  async #unpackMedia(archive: ZipFile, media: Map<Entry, string>) {
+  async #unpackMedia(archive: ZipFile, media: Map<Entry, string>, runPart: RunPart) {
     const isThere = await Promise.all([...media.values()].map((name) => exists(this.#getPath(name))))
     const added = [...media.keys()].filter((_, index) => !isThere[index])
     try {
-      await new UnzipTask(archive, added, this.#folder, (entry) => media.get(entry)!).startAndWait()
+      await runPart(new UnzipTask(archive, added, this.#folder, (entry) => media.get(entry)!))
     } catch (error) {
       await Promise.all(added.map((entry) => unlink(this.#getPath(media.get(entry)!)).catch(handleOnlyNotFound)))
       throw error

@@ -18,6 +18,15 @@ const underWay = reactive(new Map<string, number>())
 export const listTurns = () => [...latest.keys()]
 /** How many installations have failed. */
 export const failures = ref(0)
+/** How much else the player has clicked and not got yet, such as a new game. */
+export const others = ref(0)
+
+/** Lets this come to its end out of sight if the player closes the window meanwhile. */
+export function keepWindowFor<Result>(work: Promise<Result>): Promise<Result> {
+  others.value++
+  work.catch(() => failures.value++).finally(() => others.value--)
+  return work
+}
 
 /** Whether somebody has still to get what they have clicked. */
 export const isInstallUnderWay = (path: string) => underWay.has(path)

@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import { useTasks } from '../../shell/tasks/useTask.ts'
-import { failures, listTurns } from './takeTurn.ts'
+import { failures, listTurns, others } from './takeTurn.ts'
 
 /**
  * Who closes the window still wants what they have clicked, and only this page knows what waits. So it goes on out of sight
@@ -10,7 +10,8 @@ import { failures, listTurns } from './takeTurn.ts'
  */
 export function useLastInstalls() {
   const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
-  const isInstalling = computed(() => listTurns().some((path) => !paused.value.some(({ param }) => param.instance === path)))
+  const isPaused = (path: string) => paused.value.some(({ param }) => param.instance === path)
+  const isInstalling = computed(() => others.value > 0 || !listTurns().every(isPaused))
   /** Set once the user has closed the window. */
   let failuresBefore: number | undefined
 

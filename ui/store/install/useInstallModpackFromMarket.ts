@@ -2,6 +2,7 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
 import { ModpackServiceKey } from '#shared/services/keys'
+import { keepWindowFor } from '../../market/installing/takeTurn.ts'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useNewGame } from './useNewGame.ts'
@@ -29,7 +30,8 @@ export function useInstallModpackFromMarket() {
   const enter = useNewGame()
 
   /** The files and the game itself are installed once there is an instance. */
-  async function install(request: StoreModpackRequest) {
+  const install = (request: StoreModpackRequest) => keepWindowFor(makeGame(request))
+  async function makeGame(request: StoreModpackRequest) {
     const [file] = await installModapckFromMarket(toMarketRequest(request))
     const { instancePath, runtime, version } = await importModpack(file!, request.icon, toUpstream(request))
     await enter(instancePath, runtime, version)
