@@ -116,7 +116,7 @@ test('an instance that was exported in any format comes back with the same files
 
 test('the manifest names what Modrinth has by both digests, and who needs it', async () => {
   const mod = await createFabricMod('a')
-  const { service, resources, path, root, modrinth } = await start({ 'mods/a.jar': mod })
+  const { service, resources, instances, path, root, modrinth } = await start({ 'mods/a.jar': mod })
   await resources.updateMetadata([{ hash: digest(mod), metadata: {}, uris: ['https://cdn.modrinth.com/a.jar', 'file:///home/me/a.jar'] }])
   const destinationPath = join(root, 'a.mrpack')
   const files = [{ path: 'mods/a.jar', env: { server: 'unsupported' } as const }]
@@ -136,9 +136,14 @@ test('the manifest names what Modrinth has by both digests, and who needs it', a
 
   await resources.updateMetadata([{ hash: digest('unknown'), metadata: {} }])
   writeFiles(path, { 'mods/b.jar': 'unknown' })
-  modrinth.getProjectVersionsByHash.mockRejectedValue(new TypeError('fetch failed'))
+  let deletion: Promise<void> | undefined
+  modrinth.getProjectVersionsByHash.mockImplementation(async () => {
+    await (deletion = instances.deleteInstance(path)).catch(() => {})
+    throw new TypeError('fetch failed')
+  })
   const unknown = service.exportModpack({ instancePath: path, destinationPath, files: [{ path: 'mods/b.jar' }], emitModrinth: true })
   await expect(unknown).rejects.toMatchObject({ exception: { type: 'modrinthSilent' } })
+  await expect(deletion).rejects.toMatchObject({ name: 'FilesInUseError' })
 })
 
 const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '1', dependencies: { minecraft: '1.20.1' }, files, ...more })
