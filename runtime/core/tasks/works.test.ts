@@ -1,4 +1,4 @@
-import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { Settings } from '#shared/state/Settings'
@@ -106,7 +106,7 @@ test('what a kill has cut off is cleared up and told at the next start', async (
   await mkdir(join(root, 'server/mods'), { recursive: true })
   await mkdir(join(root, 'out'))
   for (const file of [`out/.world.zip${id}`, `out/.other.zip${id}`, 'out/.world.zip', `server/mods/.a.jar${id}`, 'server/mods/b.jar']) await writeFile(join(root, file), '')
-  await vi.waitFor(async () => expect(await readdir(join(root, 'data'))).toEqual(['unfinished-work.json']))
+  await vi.waitFor(async () => expect(JSON.parse(await readFile(join(root, 'data/unfinished-work.json'), 'utf8'))).toHaveLength(2))
 
   const { settings } = await begin()
   expect(settings.unfinishedWork).toEqual([{ path: 'export', param: {} }])
