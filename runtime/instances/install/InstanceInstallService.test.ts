@@ -328,6 +328,19 @@ test('a mod that the player switches while its next version is on its way comes 
   expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/b-2.jar': 'b 2', 'mods/c-2.jar': 'c 2', 'mods/same.jar.disabled': 'same 2' })
 })
 
+test('a mod that the player switches or deletes while a market upgrades it stays so', async () => {
+  const { path, service, read } = await start({ 'mods/own.jar': 'own' })
+  const version = (number: number) => ['a', 'b', 'c'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`))
+  await service.installInstanceFiles({ kind: 'market', path, files: version(1) })
+  world.disturb(/c-2\.jar/, { delay: 300 }, 1)
+  const upgrade = service.installInstanceFiles({ kind: 'market', path, files: [...version(2), offer('mods/library.jar', 'needed')], oldFiles: version(1) })
+  await vi.waitFor(() => expect(world.requests.some(({ url }) => url.pathname.endsWith('c-2.jar'))).toBe(true))
+  renameSync(join(path, 'mods/a-1.jar'), join(path, 'mods/a-1.jar.disabled'))
+  rmSync(join(path, 'mods/b-1.jar'))
+  await upgrade
+  expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/c-2.jar': 'c 2', 'mods/library.jar': 'needed', 'mods/own.jar': 'own' })
+})
+
 test('an update that was cut off goes on after the player has switched mods', async () => {
   const { path, service, read } = await start()
   const version = (number: number) => [offer(`mods/new-${number}.jar`, `new ${number}`), ...['on', 'off'].map((name) => offer(`mods/${name}.jar`, name))]

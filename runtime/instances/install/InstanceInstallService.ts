@@ -45,6 +45,7 @@ import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { followSwitches, getGiven, keepSwitches, renameSwitched } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
+import { dropDeleted } from './leaveDeleted.ts'
 import { nameApart } from './nameApart.ts'
 import { nameUpgraded } from './nameUpgraded.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
@@ -276,7 +277,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         if (this.isCancelled) throw new CancelledError()
 
         const changes = updates.filter(({ file }) => !handler.unresolvable.has(file))
-        const followed = profile.kind === 'update' ? await followSwitches(path, installed, profile.files, changes, workspace) : changes
+        const wanted = needsAll ? await dropDeleted(path, installed, changes) : changes
+        const followed = await followSwitches(path, installed, profile.files, wanted, workspace)
         const missing = [...handler.unresolvable, ...refused]
         if (needsAll && missing.length > 0) throw createMissingError(missing)
         // Whoever ends the moves after a crash has to know what is not among them.

@@ -5,7 +5,7 @@ import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService
 import { exists } from '../../files/presence.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { isContentFile } from '../content/isContentFile.ts'
-import { getGiven } from './keepSwitches.ts'
+import { findSwitched, getGiven } from './keepSwitches.ts'
 import { findCopied } from './ownMods.ts'
 
 const identify = (files: InstalledFile[]) => files.filter(({ path }) => isContentFile(path)).map((file) => identifyMod(getGiven(file)))
@@ -32,5 +32,20 @@ export async function leaveDeleted(
     const [identity] = update.operation === 'add' ? identify([update.file]) : []
     const isAmong = (files: typeof deleted) => !!identity && files.some((file) => isSameMod(file, identity))
     return isAmong(deleted) && !isAmong(present) ? { ...update, isPlayersChoice: true } : update
+  })
+}
+
+/**
+ * Leaves out the new versions of what the player has deleted since they were asked for.
+ * @param replaced what was there then
+ */
+export async function dropDeleted(instancePath: string, replaced: InstalledFile[], updates: InstanceFileUpdate[]): Promise<InstanceFileUpdate[]> {
+  const isThere = await Promise.all((await findSwitched(instancePath, replaced)).map(({ path }) => exists(join(instancePath, path))))
+  const deleted = identify(replaced.filter((_, index) => !isThere[index]))
+  const present = identify(replaced.filter((_, index) => isThere[index]))
+  return updates.filter(({ file, operation }) => {
+    const [identity] = operation.endsWith('add') ? identify([file]) : []
+    const isAmong = (files: typeof deleted) => !!identity && files.some((each) => isSameMod(each, identity))
+    return !isAmong(deleted) || isAmong(present)
   })
 }
