@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -59,6 +60,38 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   await launcher.drop(home.path('notes.txt'), home.path('Island.zip'))
   await launcher.see('notes.txt')
   await expect.poll(() => listRows(page)).toEqual(['Island'])
+})
+
+journey('a world stays until its backup is made, and so does the launcher', async ({ home, start }) => {
+  await home.skipSetup({ locale: 'en' })
+  const launcher = await start()
+  const page = await launcher.page()
+  await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
+  const [saves] = await listSaveFolders(launcher)
+  createWorld(join(saves, 'Island'), 0)
+  // Long enough to be paused while it is packed.
+  writeFileSync(join(saves, 'Island/large.mca'), randomBytes(40_000_000))
+  await launcher.click('Saves')
+  await expect.poll(() => listRows(page)).toEqual(['Island'])
+
+  const archive = home.path('Island.zip')
+  const options = { instancePath: join(saves, '..'), saveName: 'Island', destination: archive }
+  // The window closes before it is done.
+  launcher.call('InstanceSavesService', 'exportSave', options).catch(() => {})
+  await page.waitForFunction(async () => {
+    const { taskMonitor } = window as any
+    const work = (await taskMonitor.subscribe()).find(({ path }: { path: string }) => path === 'work.exportWorld')
+    if (work) await taskMonitor.pause(work.uuid)
+    return !!work
+  })
+  await chooseForRow(page, 'Island', 'Delete')
+  await press(page, 'Delete')
+  await launcher.see('"Export the world Island" still needs these files')
+  await page.close()
+
+  expect(await launcher.exited()).toBe(0)
+  expect(String(execFileSync('unzip', ['-t', archive]))).toContain('No errors detected')
+  expect(readdirSync(join(saves, 'Island')).sort()).toEqual(['large.mca', 'level.dat'])
 })
 
 journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, start }) => {
