@@ -35,7 +35,7 @@ async function createGame(path: string, files: Record<string, string | Buffer>) 
 
 /** What differs between two games, apart from what the launcher itself keeps in them. */
 async function compare(one: string, other: string) {
-  const own = ['instance*.json', '.backups', '.install-profile*'].flatMap((name) => ['-x', name])
+  const own = ['instance*.json', '.backups', '.install-profile*', 'friend-mods.json'].flatMap((name) => ['-x', name])
   return promisify(execFile)('diff', ['-r', ...own, one, other]).then(() => '', ({ stdout }) => stdout)
 }
 
