@@ -5,10 +5,10 @@ import { handleOnlyNotFound, isDirectory, readdirIfPresent } from './presence.ts
 import { removeFolder } from './removeFolder.ts'
 import { walkFolder } from './walkFolder.js'
 
-/** Some names are as long as disks allow. */
-const getStart = (name: string) => `.${name.slice(0, 40)}.`
+const HALF = /^(\..{0,40}\.)[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
 
-const HALF = /^\..{0,40}\.[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
+/** Some names are as long as disks allow. What is made for a half begins as that does, and is found like it. */
+const getStart = (name: string) => HALF.exec(name)?.[1] ?? `.${name.slice(0, 40)}.`
 
 /** Where something is made that is to take the place of a file or folder once it is whole. */
 export const getPathBeside = (path: string) => join(dirname(path), getStart(basename(path)) + randomUUID())

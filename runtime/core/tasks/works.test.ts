@@ -7,6 +7,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { canLinkFolders } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
+import { getPathBeside } from '../../files/halves.ts'
 import { kSettings } from '../registry/keys.ts'
 import type { FileUse } from './FileUse.ts'
 import { FileWork } from './FileWork.ts'
@@ -68,25 +69,28 @@ test.runIf(canLinkFolders)('a world is known by whatever link leads to it', asyn
 })
 
 test('a second click shares the work of the first, which rests and ends between two files', async () => {
-  const { submit, gate, root } = await start()
+  const { works, submit, gate, root } = await start()
   const seen: number[] = []
   const create = () => new FileWork('copy', { name: 'a' }, { reads: [root] }, async (next) => {
-    for (let file = 0; ; file++) {
+    for (const file of [0, 1]) {
       await next()
       seen.push(file)
       await gate
     }
   })
-  const first = create()
-  const runs = [submit(first), submit(create())]
+  const clicks = [create(), create()]
+  const runs = clicks.map(submit)
   await vi.waitFor(() => expect(seen).toEqual([0]))
-  await first.pause()
+  // By then, the place of the other's files is known as well.
+  await works.assertFree({ reads: [root] })
+  const work = clicks.find(({ isRunning }) => isRunning)!
+  await work.pause()
   gate.resolve()
   await new Promise((resolve) => setImmediate(resolve))
   expect(seen).toEqual([0])
-  await first.cancel()
+  await work.cancel()
   for (const run of runs) await expect(run).rejects.toMatchObject({ name: 'CancelledError' })
-  expect([seen, first.state]).toEqual([[0], TaskState.Cancelled])
+  expect([seen, work.state]).toEqual([[0], TaskState.Cancelled])
 })
 
 test('what a kill has cut off is cleared up and told at the next start', async () => {
@@ -106,6 +110,7 @@ test('what a kill has cut off is cleared up and told at the next start', async (
   await mkdir(join(root, 'server/mods'), { recursive: true })
   await mkdir(join(root, 'out'))
   for (const file of [`out/.world.zip${id}`, `out/.other.zip${id}`, 'out/.world.zip', `server/mods/.a.jar${id}`, 'server/mods/b.jar']) await writeFile(join(root, file), '')
+  await writeFile(getPathBeside(getPathBeside(join(root, 'out/world.zip'))), '')
   await vi.waitFor(async () => expect(JSON.parse(await readFile(join(root, 'data/unfinished-work.json'), 'utf8'))).toHaveLength(2))
 
   const { settings } = await begin()
