@@ -15,7 +15,7 @@ export function useUnfinishedWorkNotifier(notify: (notification: Notification) =
     (works) => {
       if (works.length === 0) return
       const names = works.map(({ path, param }) => getName(path, param))
-      notify({ level: 'warning', isLasting: true, title: t('unfinishedWork'), body: names.join('\n') })
+      notify({ level: 'warning', isLasting: true, isOutdated: () => false, title: t('unfinishedWork'), body: names.join('\n') })
     },
     { immediate: true },
   )
