@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
-import { nextTick, ref } from 'vue'
 import { createLocalEntry } from '../ProjectEntry.ts'
+import { followSelection } from './followSelection.ts'
 import { getProjectIds } from './getProjectIds.ts'
-import { listRange } from './selections.ts'
-import { useFollowedFiles } from './useFollowedFiles.ts'
+import { listRange, select } from './selections.ts'
 
 const [a, b, c] = ['a', 'b', 'c'].map((id) => createLocalEntry({ id, title: id }))
 const items = ['enabled', a, 'disabled', b, c]
@@ -16,18 +15,33 @@ test.each([
   expect(listRange(items, from, to)).toEqual(range)
 })
 
-test('whoever has the file of a selected entry takes its place, also when it was away for a moment', async () => {
-  const entry = (id: string, path: string, hash = path, modrinth = { projectId: hash, versionId: '' }) =>
-    createLocalEntry({ id, title: id, installed: [{ path, hash, modrinth, enabled: true, version: '', mtime: 0 }] })
-  const [entries, ids] = [ref([entry('lamp', 'lamp.jar'), entry('torch', 'torch.jar')]), ref(['lamp', 'torch'])]
-  useFollowedFiles(() => entries.value, () => ids.value, (oldId, newId) => (ids.value = ids.value.map((id) => (id === oldId ? newId : id))))
-  const steps = [[entry('AANobbMI', 'lamp.jar'), entry('torch', 'torch.jar')], [entry('AANobbMI', 'lamp.jar')], [entry('torch.jar.disabled', 'torch.jar.disabled', 'torch.jar')]]
+const entry = (id: string, path = `${id}.jar`, hash = path, modrinth = { projectId: hash, versionId: '' }) =>
+  createLocalEntry({ id, title: id, installed: [{ path, hash, modrinth, enabled: true, version: '', mtime: 0 }] })
+const [lamp, torch, bee] = ['lamp', 'torch', 'bee'].map((id) => entry(id))
+const open = { path: '/mods', isLocal: true, items: [], id: 'modrinth:any', picked: select([]), files: new Map() }
+const start = followSelection(open, { ...open, items: [lamp, torch, bee] })
+const both = { ...start, id: 'lamp', picked: select([lamp!, torch!]) }
+
+test.each([
+  ['stay in a list without them', both, { items: [bee] }, 'lamp', ['lamp', 'torch']],
+  ['stay when a link leads to the page that is open', both, { id: '' }, 'lamp', ['lamp', 'torch']],
+  ['stay when a link leads to one of them', both, { id: 'torch' }, 'torch', ['lamp', 'torch']],
+  ['give way to the project of a link', both, { id: 'modrinth:AANobbMI' }, 'modrinth:AANobbMI', []],
+  ['give way to the first of a list that was empty', { ...both, items: [] }, { items: [bee, lamp] }, 'bee', []],
+  ['stay when such a list begins with a title', { ...both, items: [] }, { items: ['enabled', bee] }, 'lamp', ['lamp', 'torch']],
+  ['end with the page', both, { path: '/save', id: '' }, '', []],
+  ['are one in the other list', both, { isLocal: false }, 'lamp', []],
+  ['stay when a market recognises the one that is selected but not picked', { ...both, picked: select([torch!]) }, { items: [entry('AANobbMI', 'lamp.jar'), torch] }, 'AANobbMI', ['torch']],
+])('the selected and the picked projects %s', (_, before, change, id, picked) => {
+  const after = followSelection(before, { ...before, ...change })
+  expect([after.id, [...after.picked.keys()]]).toEqual([id, picked])
+})
+
+test('whoever has the file of a selected entry takes its place, also when it was away for a moment', () => {
+  const steps = [[entry('AANobbMI', 'lamp.jar'), torch], [entry('AANobbMI', 'lamp.jar')], [entry('torch.jar.disabled', 'torch.jar.disabled', 'torch.jar')]]
   const next = entry('torch-2.jar', 'torch-2.jar', 'other', { projectId: 'torch.jar', versionId: '2' })
-  for (const step of [...steps, [next]]) {
-    entries.value = step
-    await nextTick()
-  }
-  expect(ids.value).toEqual(['AANobbMI', 'torch-2.jar'])
+  const { id, picked } = [...steps, [next]].reduce((before, items) => followSelection(before, { ...before, items }), both)
+  expect([id, ...picked.keys()]).toEqual(['AANobbMI', 'AANobbMI', 'torch-2.jar'])
 })
 
 test.each([
