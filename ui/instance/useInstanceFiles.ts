@@ -9,6 +9,9 @@ import { countProblems, type ResumeProblems } from './resumeProblems.ts'
 type InstanceFiles = ReturnType<typeof useInstanceFiles>
 export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles')
 
+/** An update leaves a game whole until its own files are there. One whose first files are still to come is unfinished. */
+type Completeness = 'unknown' | 'whole' | 'updating' | 'unfinished'
+
 /** The folder of an instance is looked at often and quickly. Nobody needs to see that. */
 const STEADY = 400
 
@@ -21,13 +24,19 @@ export function useInstanceFiles(
     async () => (path.value ? service.watchInstanceInstall(path.value) : undefined),
     InstanceInstallStatus,
   )
+  const completeness = computed((): Completeness => {
+    if (!state.value) return 'unknown'
+    const { pendingFileCount, canGiveUp } = state.value
+    if (!pendingFileCount) return 'whole'
+    return canGiveUp ? 'updating' : 'unfinished'
+  })
   const isSlow = refDebounced(isValidating, STEADY)
   // Both by the path of the instance.
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
   const current = computed(() => problems.get(path.value))
   // The files may have come in another way, or to another game of this name.
-  watchEffect(() => state.value?.pendingFileCount === 0 && problems.delete(path.value))
+  watchEffect(() => completeness.value === 'whole' && problems.delete(path.value))
 
   /** @param overrides take the place of files whose digests are wrong */
   async function resumeInstall(path: string, overrides?: InstanceFile[]) {
@@ -47,8 +56,9 @@ export function useInstanceFiles(
 
   return {
     instanceInstallStatus: state,
-    /** Whether the first files of the game are still to come. An update leaves it whole until its own are there. */
-    isUnfinished: computed(() => !!state.value?.pendingFileCount && !state.value.canGiveUp),
+    completeness,
+    /** How many files are still to come, be it for the game or for its update. */
+    pendingFileCount: computed(() => state.value?.pendingFileCount ?? 0),
     /** The files that no source could supply. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
     isValidating: computed(() => isValidating.value && (!state.value || isSlow.value)),

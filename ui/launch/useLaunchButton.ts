@@ -49,10 +49,9 @@ export function useLaunchButton() {
     }),
   )
 
-  async function installFiles({ instance: { path } } = game.getSelected()) {
-    const { instance, pendingFileCount } = files.instanceInstallStatus.value ?? {}
+  async function installFiles({ instance } = game.getSelected()) {
     // What is wrong shows at the button again.
-    if (instance === path && pendingFileCount) await files.resumeInstall(instance).catch(() => {})
+    if (instance.path === path.value && files.pendingFileCount.value) await files.resumeInstall(path.value).catch(() => {})
   }
 
   async function launch(clicked = game.getSelected()) {

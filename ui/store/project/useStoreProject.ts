@@ -37,11 +37,7 @@ export function useStoreProject(
     const named = all.filter(({ path }) => path === route.query.game)
     return named.length ? named : all
   })
-  const { instanceInstallStatus } = injection(kInstanceFiles)
-  const isUnfinished = (path: string) => {
-    const { instance, pendingFileCount = 0 } = instanceInstallStatus.value ?? {}
-    return instance === path && pendingFileCount > 0
-  }
+  const { pendingFileCount } = injection(kInstanceFiles)
   const tasks = useTasks(
     (task) =>
       task.state === TaskState.Running &&
@@ -63,7 +59,8 @@ export function useStoreProject(
     const findPosition = (wanted: string) => versions.value?.findIndex((version) => version.id === wanted) ?? -1
     return games.value.flatMap(({ path, name, upstream }) => {
       const current = String(getVersion(upstream!))
-      if (current === id && !isUnfinished(path)) return []
+      const isOnItsWay = path === selectedInstance.value && pendingFileCount.value > 0
+      if (current === id && !isOnItsWay) return []
       const isOlder = current === id || (findPosition(current) !== -1 && findPosition(id) > findPosition(current))
       return [{ path, name, text: t(isOlder ? 'upstream.downgrade' : 'upstream.update') }]
     })
