@@ -1,9 +1,9 @@
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
-import { useFailureTeller } from '../shell/notifications/useFailureTeller.ts'
+import { useNotifier } from '../shell/notifications/useNotifier.ts'
 
 /** Follows what the user asked for, and tells them when it fails: what it was about, and why. */
 export function useFailureNotice() {
-  const tell = useFailureTeller()
+  const { notify } = useNotifier()
 
   /** @param name of the file, or whatever the action is done to */
   return async function watchAction(name: string, action: Promise<unknown>) {
@@ -12,7 +12,7 @@ export function useFailureNotice() {
     } catch (error) {
       const page = error instanceof ExplainedFailure ? error.page : undefined
       const operations = page ? [{ text: new URL(page).hostname, icon: 'open_in_new', handler: () => window.open(page, 'browser') }] : []
-      tell(name, error, { operations })
+      notify({ level: 'error', title: name, error, operations })
     }
   }
 }

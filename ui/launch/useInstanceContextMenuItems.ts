@@ -5,6 +5,7 @@ import type { Instance } from '#shared/instances/Instance'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { BaseServiceKey, InstanceServiceKey, LaunchServiceKey } from '#shared/services/keys'
 import { toGameFileName } from '#shared/util/fileNames'
+import { useFailureNotice } from '../content/useFailureNotice.ts'
 import { copyServerModChoices } from '../instance/mods/serverModChoices.ts'
 import { useDialog } from '../shell/dialogs/useDialog.ts'
 import { kShowingDialog } from '../shell/dialogs/useShowingDialogState.ts'
@@ -13,7 +14,6 @@ import { injection } from '../shell/models/injection.ts'
 import { kEnvironment } from '../shell/models/useEnvironment.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { kUserContext } from '../shell/models/useUserContext.ts'
-import { useLocaleError } from '../shell/notifications/useLocaleError.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { goTo } from '../shell/page/goTo.ts'
 import { useService } from '../shell/services/useService.ts'
@@ -37,7 +37,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { show: showServerLaunch } = useDialog('launch-server')
   const router = useRouter()
   const { notify } = useNotifier()
-  const describe = useLocaleError()
+  const watchAction = useFailureNotice()
 
   /** What is not saved in the settings of another game would be lost with its selection. */
   const canSelect = async (path: string) =>
@@ -54,7 +54,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       if (copy && selected.value === before && !isOccupied.value && (await canSelect(copy))) select(copy)
     } catch (error) {
       // A copy can lack files, which nobody would notice before they are needed.
-      notify({ level: 'error', title: t('instance.duplicate'), body: describe(error) })
+      notify({ level: 'error', title: t('instance.duplicate'), error })
     }
   }
 
@@ -65,9 +65,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       defaultPath: (await getDesktopDirectory()) + SEPARATOR + toGameFileName(name) + ending,
     })
     if (!destination) return
-    await createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }).catch((error) =>
-      notify({ level: 'error', title: t('launch.createShortcut'), body: describe(error) }),
-    )
+    await watchAction(t('launch.createShortcut'), createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }))
   }
 
   /** Nothing shows that a server saves its worlds, so that many ask again. */

@@ -1,8 +1,6 @@
 import { useI18n } from 'vue-i18n'
-import { isCancelled } from '#shared/exceptions/Exception'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { composeVersionId } from '#shared/versions/composeVersionId'
-import { useLocaleError } from '../../shell/notifications/useLocaleError.ts'
 import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 
 /** News of tasks come a moment later than the answers of services. */
@@ -12,11 +10,9 @@ const NEWS_OF_TASKS = 1000
 export function useInstallFailure() {
   const { t } = useI18n()
   const { notify } = useNotifier()
-  const describe = useLocaleError()
 
   return (error: unknown, runtime: RuntimeVersions) => {
     console.error(error)
-    if (isCancelled(error)) return
     if ((error as { code?: string }).code === 'EPERM') {
       notify({
         level: 'error',
@@ -28,6 +24,6 @@ export function useInstallFailure() {
     // A task that failed is told with its name. While that is shown, this adds nothing and is dropped.
     const id = composeVersionId(runtime)
     const title = t('installVersion.name', { id })
-    setTimeout(() => notify({ level: 'error', title, body: describe(error), isLasting: false }), NEWS_OF_TASKS)
+    setTimeout(() => notify({ level: 'error', title, error, isLasting: false }), NEWS_OF_TASKS)
   }
 }

@@ -90,15 +90,16 @@ test('failures wait until what is on show has gone, each but once, and no longer
     }
   }
   let isOutdated = false
+  const lacking = { files: ['a.jar'], toString: () => 'a.jar\nFull' }
   await tell(
     { title: 'Saved' },
     { title: 'Copied' },
     { level: 'error', title: 'Offline', isLasting: false },
     { level: 'error', title: 'Sky', topic: 'install', error: 1 },
     { level: 'error', title: 'Caves', error: 2, isOutdated: () => isOutdated },
-    { level: 'error', title: 'Export', error: 'a.jar\nFull' },
-    { level: 'error', title: 'Export', error: 'a.jar\nFull' },
-    { level: 'error', title: 'Export of Sky', topic: 'export', error: 'a.jar\nFull' },
+    { level: 'error', title: 'Export', error: lacking },
+    { level: 'error', title: 'Export', error: lacking },
+    { level: 'error', title: 'Export of Sky', topic: 'export', error: lacking },
     { level: 'error', title: 'Farm', topic: 'farm', error: 'Full' },
     { level: 'error', title: 'Skin', error: 'Full' },
     { level: 'warning', title: 'Sky', topic: 'install', body: 'Without a.jar', isLasting: true },

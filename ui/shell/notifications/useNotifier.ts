@@ -37,13 +37,14 @@ export const useNotificationQueue = (): NotificationQueue => shallowReactive([])
 export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   if (!queue) throw new Error('Cannot init notifier hook!')
 
-  const notify = (notification: Notification) => void queue.push(notification)
+  /** What the user has cancelled is no failure. */
+  const notify = (notification: Notification) => void (isCancelled(notification.error) || queue.push(notification))
 
   /** Tells the outcome of an operation, good or bad, under the same title. */
   function subscribeTask(promise: Promise<unknown>, title: string, more?: () => void) {
     promise.then(
       () => notify({ level: 'success', title, more }),
-      (error) => isCancelled(error) || notify({ level: 'error', title, more, error }),
+      (error) => notify({ level: 'error', title, more, error }),
     )
   }
 

@@ -7,6 +7,8 @@ const canWait = ({ isLasting, level }: Notification) => isLasting ?? level === '
 /** What is still so has to be seen for as long: after a few seconds, a game that lacks mods would look whole. */
 const canStay = ({ isLasting, isOutdated }: Notification) => !!isLasting && !!isOutdated
 
+const getFiles = ({ error }: Notification) => (Object(error) as { files?: string[] }).files?.join()
+
 /** Chooses from what is to be told the one thing that is on show. It goes when `isShown` becomes false. */
 export function useShownNotification(queue: Notification[], describe: (error: unknown) => string) {
   const isShown = ref(false)
@@ -19,8 +21,7 @@ export function useShownNotification(queue: Notification[], describe: (error: un
   const isSame = (one: Notification, other: Notification) =>
     (one.topic && one.topic === other.topic) || (one.title === other.title && getBody(one) === getBody(other))
   /** Whether a page tells in its own words what is told of a task too. Many things can fail for one reason, but not for the same files. */
-  const isEcho = (one: Notification, other: Notification) =>
-    !one.topic !== !other.topic && getBody(one).includes('\n') && getBody(one) === getBody(other)
+  const isEcho = (one: Notification, other: Notification) => !one.topic !== !other.topic && !!getFiles(one) && getFiles(one) === getFiles(other)
 
   function show(next: Notification) {
     notification.value = next

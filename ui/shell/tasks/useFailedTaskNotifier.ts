@@ -3,7 +3,6 @@ import { TaskState } from '#shared/tasks/TaskState'
 import { useDialog } from '../dialogs/useDialog.ts'
 import { injection } from '../models/injection.ts'
 import { kInstances } from '../models/useInstances.ts'
-import { useLocaleError } from '../notifications/useLocaleError.ts'
 import { useNotifier } from '../notifications/useNotifier.ts'
 import type { TaskRecord } from './createTaskRecords.ts'
 import { kTaskManager } from './useTaskManager.ts'
@@ -16,7 +15,6 @@ export function useFailedTaskNotifier() {
   const { notify } = useNotifier()
   const { show } = useDialog('task')
   const getName = useTaskName()
-  const describe = useLocaleError()
 
   const hasFailed = ({ path, state }: TaskRecord) => state === TaskState.Failed && path.startsWith('install')
   const failed = computed(() => tasks.value.filter(hasFailed))
@@ -26,7 +24,7 @@ export function useFailedTaskNotifier() {
       const game = instances.value.find((instance) => instance.path === param.instance)?.name
       const title = [game, getName(path, param)].filter(Boolean).join(' • ')
       const topic = `${path} ${param.instance}`
-      notify({ level: 'error', title, body: describe(message), more: show, topic, isOutdated: () => isTriedAgain(task) })
+      notify({ level: 'error', title, error: message, more: show, topic, isOutdated: () => isTriedAgain(task) })
     }
   })
 
