@@ -1,13 +1,13 @@
 import { constants } from 'node:fs'
 import { chmod, mkdir, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { canLink, canLinkFolders, hasOtherDisk } from '#tests/support/conditions'
 import { createFolderOnOtherDisk, createTestFolder } from '#tests/support/folders'
 import { copyPassively } from './copyPassively.ts'
 import { isSameFile } from './isSameFile.ts'
 import { rename } from './rename.js'
-import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, restoreHardLink, unHardLinkFiles } from './links.ts'
+import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTimeoutOrCopy, replaceBy, restoreHardLink, unHardLinkFiles } from './links.ts'
 
 const root = createTestFolder()
 let count = 0
@@ -42,6 +42,12 @@ test('a link takes no place that holds something else', async () => {
   expect(await linkOrCopyFile(from, same)).toBe(same)
   await expect(linkOrCopyFile(from, other)).rejects.toMatchObject({ code: 'EEXIST' })
   expect(await read(other)).toBe('other')
+})
+
+test('a file that takes its own place leaves nothing beside it', async () => {
+  const [from, to] = await makeFiles('content', 'old')
+  for (let time = 0; time < 2; time++) await replaceBy(to, (beside) => linkOrCopyFile(from, beside))
+  expect([await isHardLinked(from, to), await readdir(dirname(to))]).toEqual([true, ['file-0', 'file-1']])
 })
 
 test.runIf(hasOtherDisk)('files are copied where disks differ', async () => {

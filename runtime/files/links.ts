@@ -148,8 +148,8 @@ export async function replaceBy(target: string, make: (beside: string) => Promis
   try {
     await make(beside)
     await rename(beside, target)
-  } catch (error) {
+  } finally {
+    // It is still there after a failure, and where both are links to one file: systems then move nothing, and call that done.
     await removeFolder(beside)
-    throw error
   }
 }
