@@ -26,6 +26,9 @@ const OF_SYSTEM = /^(\.|(lost\+found|System Volume Information|\$RECYCLE\.BIN)$)
  * the side bar, shortcuts and running games know the instance by it.
  */
 export class InstanceFolders {
+  /** The names of those that are being deleted. A new game under such a path would be taken for the old one. */
+  readonly #leaving = new Set<string>()
+
   constructor(private readonly getPath: PathResolver) {}
 
   getPathUnder(...parts: string[]): string {
@@ -106,18 +109,21 @@ export class InstanceFolders {
    * @param onGone is called once nobody finds it any more
    */
   async delete(path: string, onGone: () => void) {
-    const folder = this.#getUnfinishedPath()
-    // Where somebody has a file open in it, some systems refuse this already, and nothing is lost yet.
-    await rename(path, folder).catch(handleOnlyNotFound)
-    onGone()
+    const [folder, name] = [this.#getUnfinishedPath(), basename(path)]
+    this.#leaving.add(name)
     try {
-      await removeFolder(folder)
-    } catch (error) {
-      await rename(folder, path)
-      throw error
+      // Where somebody has a file open in it, some systems refuse this already, and nothing is lost yet.
+      await rename(path, folder).catch(handleOnlyNotFound)
+      onGone()
+      await removeFolder(folder).catch(async (error) => {
+        await rename(folder, path)
+        throw error
+      })
+      // One that is in use goes at the next start.
+      await Promise.allSettled((await listWorkspaces(path)).map(removeFolder))
+    } finally {
+      this.#leaving.delete(name)
     }
-    // One that is in use goes at the next start.
-    await Promise.allSettled((await listWorkspaces(path)).map(removeFolder))
   }
 
   /** Deletes what was fetched for an instance whose folder stays. Where files are changing places, some are the player's. */
@@ -133,7 +139,7 @@ export class InstanceFolders {
     await makeFolder(this.getPathUnder())
     const path = this.getPathUnder(toGameFileName(name))
     // The games may move to a disk to which names in another case are the same.
-    const taken = (await readdir(this.getPathUnder())).map((each) => each.toLowerCase())
+    const taken = [...(await readdir(this.getPathUnder())), ...this.#leaving].map((each) => each.toLowerCase())
     for (let number = 0; ; number++) {
       const candidate = number ? `${path}${number}` : path
       if (taken.includes(basename(candidate).toLowerCase())) continue

@@ -2,6 +2,7 @@ import { cpSync, existsSync, linkSync, mkdirSync, readdirSync, readFileSync, rea
 import { copyFile, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { canLink, hasFileModes, ignoresCase } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
@@ -247,6 +248,24 @@ test('deleting an instance stops what works in its folder, and nothing brings th
   for (const other of [managed(), managed('..'), root, '']) await service.deleteInstance(other)
   expect(existsSync(managed())).toBe(true)
   await expect(service.deleteInstance(undefined as never)).rejects.toThrow('Require a string! But get undefined undefined')
+})
+
+test('a game can be made anew while the one before it is still being deleted', async () => {
+  const service = await start()
+  const path = await service.createInstance({ name: 'Pack' })
+  const gone = createPromiseSignal()
+  vi.mocked(unlink).mockImplementation(async (file) => {
+    await gone
+    rmSync(file)
+  })
+  const deletion = service.deleteInstance(path)
+  await vi.waitFor(() => expect(getNames(service)).toEqual([]))
+  const next = await service.createInstance({ name: 'Pack' })
+  await testApp.app.works.assertFree({ adds: [next] })
+  gone.resolve()
+  await deletion
+  vi.mocked(unlink).mockReset()
+  expect(getNames(await start())).toEqual([['Pack', next]])
 })
 
 test('folders that the player renames, deletes or brings back in the file manager are followed', async () => {
