@@ -21,8 +21,11 @@ export interface InstanceContentServiceMethods {
   uninstall(options: InstanceFilesOptions): Promise<void>
   /** The files of the folder, kept current. */
   watch(instancePath: string): Promise<SharedState<ResourceState>>
-  /** Answers with the paths of the installed files, in the order of the request. */
-  installFromMarket(options: MarketRequest & { instancePath: string }): Promise<string[]>
+  /**
+   * Answers with the paths of the installed files, in the order of the request. Nothing is installed while those cannot be
+   * deleted that are to make room afterwards (`replaced`).
+   */
+  installFromMarket(options: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
   /** Opens the folder in the system's file manager. */
   showDirectory(instancePath: string): Promise<void>
 }

@@ -118,7 +118,9 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     })
   }
 
-  async installFromMarket(request: MarketRequest & { instancePath: string }) {
+  async installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }) {
+    // Somebody may still copy them. No game starts with two versions of a mod.
+    await this.app.works.assertFree({ changes: request.replaced })
     const market = await this.app.registry.get(kMarketProvider)
     const installed = await market.installInstanceFile({ ...request, domain: this.domain })
     return installed.map(({ path }) => path)

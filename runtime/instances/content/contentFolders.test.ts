@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { HashAlgo } from '#shared/market/curseforge'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
+import { MarketType } from '#shared/market/MarketType'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
 import { canLink, canLinkFolders } from '#tests/support/conditions'
@@ -100,6 +101,9 @@ test('a game that starts waits for what is being added, and nobody deletes that'
   const install = packs.install({ path, files: [join(root, 'a.zip')] })
   await vi.waitFor(() => expect(tasks[0]?.isPaused).toBe(true))
   await expect(packs.uninstall({ path, files: ['a.zip'] })).rejects.toMatchObject({ cause: { task: { path: 'work.addFiles' } } })
+  // It would have to stay beside the new version.
+  const update = { market: MarketType.Modrinth, version: { versionId: 'a-2' }, instancePath: path, replaced: [join(path, 'resourcepacks/a.zip')] } as const
+  await expect(packs.installFromMarket(update)).rejects.toMatchObject({ name: 'FilesInUseError' })
   const files = { reads: [join(path, 'resourcepacks')] }
   await expect(app.works.whenFree(files, AbortSignal.abort())).rejects.toMatchObject({ name: 'AbortError' })
   // Who waits for it lets it go on.

@@ -32,8 +32,11 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   installed: Ref<File[]>
   /** Has the markets asked which of those they know. */
   identify?(): Promise<unknown>
-  /** Answers with the paths of the installed files, in the order of the request. */
-  installFromMarket(request: MarketRequest & { instancePath: string }): Promise<string[]>
+  /**
+   * Answers with the paths of the installed files, in the order of the request.
+   * @param request with the paths of those that are to go afterwards
+   */
+  installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
   /** @param successor the path of the new version that takes their place */
   uninstall(files: File[], instancePath: string, successor: string): Promise<unknown>
   /** Lets the game use files that are switched off. Set where other files can need them. */
@@ -129,17 +132,17 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
         const required = dependencies.filter(({ isRequired }) => isRequired)
         const filesFor = (project: Parameters<typeof findServing>[2]) => findServing(files, market.name, project)
 
+        const names = choice.project && market.describeProject(choice.project)
+        const own = findInstalled(files, market.name, { id: projectId, ...names })
+        const old = new Set([...oldFiles, ...own].map((file) => file.path))
         const wanted = [...required.filter((each) => !filesFor(each).length), choice]
-        const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path }
+        const request = { ...market.createMarketRequest(wanted.map(market.createRequest)), instancePath: path, replaced: [...old] }
         const paths = await installFromMarket(request).catch((error) => {
           throw market.explain?.(wanted, error) ?? error
         })
 
         const unused = required.map(filesFor).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
         if (unused.length) await enable?.(unused, path)
-        const names = choice.project && market.describeProject(choice.project)
-        const own = findInstalled(files, market.name, { id: projectId, ...names })
-        const old = new Set([...oldFiles, ...own].map((file) => file.path))
         // A new version may have the name of the old one, and has then replaced it.
         const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
         const { known, own: unknown } = sortReplaced(replaced)

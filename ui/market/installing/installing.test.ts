@@ -49,8 +49,9 @@ test('a project comes with what it needs and does not have, and takes the place 
   // The user looks at another game.
   target.instancePath.value = '/b'
   expect(await installing).toBe(true)
+  const replaced = ['torch.jar', 'lamp.jar', 'lamp-1.jar'].map((name) => `/a/mods/${name}`)
   const version = [{ versionId: 'core-1', icon: undefined }, { versionId: 'lamp-2', icon: 'icon' }]
-  expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.Modrinth, version, instancePath: '/a' })
+  expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.Modrinth, version, instancePath: '/a', replaced })
   expect(target.enable.mock.calls).toEqual([[[target.installed.value[4]], '/a']])
   expect(target.uninstall.mock.calls).toEqual([[[older, torch], '/a', '/a/mods/lamp.jar']])
   expect(target.installRuntime).not.toHaveBeenCalled()
@@ -77,7 +78,7 @@ test('what a mod needs is for the mod loader that the user has chosen; without o
   expect(target.installFromMarket).not.toHaveBeenCalled()
   expect(await installer.installWithDependencies({ version: file })).toBe(true)
   expect(target.installRuntime).toHaveBeenCalledWith('/a', vanilla, ['fabric', 'forge'])
-  expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.CurseForge, file: [{ fileId: 4 }, { fileId: 2 }], instancePath: '/a' })
+  expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.CurseForge, file: [{ fileId: 4 }, { fileId: 2 }], instancePath: '/a', replaced: [] })
 })
 
 test('a file that its author keeps from other programs leads to its page', async () => {
