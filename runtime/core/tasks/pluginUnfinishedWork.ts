@@ -21,7 +21,10 @@ export async function pluginUnfinishedWork(app: LauncherApp) {
   const { emitter } = await app.registry.get(kTasks)
 
   const begun = new Map<string, BegunWork>()
-  const save = () => replaceFile(file, JSON.stringify([...begun.values()])).catch(logger.warn)
+  let saving: Promise<void> | undefined
+  const save = () => (saving = replaceFile(file, JSON.stringify([...begun.values()])).catch(logger.warn))
+  // The program ends right after the last of them, and would tell at its next start that this was cut off.
+  app.registryDisposer(() => saving)
   emitter.on('start', (tree, task) => {
     if (task.parent || !task.files) return
     const { reads: _reads, ...files } = task.files

@@ -16,7 +16,7 @@ import { pluginTasks } from './pluginTasks.ts'
 import { pluginUnfinishedWork } from './pluginUnfinishedWork.ts'
 
 async function start(root = createTestFolder()) {
-  const { app } = createTestApp()
+  const { app, disposers } = createTestApp()
   pluginTasks(app)
   const submit = await app.registry.get(kTaskExecutor)
   const gate = createPromiseSignal()
@@ -25,7 +25,7 @@ async function start(root = createTestFolder()) {
     await next()
     return name
   })
-  return { app, works: app.works, submit, gate, work, root }
+  return { app, disposers, works: app.works, submit, gate, work, root }
 }
 
 test('nobody takes away what is being worked on, and reading is no harm', async () => {
@@ -113,9 +113,14 @@ test('what a kill has cut off is cleared up and told at the next start', async (
   await writeFile(getPathBeside(getPathBeside(join(root, 'out/world.zip'))), '')
   await vi.waitFor(async () => expect(JSON.parse(await readFile(join(root, 'data/unfinished-work.json'), 'utf8'))).toHaveLength(2))
 
-  const { settings } = await begin()
+  const { settings, ...next } = await begin()
   expect(settings.unfinishedWork).toEqual([{ path: 'export', param: {} }])
   expect(await readdir(join(root, 'out'))).toEqual(['.other.zip' + id, '.world.zip'].sort())
   expect(await readdir(join(root, 'server/mods'))).toEqual(['b.jar'])
+  const copy = next.submit(next.work('copy', {}))
+  await vi.waitFor(async () => expect(await readFile(join(root, 'data/unfinished-work.json'), 'utf8')).toContain('copy'))
+  next.gate.resolve()
+  await copy
+  for (const dispose of next.disposers) await dispose()
   expect((await begin()).settings.unfinishedWork).toEqual([])
 })
