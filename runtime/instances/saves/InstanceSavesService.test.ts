@@ -76,9 +76,9 @@ test('a world comes back as it was exported, under a free name', async () => {
 
 test('all worlds of an archive are unpacked and nothing else, and nothing is left of one that fails', async () => {
   const { path: instancePath, root, service, list } = await start()
-  const files = { 'readme.txt': '', ...worlds('maps/Island', 'maps/Island/backups/Old', 'maps/Island2') }
+  const files = { 'readme.txt': '', ...worlds('maps/Island', 'maps/Island/backups/Old', 'maps/.Isl:and2') }
   await service.importSave({ instancePath, path: await pack(join(root, 'saves.zip'), files) })
-  expect([list(), list(join(instancePath, 'saves/Island'))]).toEqual([['Island', 'Island2'], ['backups', 'level.dat', 'region']])
+  expect([list(), list(join(instancePath, 'saves/Island'))]).toEqual([['!Isl!and2', 'Island'], ['backups', 'level.dat', 'region']])
   for (const saveName of list()) await service.deleteSave({ instancePath, saveName })
   await service.importSave({ instancePath, path: await pack(join(root, 'a.zip'), { 'readme.txt': '', ...worlds('maps/Island') }), saveName: '../Isl:and' })
   expect(list()).toEqual(['Isl!and'])

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
+import { toGameFileName } from '#shared/util/fileNames'
 import type { RunPart } from '../../core/tasks/FileWork.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
@@ -43,7 +44,7 @@ export async function unpackSaves(archive: string, destination: string, name: st
     if (files.some(({ entry }) => entry.isEncrypted())) throw createRefusal('The archive has a password.')
     const paths = new Map(files.map(({ entry, path }) => [entry, path]))
     await runPart(new UnzipTask(zip, [...paths.keys()], destination, (entry) => paths.get(entry)!))
-    return new Map([...places].map(([root, place]) => [place, places.size > 1 ? basename(root) : name]))
+    return new Map([...places].map(([root, place]) => [place, places.size > 1 ? toGameFileName(basename(root), '!') : name]))
   } finally {
     zip.close()
   }
