@@ -62,6 +62,7 @@ export abstract class BaseTask<Result = unknown> {
   protected readonly context: TaskContext = {}
   #result?: Result
   #failure?: unknown
+  #pausing?: Promise<void>
   readonly #completion = createPromiseSignal<Result>()
   /** Settles when the work has ended, whatever its outcome. */
   readonly ended = createPromiseSignal()
@@ -131,7 +132,7 @@ export abstract class BaseTask<Result = unknown> {
   async pause(): Promise<void> {
     if (!this.isRunning) return
     // Work that ends before the pause reaches it never tells that it has paused.
-    await Promise.race([this.pauseTask(), this.ended])
+    await (this.#pausing = Promise.race([this.pauseTask(), this.ended]))
     if (!this.isRunning) return
     this.state = TaskState.Paused
     this.context.onPaused?.(this)
@@ -139,6 +140,8 @@ export abstract class BaseTask<Result = unknown> {
   }
 
   async resume(): Promise<void> {
+    // It may be about to rest, and nobody would wake it again.
+    if (this.isRunning) await this.#pausing
     if (!this.isPaused) return
     this.state = TaskState.Running
     await this.resumeTask()

@@ -93,6 +93,18 @@ test('a second click shares the work of the first, which rests and ends between 
   expect([seen, work.state]).toEqual([[0], TaskState.Cancelled])
 })
 
+test('the end of the program also waits for what is just about to rest', async () => {
+  const { works, submit, gate, work, root } = await start()
+  const copy = work('copy', { reads: [root] })
+  const running = submit(copy)
+  await vi.waitFor(() => expect(copy.isRunning).toBe(true))
+  void copy.pause()
+  const end = works.finish()
+  gate.resolve()
+  await end
+  expect(await running).toBe('copy')
+})
+
 test('what a kill has cut off is cleared up and told at the next start', async () => {
   const root = createTestFolder()
   const id = '.5ade38b3-0000-4000-8000-5ade38b35ade'
