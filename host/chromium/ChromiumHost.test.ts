@@ -114,6 +114,23 @@ test.runIf(hasLinuxDesktop)('a window that is to stay hidden is not seen before 
   await expect.poll(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
 })
 
+test.runIf(hasLinuxDesktop)('a page that is busy goes on out of sight when its window is closed, and can be loaded anew', async () => {
+  pages['/busy'] = '<script>onbeforeunload = (event) => event.preventDefault()</script>'
+  const window = await open({ url: `${ORIGIN}/busy` })
+  await expect.poll(() => window.isFocused()).toBe(true)
+  const press = (key: string) => runOnDisplay('xdotool', 'key', key)
+  for (const reload of [() => press('F5'), () => window.evaluate('void setTimeout(() => location.reload())')]) {
+    await window.evaluate('window.isOld = true')
+    await reload()
+    await expect.poll(() => window.evaluate('window.isOld')).toBeUndefined()
+    expect(window.isVisible()).toBe(true)
+  }
+  await window.evaluate('window.isOld = true')
+  press('alt+F4')
+  await expect.poll(() => window.isVisible()).toBe(false)
+  expect(await window.evaluate('window.isOld')).toBe(true)
+})
+
 test.runIf(hasLinuxDesktop)('calls and pushes carry copies of values, failures keep their fields, and pushes keep their order', async () => {
   const window = await open({
     onMessage(channel, args) {

@@ -44,6 +44,8 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   private flashing = false
   /** Whether the program has asked for the window's end. */
   private isClosing = false
+  /** Whether the window is about to load its page anew, as the user's key or the page itself wants it. */
+  private isReloading = false
   private destroyed = false
 
   constructor(private readonly parts: ChromiumWindowParts) {
@@ -58,11 +60,20 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     this.frame.on('focus', () => void this.flashFrame(false))
 
     this.page = new PageConnection(session, target, new URL(options.url).origin)
-    this.page.on('started', () => this.emit('page-started'))
+    this.page.on('started', () => {
+      this.isReloading = false
+      this.emit('page-started')
+    })
     this.page.on('ready', () => this.becomeReady())
     session.on('Page.frameNavigated', ({ frame }) => {
       // The user must see the browser's own page about it.
       if (frame.id === target && frame.unreachableUrl) this.becomeReady()
+    })
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === target) this.isReloading = navigationType.startsWith('reload')
+    })
+    session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
+      if (frameId === target) this.isReloading = reason === 'reload'
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') this.answerStay().catch(() => {})
@@ -208,10 +219,14 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     this.emit('closed')
   }
 
-  /** A page can ask to stay when the user closes its window. It then goes on out of sight, and has to close the window itself. */
+  /**
+   * A page can ask to stay when the user closes its window. It then goes on out of sight, and has to close the window itself.
+   * Whoever loads it anew wants to see it.
+   */
   private async answerStay() {
-    if (!this.isClosing) await this.hide()
-    await this.parts.session.send('Page.handleJavaScriptDialog', { accept: this.isClosing })
+    const mustGo = () => this.isClosing || this.isReloading
+    if (!mustGo()) await this.hide()
+    await this.parts.session.send('Page.handleJavaScriptDialog', { accept: mustGo() })
   }
 
   private becomeReady() {
