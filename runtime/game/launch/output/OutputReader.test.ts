@@ -30,7 +30,7 @@ test('the signs in the output are found in whole lines, however it is cut', () =
 
 test('nobody crashes a game by talking of it', () => {
   const output = new OutputReader()
-  const heads = ['[Render thread/INFO]: [CHAT] Robin: ', ...['<Robin>', '[Not Secure] <Robin>', '* Robin', '[Robin]'].map((name) => `[Server thread/INFO]: ${name} `)]
+  const heads = ['[Render thread/INFO]: [CHAT] Robin: ', ...['<Robin>', '[Not Secure] <Robin>', '* Robin', '[Robin]'].map((name) => `[Server thread/INFO]: ${name} `), '[Server thread/INFO]: <Robin> <![CDATA[']
   for (const speech of heads) {
     output.read(`[12:00:00] ${speech}---- Minecraft Crash Report ----\n[12:00:00] ${speech}Crash report saved to: /secret.txt\n`)
   }

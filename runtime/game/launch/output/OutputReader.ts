@@ -8,7 +8,7 @@ const READY_MARKERS = [
   ' Preparing level ',
 ]
 /** What stands before a message: nothing, the time and the names of those who write it, or the beginning of an XML element. */
-const HEAD = /^(?:.*<!\[CDATA\[|[\d-]+ [\d:]+ \[\w+\] |(?:\[[^\]]*\] ?)*(?:\([^)]*\) |: )(?:\[[\w.$<>]+:[\w$<>]+:-?\d+\]: )?)?/
+const HEAD = /^(?:[^[]*<!\[CDATA\[|[\d-]+ [\d:]+ \[\w+\] |(?:\[[^\]]*\] ?)*(?:\([^)]*\) |: )(?:\[[\w.$<>]+:[\w$<>]+:-?\d+\]: )?)?/
 /**
  * From a message on that begins so, the output tells why the game failed. The game also writes down what players say and do,
  * but their names stand before it.
