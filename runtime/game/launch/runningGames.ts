@@ -1,6 +1,6 @@
 import { readFile, readlink, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { runProgram } from '#host/system/runProgram'
+import { runPowerShell, runProgram } from '#host/system/runProgram'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 import { isInside } from '../../files/resolveInside.ts'
@@ -45,11 +45,10 @@ const MAX_DELAY = 10_000
 /** Systems give the number of a process that has ended to another one. */
 async function isSameProcess({ pid, startTime, gameDirectory }: RunningGame): Promise<boolean> {
   if (process.platform === 'linux' && (await runsIn(gameDirectory, pid))) return true
-  const [program, args] =
+  const { output: text } =
     process.platform === 'win32'
-      ? ['powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', `(Get-Process -Id ${pid}).StartTime.ToUniversalTime().ToString('o')`]]
-      : ['ps', ['-o', 'lstart=', '-p', `${pid}`]]
-  const text = (await runProgram(program as string, args as string[], { env: { LC_ALL: 'C', TZ: 'UTC' } })).output.trim()
+      ? await runPowerShell("(Get-Process -Id $env:TARQ_PID).StartTime.ToUniversalTime().ToString('o')", { TARQ_PID: `${pid}` })
+      : await runProgram('ps', ['-o', 'lstart=', '-p', `${pid}`], { env: { LC_ALL: 'C', TZ: 'UTC' } })
   return Math.abs(Date.parse(text.endsWith('Z') ? text : `${text} UTC`) - startTime) < MAX_DELAY
 }
 
