@@ -176,8 +176,11 @@ function readTokens(answer: TokenEndpointResponse & TokenEndpointResponseHelpers
 }
 
 /** Whether the next request may fare better: the network has failed, or the server has trouble. */
-function mayPass({ code, status, cause }: any): boolean {
-  return cause instanceof NetworkException || code === 'OAUTH_TIMEOUT' || (status ?? cause?.status) >= 500
+function mayPass(error: any): boolean {
+  const { code, status, cause } = error
+  // Systems have dozens of codes for a lost network. Those that pages have no text for come as `fetch` fails with them.
+  const isLost = cause instanceof NetworkException || (error instanceof TypeError && !!cause && !code)
+  return isLost || code === 'OAUTH_TIMEOUT' || (status ?? cause?.status) >= 500
 }
 
 /** The library hides a lost network, and what a server says, in errors that only tell that something went wrong. */

@@ -13,9 +13,15 @@ vi.mock('../../network/services.ts', async (load) => ({
   OPENID_CLIENT_IDS: 'elsewhere.example=other, openid.example=launcher-id',
 }))
 
-test('a player signs in at a server with a code, though it wants to be asked less, a request gets lost and the date is wrong, and is renewed', async () => {
+test('a player signs in at a server with a code, though it wants to be asked less, requests get lost and the date is wrong, and is renewed', async () => {
   const world = await World.start()
-  const { dispatcher } = world
+  const failures = [Object.assign(new Error('connect ENETUNREACH'), { code: 'ENETUNREACH', errno: -101, syscall: 'connect' })]
+  const dispatcher = world.dispatcher.compose((dispatch) => (options, handler) => {
+    const failure = options.path.endsWith('/token') && failures.pop()
+    if (!failure) return dispatch(options, handler)
+    queueMicrotask(() => handler.onResponseError!(null!, failure))
+    return true
+  })
   const alex = { id: '0'.repeat(32), name: 'Alex' }
   const server = await serveOpenId(world, 'launcher-id', alex)
   server.clock.ahead = 400 * 24 * 60 * 60
