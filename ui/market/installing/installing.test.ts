@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ref } from 'vue'
+import { effectScope, ref } from 'vue'
 import { createTemplate } from '#shared/instances/Instance'
 import type { CurseforgeFile } from '#shared/market/curseforge'
 import { MarketType } from '#shared/market/MarketType'
@@ -98,9 +98,10 @@ test('a file that its author keeps from other programs leads to its page', async
   await expect(fail(2, silence)).rejects.toBe(silence)
 })
 
-test('the user chooses among the loaders that run a mod until one fits', async () => {
+test('the user chooses among the loaders that run a mod until one fits, or leaves the page', async () => {
   versions.answers = { '/fabric-game-versions': ['1.19'], '/forge-versions/1.20.1': [{ version: '47.2', type: 'latest' }, { version: '47.1', type: 'recommended' }] }
-  const { wizardModel, wizardModItems, wizardError, onInstallModRuntime } = useModLoaderWizard()
+  const scope = effectScope()
+  const { wizardModel, wizardModItems, wizardError, onInstallModRuntime } = scope.run(useModLoaderWizard)!
   const answer = onInstallModRuntime('/a', vanilla, ['fabric', 'liteloader', 'forge'])
   const [fabric, forge] = wizardModItems.value
   await fabric!.onSelect()
@@ -114,4 +115,9 @@ test('the user chooses among the loaders that run a mod until one fits', async (
   wizardModel.value = false
   expect(await refused).toBeUndefined()
   expect(await onInstallModRuntime('/a', vanilla, ['liteloader'])).toEqual([])
+
+  const left = onInstallModRuntime('/a', vanilla, ['fabric'])
+  scope.stop()
+  expect(await left).toBeUndefined()
+  await expect(onInstallModRuntime('/a', vanilla, ['fabric'])).rejects.toMatchObject({ key: 'mod.noModLoaderHint' })
 })

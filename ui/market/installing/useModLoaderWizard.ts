@@ -1,9 +1,10 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { HOME_PAGES } from '#shared/network/services'
 import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
+import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { isRuntimeWithoutLoader } from '../loaders.ts'
 import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
 
@@ -37,6 +38,12 @@ export function useModLoaderWizard() {
     question.value = undefined
   }
 
+  let isAway = false
+  onScopeDispose(() => {
+    isAway = true
+    close()
+  })
+
   async function install(title: string, loader: string) {
     const asked = question.value
     if (!asked || isInstalling.value) return
@@ -56,6 +63,8 @@ export function useModLoaderWizard() {
 
   const ask = (instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) =>
     new Promise<string[] | undefined>((answer) => {
+      // A market took its time, and the user has left the page. Nobody would see the question, and the game would wait for it.
+      if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
       close()
       wizardError.value = undefined
       question.value = { loaders, instance, runtime: instanceRuntime, answer }
