@@ -11,7 +11,8 @@ import { failures, listTurns, others } from './takeTurn.ts'
 export function useLastInstalls() {
   const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
   const isPaused = (path: string) => paused.value.some(({ param }) => param.instance === path)
-  const isInstalling = computed(() => others.value > 0 || !listTurns().every(isPaused))
+  const pausedOthers = useTasks(({ path, state }) => path !== 'installInstance' && state === TaskState.Paused)
+  const isInstalling = computed(() => others.value > pausedOthers.value.length || !listTurns().every(isPaused))
   /** Set once the user has closed the window. */
   let failuresBefore: number | undefined
 
