@@ -1,4 +1,3 @@
-import type { GameExit } from '#shared/services/LaunchService'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
@@ -8,13 +7,11 @@ export async function pluginSharedServers(app: LauncherApp) {
   const { error } = app.getLogger('SharedServers')
   const launchService = await app.registry.get(LaunchService)
   const getServers = () => app.registry.getOrCreate(InstanceServerInfoService)
-  const endGame = async ({ gameDirectory, startTime }: Pick<GameExit, 'gameDirectory' | 'startTime'>) =>
-    (await getServers()).endGame(gameDirectory, startTime).catch(error)
 
   launchService.registerMiddleware({
     name: 'shared-servers',
     onBeforeLaunch: async ({ gameDirectory }) => (await getServers()).beginGame(gameDirectory),
   })
-  launchService.on('minecraft-exit', endGame)
-  for (const game of await launchService.getMissedGames()) await endGame(game)
+  await launchService.followEnds(async ({ gameDirectory, startTime }) =>
+    (await getServers()).endGame(gameDirectory, startTime).catch(error))
 }

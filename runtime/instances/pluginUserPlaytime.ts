@@ -1,4 +1,4 @@
-import type { GameExit, GameStart } from '#shared/services/LaunchService'
+import type { GameStart } from '#shared/services/LaunchService'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceService } from './InstanceService.ts'
@@ -14,13 +14,11 @@ export async function pluginUserPlaytime(app: LauncherApp) {
     await instances.editInstance({ instancePath: gameDirectory, lastPlayedDate: Date.now() }).catch(error)
   })
 
-  async function addPlaytime({ gameDirectory, side, duration }: Pick<GameExit, 'gameDirectory' | 'side' | 'duration'>) {
+  await launchService.followEnds(async ({ gameDirectory, side, duration }) => {
     if (side === 'server') return
     const instances = await app.registry.getOrCreate(InstanceService)
     const instance = (await instances.getSharedInstancesState()).all[gameDirectory]
     if (!instance) return
     await instances.editInstance({ instancePath: gameDirectory, playtime: instance.playtime + duration }).catch(error)
-  }
-  launchService.on('minecraft-exit', addPlaytime)
-  for (const game of await launchService.getMissedGames()) await addPlaytime(game)
+  })
 }

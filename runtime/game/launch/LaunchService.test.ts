@@ -19,6 +19,7 @@ import { kFindService, type FindService } from '../../core/services/findService.
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { kTaskExecutor } from '../../core/tasks/keys.ts'
 import { exists } from '../../files/presence.ts'
+import type { MissedGame } from './GameProcesses.ts'
 import { LaunchService } from './LaunchService.ts'
 import { decode, guessEncodingByBuffer } from './output/encoding.ts'
 import { kEncodingWorker } from './output/EncodingWorker.ts'
@@ -267,7 +268,9 @@ test.runIf(hasShell)('a game that outlives its launcher is known to the next one
   await writeFile(file, JSON.stringify([ended, running]))
 
   await start()
-  expect(await service.getMissedGames()).toEqual([{ gameDirectory, side: 'client', startTime: 4_000_000, duration: 1_000_000 }])
+  const ends: MissedGame[] = []
+  await service.followEnds(async (end) => void ends.push(end))
+  expect(ends).toEqual([{ gameDirectory, side: 'client', startTime: 4_000_000, duration: 1_000_000 }])
   await vi.waitFor(async () => expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject([{ pid }]))
   expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: true, options: { user } }])
   const end = once(service, 'minecraft-exit')

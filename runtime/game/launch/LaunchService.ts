@@ -27,6 +27,7 @@ import { VersionService } from '../versions/VersionService.ts'
 import { assertPortFree } from './assertPortFree.ts'
 import { createLaunchOption, createServerLaunchOption } from './createLaunchOptions.ts'
 import { endGroup } from './endGroup.ts'
+import { GameProcesses, type FollowedGame, type MissedGame } from './GameProcesses.ts'
 import { generateArguments } from './generateArguments.ts'
 import { generateArgumentsServer } from './generateArgumentsServer.ts'
 import type { LaunchMiddleware, LaunchPayload, LaunchTarget } from './LaunchMiddleware.ts'
@@ -34,7 +35,6 @@ import { kEncodingWorker, type EncodingWorker } from './output/EncodingWorker.ts
 import { hideSecret } from './output/hideSecret.ts'
 import { OutputDecoder } from './output/OutputDecoder.ts'
 import { createMinecraftProcessWatcher, type ProcessExit } from './output/watchProcess.ts'
-import { isRunning, readRunningGames, writeRunningGames } from './runningGames.ts'
 import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
 import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
 import { startProcess } from './startProcess.ts'
@@ -50,16 +50,6 @@ const MAX_LAST_OUTPUT = 64 * 1024
 /** A server saves its worlds before it ends. Until then, no impatient click may end it by force. */
 const SAVING_TIME = 60_000
 
-/** How often it is seen whether a game of an earlier launcher still runs. */
-const WATCH_INTERVAL = 2000
-
-interface GameProcessRecord extends GameProcess {
-  /** Missing when an earlier launcher has started the game. */
-  process?: ChildProcess
-  /** When it was first asked to end, on the clock of this program. */
-  endingSince?: number
-}
-
 /** One launch, from the request to the end of the game. */
 interface Launch {
   request: LaunchRequest
@@ -74,9 +64,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   readonly #middlewares: LaunchMiddleware[] = []
   /** The launches whose games do not run yet, with what ends them, by their operation ids. */
   readonly #launches = new Map<string, { gameDirectory: string; cancelling: AbortController }>()
-  /** The running games. They outlive the launcher, and the next one finds them by a file. */
-  readonly #games = new Map<number, GameProcessRecord>()
-  readonly #gamesFile = this.getAppDataPath('running-games.json')
+  readonly #games = new GameProcesses(this.getAppDataPath('running-games.json'), this.logger)
 
   // These are for the main process. They are properties, so that pages cannot call them.
   /** Whether a game is about to run in the folder: to look for its files and to run the player's own command can take minutes. */
@@ -90,12 +78,13 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.emit('shortcut-failed')
   }
   #shortcutFailure?: ShortcutFailure
-  /** The games that have ended while no launcher ran, and how long each has run. */
-  readonly getMissedGames = async () => {
+  /** Tells of every game that ends, first of those that have ended while no launcher ran. */
+  readonly followEnds = async (listener: (end: MissedGame) => Promise<void>) => {
+    this.on('minecraft-exit', listener)
     await this.initialize()
-    return this.#missedGames
+    for (const game of this.#missedGames) await listener(game)
   }
-  #missedGames: Pick<GameExit, 'gameDirectory' | 'side' | 'startTime' | 'duration'>[] = []
+  #missedGames: MissedGame[] = []
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -104,7 +93,9 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     @Inject(kEncodingWorker) private readonly encodingWorker: EncodingWorker,
     @Inject(VersionService) private readonly versions: VersionService,
   ) {
-    super(app, () => this.#findRunningGames())
+    super(app, async () => {
+      this.#missedGames = await this.#games.findEarlier((game) => this.#tellEnd(game))
+    })
     // Whatever follows the worlds of a game waits for its end.
     this.setMaxListeners(0)
     // Without a listener, an "error" event would end the program.
@@ -175,7 +166,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
   async getProcesses() {
     await this.initialize()
-    return [...this.#games.keys()].sort((a, b) => a - b)
+    return this.#games.list().map(({ pid }) => pid)
   }
 
   async getGameProcess(pid: number) {
@@ -184,13 +175,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
 
   async getGameProcesses(): Promise<GameProcess[]> {
     await this.initialize()
-    const games = [...this.#games.values()].map(({ process: _process, endingSince: _endingSince, ...game }) => game)
-    return games.sort((a, b) => a.pid - b.pid)
+    return this.#games.list()
   }
 
   async isParked(instancePath: string) {
     await this.initialize()
-    return [...this.#games.values()].some(({ options }) => options.gameDirectory === instancePath)
+    return this.#games.list().some(({ options }) => options.gameDirectory === instancePath)
   }
 
   async generateArguments(request: LaunchRequest) {
@@ -265,21 +255,12 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   #follow(process: ChildProcess, { request, operationId, payload, context }: Launch, token: string | undefined) {
     const pid = process.pid!
     const startTime = Date.now()
-    const game: GameProcessRecord = { pid, options: request, process, side: payload.side, ready: false, isEnding: false, startTime }
-    // The clock may be set meanwhile.
-    const startedAt = performance.now()
-    let duration = 0
+    const game: FollowedGame = { pid, options: request, operationId, process, side: payload.side, ready: false, isEnding: false, startTime }
     let errorLog = ''
     let lastOutput = ''
     const keep = (text: string) => (lastOutput = (lastOutput + text).slice(-MAX_LAST_OUTPUT))
 
-    this.#games.set(pid, game)
-    this.#rememberGames()
-    process.once('exit', () => {
-      duration = Math.round(performance.now() - startedAt)
-      this.#games.delete(pid)
-      this.#rememberGames()
-    })
+    this.#games.add(game)
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
 
     const decoder = this.#createDecoder()
@@ -304,19 +285,14 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
       const exit = judgeEnd(game, end)
       this.log(`Minecraft exit: ${exit.code}, signal: ${exit.signal}`)
       this.#tellMiddlewares((middleware) => middleware.onAfterLaunch?.(exit, payload, context))
-      this.emit('minecraft-exit', {
-        ...request,
-        pid,
-        operationId,
+      this.#tellEnd(game, {
         code: exit.code ?? undefined,
         signal: exit.signal ?? undefined,
         crashReport: exit.crashReport,
         crashReportLocation: findCrashReport(request, payload.side, exit.crashReportLocation),
-        startTime,
-        duration,
         errorLog: errorLog.replaceAll(EOL, '\n'),
         lastOutput: lastOutput.replaceAll(EOL, '\n'),
-      } satisfies GameExit)
+      })
     })
 
     const minecraft = payload.version.minecraftVersion
@@ -328,32 +304,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     return new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of a program', error))
   }
 
-  #rememberGames() {
-    const games = [...this.#games.values()].map(({ pid, side, startTime, options: { gameDirectory, version, user } }) => ({ pid, side, startTime, gameDirectory, version, user }))
-    writeRunningGames(this.#gamesFile, games).catch((error) => this.warn('The next launcher will not know the running games', error))
-  }
-
-  /** What they write goes nowhere any more, but they can be ended, and nobody takes their files away. */
-  async #findRunningGames() {
-    const known = await readRunningGames(this.#gamesFile)
-    this.#missedGames = known.flatMap(({ gameDirectory, side, startTime, endTime }) =>
-      endTime ? [{ gameDirectory, side, startTime, duration: endTime - startTime }] : [])
-    for (const { pid, side, startTime, endTime, ...options } of known) {
-      if (endTime) continue
-      this.#games.set(pid, { pid, side, startTime, options, ready: true, isEnding: false })
-      const timer = setInterval(() => {
-        if (isRunning(pid)) return
-        clearInterval(timer)
-        this.#games.delete(pid)
-        this.#rememberGames()
-        // Nobody knows how it ended.
-        const end = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '', lastOutput: '' }
-        this.emit('minecraft-exit', { ...options, side, pid, operationId: '', ...end, startTime, duration: Date.now() - startTime } satisfies GameExit)
-      }, WATCH_INTERVAL)
-      timer.unref()
-    }
-    // Or the next launcher would count them once more.
-    if (this.#missedGames.length) this.#rememberGames()
+  /** @param end left out for a game of an earlier launcher: nobody knows how it ended */
+  #tellEnd({ options, pid, side, operationId, startTime, duration = 0 }: FollowedGame, end: Partial<GameExit> = {}) {
+    const unknown = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '', lastOutput: '' }
+    this.emit('minecraft-exit', { ...options, pid, side, operationId, startTime, duration, ...unknown, ...end } satisfies GameExit)
   }
 
   /** Runs a step of a launch, and tells the pages when it begins and ends. */
