@@ -136,6 +136,23 @@ test('what the last version of a modpack had for its server goes, unless the own
   expect(listFiles(folder)).not.toContain('server.jar')
 })
 
+test('a server gets new settings, but keeps those that its owner has tuned, and a world that was played there as it is', async () => {
+  const { options, exportTo } = await start()
+  const folder = createTestFolder()
+  const game = options.gameDirectory
+  const names = ['config/tuned.txt', 'config/rewritten.txt', 'world/level.dat', 'world/DIM1/end.mca']
+  writeFiles(game, { 'config/tuned.txt': 'old', 'config/rewritten.txt': 'old', 'server/world/DIM1/end.mca': '' })
+  await exportTo(folder, names)
+
+  writeFiles(folder, { 'config/tuned.txt': 'tuned there', 'world/level.dat': 'played there' })
+  utimesSync(join(folder, 'config/rewritten.txt'), 1, 1)
+  rmSync(join(folder, 'world/DIM1'), { recursive: true })
+  writeFiles(game, { 'config/tuned.txt': 'newer', 'config/rewritten.txt': 'newer' })
+  await exportTo(folder, names)
+  expect(['config/tuned.txt', 'config/rewritten.txt'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['tuned there', 'newer'])
+  expect(listFiles(join(folder, 'world'))).toEqual(['level.dat'])
+})
+
 test.runIf(canLinkFolders)('games keep the mods and the world to which a server has links', async () => {
   const { options, exportTo } = await start()
   const folder = createTestFolder()

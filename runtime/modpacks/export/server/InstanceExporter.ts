@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
-import { basename, join, relative, sep } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
-import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import type { ResolvedServerVersion } from '#shared/versions/ResolvedVersion'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { checksum } from '../../../files/checksum.ts'
@@ -15,17 +14,8 @@ import { LaunchService } from '../../../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../../../game/versions/MinecraftFolder.ts'
 import { VersionService } from '../../../game/versions/VersionService.ts'
 import { parseProperties, setProperties } from '../../../instances/properties.ts'
-import {
-  EXPORT_RECORD,
-  findUnplayedWorlds,
-  getFileState,
-  isChangedThere,
-  isUnchanged,
-  ON_ITS_WAY,
-  parseRecord,
-  type ExportRecord,
-  type FileState,
-} from './earlierExport.ts'
+import { decide, getFileKind, PROGRAM, SERVER_PROPERTIES } from './decide.ts'
+import { EXPORT_RECORD, findWorlds, getFileState, isChangedThere, isUnchanged, ON_ITS_WAY, parseRecord, type ExportRecord, type FileState } from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
 
 /** How many files are looked at at once. */
@@ -34,20 +24,7 @@ const CONCURRENCY = 64
 /** In bytes. Larger files are no settings, and would take long to read. */
 const MAX_SETTINGS = 1024 * 1024
 
-const PROPERTIES = 'server.properties'
-/** What a server is set to, and who may join it. */
-const SERVER_SETTINGS = [PROPERTIES, 'whitelist.json', 'ops.json', 'banned-players.json', 'banned-ips.json']
-
-/** In bytes, of a list with nobody in it. */
-const EMPTY_LIST = 3
-
-/** The program of the game without a mod loader. */
-const PROGRAM = 'server.jar'
-
-const isMod = (path: string) => path.startsWith('mods/')
-
 const getTopFolder = (path: string) => path.split('/')[0]!
-const isSetting = (path: string) => SETTINGS_FOLDERS.includes(getTopFolder(path))
 
 /** By it, the next export knows whether a world was played, so it must not be there before the rest. */
 const isLevel = (path: string) => path.endsWith('/level.dat')
@@ -96,9 +73,17 @@ export abstract class InstanceExporter {
     const paths = chosen.filter((path) => current[path])
     if (version.jar) current[PROGRAM] = getFileState(await stat(this.#folder.getLibraryByPath(version.jar)))
     const earlier = await this.#readRecord()
-    const worlds = await findUnplayedWorlds(earlier, current, (path) => this.#lookInto(path))
-
-    const needed = (await limit.map(paths, async (path) => ((await this.#hasOwn(path, earlier[path], current[path])) ? [] : [path]))).flat()
+    const worlds = await findWorlds(earlier, current, (path) => this.#lookInto(path, earlier[path], current[path]))
+    const gone = await findGone(request.gameDirectory, earlier, current)
+    const decisions = await limit.map([...paths, ...gone], async (path) => {
+      const [kind, given, here] = [getFileKind(path, worlds), earlier[path], current[path]]
+      // On another machine, it would take long to look for thousands of new files, or into those that are to stay.
+      const known = isUnchanged(here, given) ? [] : [given, here]
+      const there = given || kind === 'serverSetting' ? await this.#lookInto(path, ...known) : undefined
+      return { path, decision: decide(kind, { given, here, there }) }
+    })
+    const needed = decisions.filter(({ decision }) => decision === 'give').map(({ path }) => path)
+    const old = decisions.filter(({ decision }) => decision === 'remove').map(({ path }) => path)
     const first = needed.filter((path) => !isLevel(path))
     // An export that ends half-way leaves files as well, which the next one has to know.
     this.emitFile(EXPORT_RECORD, JSON.stringify({ ...earlier, ...Object.fromEntries(first.map((path) => [path, ON_ITS_WAY])) }))
@@ -108,8 +93,7 @@ export abstract class InstanceExporter {
     const copy = (path: string) => this.copyFile(sources.get(path)!, path)
     first.forEach(copy)
     await this.end()
-    const old = await findOldFiles(request.gameDirectory, earlier, current, worlds, (path) => this.look(path))
-    await limit.map([...old], async (path) => (await this.look(path)) && this.remove(path))
+    await limit.map(old, async (path) => (await this.look(path)) && this.remove(path))
     for (const path of needed.filter(isLevel)) {
       // Somebody may have played here since the export began.
       current[path] = await readState(path)
@@ -120,11 +104,11 @@ export abstract class InstanceExporter {
     const scripts = createStartScripts({ ...options, javaPath: 'java', serverExectuableJarPath: jar })
     for (const [name, content] of Object.entries(scripts)) this.emitFile(name, content)
     if (options.log) this.emitFile(options.log.name, options.log.content)
-    const world = worlds.find((folder) => needed.includes(`${folder}level.dat`))
-    if (world && !earlier[PROPERTIES] && !needed.includes(PROPERTIES)) await this.#chooseWorld(world.slice(0, -1))
+    const world = [...worlds.keys()].find((name) => needed.includes(`${name}/level.dat`))
+    if (world && !earlier[SERVER_PROPERTIES] && !needed.includes(SERVER_PROPERTIES)) await this.#chooseWorld(world)
     await this.end()
     const given = Object.fromEntries([...needed, PROGRAM].map((path) => [path, current[path]]))
-    const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.has(path))
+    const record = Object.entries({ ...earlier, ...given }).filter(([path]) => !old.includes(path))
     this.emitFile(EXPORT_RECORD, JSON.stringify(Object.fromEntries(record)))
     await this.end()
   }
@@ -151,80 +135,50 @@ export abstract class InstanceExporter {
 
   /** Under the settings that it had before, the server may run a world of another name than the one that it gets. */
   async #chooseWorld(name: string) {
-    const text = String((await this.read(PROPERTIES)) ?? '')
+    const text = String((await this.read(SERVER_PROPERTIES)) ?? '')
     if (!text || (parseProperties(text)['level-name'] || 'world') === name) return
-    this.emitFile(PROPERTIES, setProperties(text, { 'level-name': name }))
-  }
-
-  /** How a small file is there. Copies have other times: a world that was taken back from there may be the same one. */
-  async #lookInto(path: string): Promise<FileState | undefined> {
-    const state = await this.look(path)
-    const content = state && (await this.read(path))
-    return content ? { ...state, digest: createHash('sha1').update(content).digest('hex') } : state
+    this.emitFile(SERVER_PROPERTIES, setProperties(text, { 'level-name': name }))
   }
 
   /**
-   * Whether the server goes on with the file that it has.
-   * @param given how it was given away last time, if it was
-   * @param current how it is here
+   * How a file is there. Copies have other times, and programs write their settings anew with every start, as they were: then
+   * only the content tells whether it is one of those that are known.
    */
-  async #hasOwn(path: string, given: FileState | undefined, current: FileState | undefined): Promise<boolean> {
-    if (isMod(path) || (!given && !SERVER_SETTINGS.includes(path))) return false
-    const there = await this.look(path)
-    if (!there) return false
-    // A server that was there before keeps the port that its host has given it, and whom it knows.
-    if (!given) return there.size > EMPTY_LIST
-    // What is here as it was given away may have gone on there, such as worlds.
-    if (isUnchanged(current, given)) return true
-    // Servers write their settings, and who may join, anew with every start: those of there count there, whatever ran here.
-    const isOfServer = !path.includes('/') && !isUnchanged(given, ON_ITS_WAY)
-    return isOfServer && isChangedThere(there, given, current)
+  async #lookInto(path: string, ...known: (FileState | undefined)[]): Promise<FileState | undefined> {
+    const state = await this.look(path)
+    if (!state || !isChangedThere(state, ...known) || !known.some((each) => each?.digest && each.size === state.size)) return state
+    const content = await this.read(path)
+    return content && { ...state, digest: createHash('sha1').update(content).digest('hex') }
   }
 }
 
 /** Gives nothing when the file has gone since it was chosen, as some of a running server do. Nobody wants to miss a mod or a world. */
 async function readFileState(path: string, source: string): Promise<FileState | undefined> {
-  const stats = await stat(source).catch((error) => (isMod(path) || isLevel(path) ? Promise.reject(error) : handleOnlyNotFound(error)))
+  const isMod = getFileKind(path) === 'mod'
+  const stats = await stat(source).catch((error) => (isMod || isLevel(path) ? Promise.reject(error) : handleOnlyNotFound(error)))
   if (!stats) return undefined
   const state = getFileState(stats)
-  return isMod(path) || state.size > MAX_SETTINGS ? state : { ...state, digest: await checksum(source, 'sha1') }
+  return isMod || state.size > MAX_SETTINGS ? state : { ...state, digest: await checksum(source, 'sha1') }
 }
 
-/**
- * What an earlier export has put there and the server is to have no more. Beside the new version of a mod, the old one would
- * keep it from starting, and parts of the last world would lie in the new one. Mods of others stay.
- * @param worlds the folders of those that are given away
- * @param look tells how a file is there
- */
-async function findOldFiles(
-  instancePath: string,
-  earlier: ExportRecord,
-  current: ExportRecord,
-  worlds: string[],
-  look: (path: string) => Promise<FileState | undefined>,
-): Promise<Set<string>> {
+/** What an earlier export has put there and is no more in the game. */
+async function findGone(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
   // Who gives mods again gives all that the server is to have. Others only add some, and without the rest it would spoil its world.
-  const isWhole = Object.keys(current).some((path) => isMod(path) && earlier[path])
-  const isOld = async (path: string) => {
-    if (path === `mods/${basename(path)}`) return isWhole || (await missing(resolveInside(instancePath, path)))
-    const isInWorld = worlds.some((world) => path.startsWith(world))
-    if (!isInWorld && path !== PROGRAM && !isSetting(path)) return false
-    if (await exists(await findSource(instancePath, path))) return false
-    const there = await look(path)
-    // What the server's owner has changed since is theirs.
-    return isInWorld || (!!there && !isChangedThere(there, earlier[path]))
-  }
+  const isWhole = Object.keys(current).some((path) => getFileKind(path) === 'mod' && earlier[path])
+  const isGone = async (path: string) =>
+    getFileKind(path) === 'mod' ? isWhole || missing(resolveInside(instancePath, path)) : missing(await findSource(instancePath, path))
   // The record comes from outside.
   const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
-  const old = new Set<string>()
-  for (const path of others) if (await isOld(path)) old.add(path)
-  return old
+  const gone: string[] = []
+  for (const path of others) if (await isGone(path)) gone.push(path)
+  return gone
 }
 
 /** A mod may have come to the game since the server's last start, and one that never ran here has no settings of its own. */
 async function findSource(instancePath: string, path: string): Promise<string> {
   const own = resolveInside(join(instancePath, 'server'), path)
   const shared = resolveInside(instancePath, path)
-  if (isMod(path)) return (await exists(shared)) ? shared : own
-  return isSetting(path) && (await missing(own)) ? shared : own
+  const kind = getFileKind(path)
+  if (kind === 'mod') return (await exists(shared)) ? shared : own
+  return kind === 'setting' && (await missing(own)) ? shared : own
 }

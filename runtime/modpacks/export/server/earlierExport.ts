@@ -1,4 +1,5 @@
 import type { Stats } from 'node:fs'
+import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 
 /** Lies in every server that was given away: what the launcher has put there, for the next time. */
@@ -40,26 +41,29 @@ const WORLD = /^[^/]+\/level\.dat$/
 /** Whether a file is there no more as it was given away. */
 export const isChangedThere = (there: FileState, ...known: (FileState | undefined)[]) => !known.some((state) => isUnchanged(there, state, TOLERANCE))
 
+/** Worlds by the names of their folders. One in which somebody has played there since stays as it is. */
+export type Worlds = Map<string, 'world' | 'playedWorld'>
+
 /**
- * Finds the folders of the worlds in which nobody has played there. Fails when a world would go over one in which others
- * have: together, they would be neither.
+ * Finds the worlds among the files. Fails when one would go over one in which others have played: together, they would be neither.
  * @param earlier what was given away last time
  * @param files what is given away now
  * @param look tells how a file is there
  */
-export async function findUnplayedWorlds(
+export async function findWorlds(
   earlier: ExportRecord,
   files: ExportRecord,
   look: (path: string) => Promise<FileState | undefined>,
-): Promise<string[]> {
+): Promise<Worlds> {
   const names = Object.keys(files)
-  const unplayed: string[] = []
+  const worlds: Worlds = new Map()
   for (const level of names.filter((name) => WORLD.test(name))) {
-    const folder = level.slice(0, level.indexOf('/') + 1)
+    const folder = dirname(level)
     const there = await look(level)
-    if (!there || !isChangedThere(there, files[level], earlier[level])) unplayed.push(folder)
-    else if (names.some((name) => name.startsWith(folder) && !isUnchanged(files[name], earlier[name])))
-      throw new AnyError('ServerWorldPlayedError', `The server has a world "${folder.slice(0, -1)}" that was played since. Leave the one of here out, or delete that one.`)
+    const isPlayed = !!there && isChangedThere(there, files[level], earlier[level])
+    if (isPlayed && names.some((name) => name.startsWith(`${folder}/`) && !isUnchanged(files[name], earlier[name])))
+      throw new AnyError('ServerWorldPlayedError', `The server has a world "${folder}" that was played since. Leave the one of here out, or delete that one.`)
+    worlds.set(folder, isPlayed ? 'playedWorld' : 'world')
   }
-  return unplayed
+  return worlds
 }
