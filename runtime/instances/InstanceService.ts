@@ -149,8 +149,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       const remove = () => this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
       await this.submit(new FileWork('work.deleteGame', { name: instance.name }, files, remove))
     } else {
-      await this.#stopWork(path)
-      this.state.instanceRemove(path)
+      await this.#drop(path)
       await this.#saveList(path)
       await this.#folders.deleteFetched(path)
     }
@@ -161,7 +160,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     const { instancePath: path } = options
     if (!path) return
     await this.initialize()
-    const instance = this.#find(path) ?? ((await this.loadInstance(path)) && this.#find(path))
+    const instance = await this.#findOrLoad(path)
     if (!instance) {
       const known = this.state.instances.map((each) => each.path).join(', ')
       return this.error(new AnyError('InstanceNotFoundError', `Fail to find ${path}. Existed: ${known}.`))
@@ -202,7 +201,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const problem = await validateDirectory(this.app.platform, path, true)
     if (problem && problem !== 'exists') return problem
-    return this.#find(path) || ((await this.loadInstance(path)) && this.#find(path)) ? undefined : 'bad'
+    return (await this.#findOrLoad(path)) ? undefined : 'bad'
   }
 
   async #start() {
@@ -270,8 +269,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
           const launchService = await this.app.registry.get(LaunchService)
           return void launchService.once('minecraft-exit', () => this.#follow(path).catch(this.error))
         }
-        await this.#stopWork(path)
-        await this.states.runUnwatched(path, async () => this.state.instanceRemove(path))
+        await this.#drop(path)
       }
     })
   }
@@ -312,6 +310,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   /** For a path that does not come from the list: a folder must not become two instances, however it is written. */
   #findAt(path: string): Instance | undefined {
     return this.#find(path) ?? this.state.instances.find((instance) => isSamePath(instance.path, path))
+  }
+
+  async #findOrLoad(path: string): Promise<Instance | undefined> {
+    return this.#find(path) ?? ((await this.loadInstance(path)) ? this.#find(path) : undefined)
   }
 
   async #read(path: string): Promise<Instance | undefined> {
@@ -380,11 +382,9 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     // What waits for its turn in this folder must not find it gone.
     this.mutex.of(LockKey.instance(path)).cancel()
     try {
-      await this.#records.runClosed(path, async () => {
-        await this.#stopWork(path)
-        // Nobody is to play it while its gigabytes go.
-        await this.states.runUnwatched(path, () => this.#folders.delete(path, () => this.state.instanceRemove(path)))
-      })
+      // Nobody is to play it while its gigabytes go.
+      const remove = () => this.#folders.delete(path, () => this.state.instanceRemove(path))
+      await this.#records.runClosed(path, () => this.#drop(path, remove))
     } catch (cause) {
       if (!this.#find(path)) this.state.instanceAdd(instance)
       // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.
@@ -394,10 +394,12 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  async #stopWork(path: string) {
+  /** Takes an instance out of the list once nothing works in its folder any more. */
+  async #drop(path: string, remove = async () => this.state.instanceRemove(path)) {
     const handlers = this.#removeHandlers.get(path) ?? []
     this.#removeHandlers.delete(path)
     await Promise.allSettled(handlers.map(async (handler) => handler.deref()?.()))
+    await this.states.runUnwatched(path, remove)
   }
 
   /** An icon may still be the address of a file. */
