@@ -2,8 +2,9 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { type BaseTask, CANCEL_TIMEOUT, CancelledError } from '../../core/tasks/BaseTask.ts'
 import type { SubmitTask } from '../../core/tasks/keys.ts'
 
-/** The time in which installations have an instance to themselves. */
+/** The time in which installations have an instance to themselves, and the wait for it. */
 export class InstallRun {
+  hasBegun = false
   /** Present from the moment in which the new files begin to take their places. */
   moved?: Promise<void>
   /** Whether another installation of the player's has ended this one. */
@@ -12,8 +13,11 @@ export class InstallRun {
   #isOver = false
   #task?: BaseTask
 
-  /** @param isAwaited whether another installation waits for this one to end */
-  constructor(readonly path: string, private readonly isAwaited: () => boolean) {}
+  /**
+   * @param endsPaused whether a paused one makes way for it
+   * @param isAwaited whether another such one waits for this one to end
+   */
+  constructor(readonly path: string, readonly endsPaused: boolean, private readonly isAwaited: () => boolean) {}
 
   /** Runs the task of an installation. One that is cancelled when its files move already completes all the same. */
   async follow(task: BaseTask, submit: SubmitTask): Promise<void> {

@@ -474,8 +474,15 @@ test('a game that was whole is so again when the player gives up what was to be 
   await expectOld()
 
   const last = await begin([next, slow])
+  const waiting = service.installInstanceFiles(update([old])).catch(() => 'gone')
   await instances.deleteInstance(path)
-  expect([await last.ended, readdirSync(getPath('instances'))]).toEqual(['CancelledError', []])
+  expect([await last.ended, await waiting, readdirSync(getPath('instances'))]).toEqual(['CancelledError', 'gone', []])
+  // Nobody waits for the next game of this name.
+  expect(await instances.createInstance({ name: basename(path) })).toBe(path)
+  const paused = await begin([next, slow])
+  await paused.task.pause()
+  expect(paused.task.state).toBe(TaskState.Paused)
+  await service.giveUpInstall(path)
 })
 
 test('a file that has gone is named, and keeps nothing else from being installed; one that is away for now is awaited', async () => {

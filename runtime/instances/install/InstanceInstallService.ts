@@ -56,12 +56,8 @@ const FRIEND_PATIENCE = 5000
 
 @ExposeServiceKey(InstanceInstallServiceKey)
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
-  /** The installations that are under way, by the paths of their instances. */
-  readonly #runs = new Map<string, InstallRun>()
-  /** How many installations each instance has under way, or waiting, by its path. */
-  readonly #counts = new Map<string, number>()
-  /** The paths of the instances that other installations wait for, once for each. */
-  readonly #waiting: string[] = []
+  /** The installations that are under way, or wait for their turn. */
+  readonly #runs = new Set<InstallRun>()
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -78,11 +74,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   async installInstanceFiles(options: InstallInstanceFilesOptions) {
     const { path, id } = options
     requireString(path)
-    // A paused one makes way: this one would wait for ever. What that has fetched can still go on, unless this one takes its place.
-    this.#waiting.push(path)
-    this.#runs.get(path)?.makeWay()
-    return this.#runAlone(path, async (run) => {
-      this.#waiting.splice(this.#waiting.indexOf(path), 1)
+    const install = async (run: InstallRun) => {
       this.log(`Install instance files into ${path}`, id)
       await this.#finishMoves(path)
       await this.#discardOutdated(path, getFriendOf(options.files))
@@ -93,7 +85,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       if (plan.kind === 'market') plan.files = await nameApart(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
       await this.#install(run, await new InstallRecords(path).createProfile(plan, id), { id })
       return plan.files.map((file) => file.path)
-    })
+    }
+    // A paused one makes way: this one would wait for ever. What that has fetched can still go on, unless this one takes its place.
+    return this.#runAlone(path, install, { endsPaused: true })
   }
 
   async previewInstanceFiles(options: InstallInstanceFilesOptions) {
@@ -108,7 +102,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   async giveUpInstall(path: string) {
     requireString(path)
-    await this.#runs.get(path)?.end()
+    await this.#getRuns(path).find((run) => run.hasBegun)?.end()
     await this.mutex.of(LockKey.instance(path)).runExclusive(async () => {
       await this.#finishMoves(path)
       const records = new InstallRecords(path)
@@ -145,7 +139,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     return this.states.registerOrGet<InstanceInstallStatus>(getStatusId(path), async () => {
       const state = new InstanceInstallStatus()
       state.instance = path
-      state.isInstalling = this.#counts.has(path)
+      state.isInstalling = this.#getRuns(path).length > 0
       const records = new InstallRecords(path)
       const pending = new Map<string, number>()
       let places: ReturnType<typeof watchFiles> | undefined
@@ -198,29 +192,29 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   }
 
   /** Two at once would both decide by what they find before the other has changed it. */
-  async #runAlone<Result>(path: string, work: (run: InstallRun) => Promise<Result>): Promise<Result> {
-    this.#count(path, 1)
-    return this.mutex
-      .of(LockKey.instance(path))
-      .runExclusive(async () => {
-        const run = new InstallRun(path, () => this.#waiting.includes(path))
-        this.#runs.set(path, run)
-        this.instances.registerRemoveHandler(path, run.end)
-        try {
-          return await work(run)
-        } finally {
-          this.#runs.delete(path)
-          run.ended.resolve()
-        }
-      })
-      .finally(() => this.#count(path, -1))
+  async #runAlone<Result>(path: string, work: (run: InstallRun) => Promise<Result>, { endsPaused = false } = {}): Promise<Result> {
+    const run = new InstallRun(path, endsPaused, () => this.#getRuns(path).some((other) => other.endsPaused && !other.hasBegun))
+    this.#runs.add(run)
+    this.#tellRuns(path)
+    for (const other of this.#getRuns(path)) other.makeWay()
+    const begin = () => {
+      run.hasBegun = true
+      this.instances.registerRemoveHandler(path, run.end)
+      return work(run)
+    }
+    return this.mutex.of(LockKey.instance(path)).runExclusive(begin).finally(() => {
+      this.#runs.delete(run)
+      this.#tellRuns(path)
+      run.ended.resolve()
+    })
   }
 
-  #count(path: string, change: number) {
-    const count = (this.#counts.get(path) ?? 0) + change
-    if (count) this.#counts.set(path, count)
-    else this.#counts.delete(path)
-    this.states.get<InstanceInstallStatus>(getStatusId(path))?.isInstallingSet(count > 0)
+  #getRuns(path: string) {
+    return [...this.#runs].filter((run) => run.path === path)
+  }
+
+  #tellRuns(path: string) {
+    this.states.get<InstanceInstallStatus>(getStatusId(path))?.isInstallingSet(this.#getRuns(path).length > 0)
   }
 
   /**
@@ -232,10 +226,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
     const installed = await finder.findInstalled(path, profile)
-    // Days may have gone by since it was cut off, and the player has switched mods.
-    if (profile.kind === 'update') profile.files = renameSwitched(installed, profile.files)
-    // There is no game yet that the player could go back to.
-    if (profile.kind === 'update' && (await records.isNewGame())) profile.kind = 'new-game'
+    if (profile.kind === 'update') {
+      // Days may have gone by since it was cut off, and the player has switched mods.
+      profile.files = renameSwitched(installed, profile.files)
+      // There may be no game yet that the player could go back to.
+      if (await records.isNewGame()) profile.kind = 'new-game'
+    }
     await records.writeProfile(profile)
 
     const workspace = records.openWorkspace(profile)
