@@ -167,10 +167,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     // One after the other: when the server refuses the second, the player wears the first.
     for (const change of [{ cape }, { skin }]) {
       if (Object.values(change)[0] === undefined) continue
-      const changed = await system.setSkin(user, profile, { userId, ...change })
-      // Meanwhile the player may have removed the account, or chosen another player of it.
-      const current = this.state.users[user.id]
-      if (current) this.state.userProfile({ ...current, profiles: changed.profiles })
+      const { profiles } = await system.setSkin(user, profile, { userId, ...change })
+      this.#edit(user.id, { profiles })
     }
   }
 
@@ -196,10 +194,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   async removeUserGameProfile({ id }: UserProfile, gameProfileId: string) {
     await this.initialize()
-    const user = this.state.users[id]
-    if (!user) return
-    const { [gameProfileId]: _removed, ...profiles } = user.profiles
-    this.state.userProfile({ ...user, profiles })
+    const { [gameProfileId]: _removed, ...profiles } = this.state.users[id]?.profiles ?? {}
+    this.#edit(id, { profiles })
   }
 
   @Lock(({ id }: UserProfile) => getTokenLock(id))
@@ -215,9 +211,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       if (!(error instanceof SignInEndedError)) throw error
       throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again to play as ${player.name}`)
     }
-    // Whoever has removed the account meanwhile does not want it back, and whoever has changed a skin keeps that.
-    const current = this.state.users[id]
-    if (current) this.state.userProfile({ ...current, selectedProfile: gameProfileId })
+    this.#edit(id, { selectedProfile: gameProfileId })
   }
 
   async getSupportedAuthorityMetadata() {
@@ -260,10 +254,10 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
         if (signal.aborted) return
         if (error instanceof SignInEndedError) {
           this.warn(`${user.id} has to sign in again`, error)
-          this.state.userProfile({ ...user, invalidated: true })
+          this.#edit(user.id, { invalidated: true })
         }
         // Without its token, the game would start with an invented one. The account is still good once the keyring is back.
-        if (error instanceof KeyringError) this.state.userProfile({ ...user, expiredAt: 0 })
+        if (error instanceof KeyringError) this.#edit(user.id, { expiredAt: 0 })
         throw error
       }
     }
@@ -278,6 +272,15 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     if (!signIn || !this.state.users[user.id]) return
     this.#renewals.drop(user.id)
     await this.#keep(signIn)
+  }
+
+  /**
+   * Changes an account as it is by now, after whatever was waited for: what the player has changed meanwhile stays, and one that
+   * they have removed does not come back.
+   */
+  #edit(id: string, changes: Partial<UserProfile>) {
+    const user = this.state.users[id]
+    if (user) this.state.userProfile({ ...user, ...changes })
   }
 
   async #keep({ user, keep }: SignIn) {
