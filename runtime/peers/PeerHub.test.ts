@@ -91,9 +91,9 @@ test('a token that comes twice at once makes one connection, and one that nothin
 test('two who have lost each other meet again, whatever somebody else tells of a move', async () => {
   const { alice, bob, id } = await createFriends()
   for (const { hub } of [alice, bob]) {
-    hub.learn(id, IMPOSSIBLE)
+    hub.getFriend(id)!.learn(IMPOSSIBLE)
     vi.spyOn(Peer.prototype, 'answers').mockResolvedValueOnce(false)
-    await hub.seek(id)
+    await hub.getFriend(id)!.seek()
   }
   expect(alice.connection()!.connectionState).toBe('disconnected')
   await vi.waitFor(() => expect([alice, bob].map((side) => side.connection()!.connectionState)).toEqual(['connected', 'connected']))

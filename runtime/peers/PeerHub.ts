@@ -151,16 +151,8 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     return (connections.find(({ isReachable }) => isReachable) ?? connections[0])?.id
   }
 
-  async seek(id: string) {
-    return !!(await this.friends.get(id)?.seek())
-  }
-
-  learn(id: string, description: string) {
-    this.friends.get(id)?.learn(description)
-  }
-
-  waitsForAnswer(id = '') {
-    return !!this.friends.get(id)?.waitsForAnswer
+  getFriend(id: string) {
+    return this.friends.get(id)
   }
 
   giveUp(id: string) {
@@ -168,10 +160,6 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     if (!friend || friend.remoteId) return false
     this.forget(id)
     return true
-  }
-
-  getToken(id: string) {
-    return this.friends.get(id)?.token
   }
 
   async drop(id: string) {

@@ -32,7 +32,7 @@ test('however many strangers come at once, only so many get a place, and who com
 
 test('of a member who greets again and again, few greetings wait for their turn', async () => {
   const seek = vi.fn(() => setTimeout(10, true))
-  const meeting = new GroupMeeting('alice', { findConnection: () => 'known', getToken: async () => '', seek } as any)
+  const meeting = new GroupMeeting('alice', { findConnection: () => 'known', getFriend: () => ({ seek }) } as any)
   const greet = () => meeting.meet('bob', ['known'])
   await Promise.all(Array.from({ length: 1000 }, greet))
   const count = seek.mock.calls.length

@@ -1,4 +1,5 @@
 import type { PeerConnector } from '#shared/services/PeerService'
+import type { Friend } from '../Friend.ts'
 import { readToken } from '../links/tokens.ts'
 
 /** What a meeting needs of the connections. */
@@ -9,14 +10,7 @@ export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemot
   listConnections(): string[]
   /** Gives the one to a launcher that has said who it is. */
   findConnection(remoteId: string): string | undefined
-  /** Finds out whether the other side still answers, and looks for another way to it if not. */
-  seek(id: string): Promise<boolean>
-  /** Looks for the other side where its latest token says. */
-  learn(id: string, description: string): void
-  /** What the other side of a connection must enter, once it is complete. */
-  getToken(id: string): Promise<string> | undefined
-  /** Whether the other side has yet to answer the token of a connection that this one has begun. */
-  waitsForAnswer(id?: string): boolean
+  getFriend(id: string): Pick<Friend, 'seek' | 'learn' | 'token' | 'waitsForAnswer'> | undefined
   /** Drops a connection, unless the two sides have met. Tells whether it did. */
   giveUp(id: string): boolean
 }
@@ -47,7 +41,7 @@ export class GroupMeeting {
 
   /** The line to the others was away, and so may be the ways to friends. */
   seekAll() {
-    for (const id of this.place.listConnections()) void this.place.seek(id)
+    for (const id of this.place.listConnections()) void this.place.getFriend(id)?.seek()
   }
 
   /**
@@ -59,7 +53,7 @@ export class GroupMeeting {
       const { place } = this
       const present = place.findConnection(member)
       // Worlds and downloads go on in one that both sides still have.
-      if (present && ((await place.seek(present)) || connections.includes(present))) {
+      if (present && ((await place.getFriend(present)?.seek()) || connections.includes(present))) {
         const isNew = !this.latest.has(member)
         this.latest.set(member, present)
         // Tells a friend from before the group that this launcher is in it, too.
@@ -80,13 +74,13 @@ export class GroupMeeting {
       const present = place.findConnection(member)
       if (present === id) {
         this.latest.set(member, id)
-        return place.learn(id, description)
+        return place.getFriend(id)?.learn(description)
       }
       // Anybody in the group can answer in anybody's name, so a second answer corrects nothing.
-      if (type === 'answer') return void (place.waitsForAnswer(id) && (await place.setRemoteDescription({ type, description: token })))
+      if (type === 'answer') return void (place.getFriend(id)?.waitsForAnswer && (await place.setRemoteDescription({ type, description: token })))
       // When two come at the same moment, both begin. They have to agree on one of the two connections.
-      if (this.id < member && place.waitsForAnswer(this.latest.get(member))) return undefined
-      if ((present && (await place.seek(present))) || !this.makeRoom()) return undefined
+      if (this.id < member && place.getFriend(this.latest.get(member) ?? '')?.waitsForAnswer) return undefined
+      if ((present && (await place.getFriend(present)?.seek())) || !this.makeRoom()) return undefined
       return this.replace(member, await place.setRemoteDescription({ type, description: token }))
     })
   }
@@ -107,7 +101,7 @@ export class GroupMeeting {
     const turn = turns.end.then(choose)
     turns.end = turn.catch(() => {})
     const id = await turn.finally(() => --turns.count || this.turns.delete(member))
-    const token = id && (await this.place.getToken(id))
+    const token = id && (await this.place.getFriend(id)?.token)
     // Meanwhile, the member may have begun another one.
     return token && this.latest.get(member) === id ? token : undefined
   }
