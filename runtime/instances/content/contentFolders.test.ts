@@ -102,7 +102,7 @@ test('a game that starts waits for what is being added, and nobody deletes that'
   await vi.waitFor(() => expect(tasks[0]?.isPaused).toBe(true))
   await expect(packs.uninstall({ path, files: ['a.zip'] })).rejects.toMatchObject({ cause: { task: { path: 'work.addFiles' } } })
   // It would have to stay beside the new version.
-  const update = { market: MarketType.Modrinth, version: { versionId: 'a-2' }, instancePath: path, replaced: [join(path, 'resourcepacks/a.zip')] } as const
+  const update = { market: MarketType.Modrinth as const, version: { versionId: 'a-2' }, instancePath: path, replaced: [join(path, 'resourcepacks/a.zip')] }
   await expect(packs.installFromMarket(update)).rejects.toMatchObject({ name: 'FilesInUseError' })
   const files = { reads: [join(path, 'resourcepacks')] }
   await expect(app.works.whenFree(files, AbortSignal.abort())).rejects.toMatchObject({ name: 'AbortError' })
