@@ -47,6 +47,9 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     await requireFolder(path)
     await makeFolder(folder)
     const targets = new Map(files.map((file) => [file, resolveChild(folder, basename(file))]))
+    const areThere = await Promise.all([...targets].map(([file, target]) => isSamePath(file, target) || isHardLinked(file, target)))
+    // A server starts with the same mods as before, also while somebody copies its game.
+    if (!areThere.includes(false)) return files.map((file) => targets.get(file)!)
     const put = async (next: Next) => {
       const limit = pLimit(CONCURRENCY)
       const install = (file: string) =>

@@ -6,11 +6,13 @@ import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { MarketType } from '#shared/market/MarketType'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { canLink, canLinkFolders } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
 import { createResourceContext } from '#tests/support/createResourceContext'
-import { kTasks } from '../../core/tasks/keys.ts'
+import { FileWork } from '../../core/tasks/FileWork.ts'
+import { kTaskExecutor, kTasks } from '../../core/tasks/keys.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { kResourceContext } from '../../resources/ResourceContext.ts'
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
@@ -123,6 +125,19 @@ test('a server gets exactly the mods that are chosen, also from among those that
   const [a, b] = ['a.jar', 'b.jar'].map((fileName) => ({ fileName, ino: statSync(join(path, 'server/mods', fileName)).ino }))
   expect(await mods.getServerInstanceMods(path)).toEqual([a, b])
   expect(a!.ino).toBe(statSync(join(path, 'mods/a.jar')).ino)
+})
+
+test.runIf(canLink)('a server starts with the same mods as before while somebody copies its game', async () => {
+  const { app, path, mods } = await start({ 'mods/a.jar': '', 'server/eula.txt': '' })
+  const files = [join(path, 'mods/a.jar')]
+  await mods.installToServerInstance({ path, files })
+  const copied = createPromiseSignal()
+  const submit = await app.registry.get(kTaskExecutor)
+  const copy = submit(new FileWork('work.copyGame', {}, { reads: [path] }, () => copied.promise))
+  await vi.waitFor(() => expect(app.works.isEmpty).toBe(false))
+  await mods.installToServerInstance({ path, files })
+  copied.resolve()
+  await copy
 })
 
 test.runIf(canLinkFolders)('a server whose mods are a link to those of the game takes none from the game', async () => {

@@ -324,12 +324,10 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     this.log(`Link save ${saveName} as server world in instance ${instancePath}.`)
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
-    const world = getServerWorld(instancePath)
-    await this.#takeAway([save, world], { reads: [save], changes: [world] }, async () => {
-      const current = await findServerWorld(instancePath)
-      if (!current || !isSamePath(current, save)) return replaceServerWorld(instancePath, save)
-      this.log(`The save ${saveName} is already linked as server world in instance ${instancePath}.`)
-    })
+    const [world, current] = [getServerWorld(instancePath), await findServerWorld(instancePath)]
+    // It starts with the same world as before, also while somebody copies its game.
+    if (current && isSamePath(current, save)) return this.played.assertNotPlayed([save, world])
+    await this.#takeAway([save, world], { reads: [save], changes: [world] }, () => replaceServerWorld(instancePath, save))
   }
 
   async getLinkedSaveWorld(instancePath: string) {
