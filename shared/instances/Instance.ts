@@ -1,3 +1,4 @@
+import { LAUNCH_SETTINGS, type InstanceLaunchSettings } from '../schemas/instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
 /** The game and mod loader versions that an instance wants. An empty text means that the loader is absent. */
@@ -15,45 +16,13 @@ export interface RuntimeVersions {
   labyMod?: string
 }
 
-export interface GameResolution {
-  width?: number
-  height?: number
-  fullscreen?: boolean
-}
+export type GameResolution = NonNullable<InstanceLaunchSettings['resolution']>
+export type AssignMemory = NonNullable<InstanceLaunchSettings['assignMemory']>
 
 /** A game server to join as soon as the game has started. */
 export interface GameServerAddress {
   host: string
   port?: number
-}
-
-/** How memory is given to the game: computed from the number of mods, as set by the user, or left to Java. */
-export type AssignMemory = 'auto' | boolean
-
-/** What an instance can say for itself in place of the global launch settings. Without a value, the global one counts. */
-export interface InstanceLaunchSettings {
-  resolution?: GameResolution
-  /** In megabytes. */
-  minMemory?: number
-  /** In megabytes. */
-  maxMemory?: number
-  assignMemory?: AssignMemory
-  /** Further arguments for Java. */
-  vmOptions?: string[]
-  /** Further arguments for the game. */
-  mcOptions?: string[]
-  /** Environment variables of the game; each stands over the global one of its name. */
-  env?: Record<string, string>
-  /** Put in front of the game's command line. */
-  prependCommand?: string
-  /** Run before the game starts. */
-  preExecuteCommand?: string
-  showLog?: boolean
-  hideLauncher?: boolean
-  /** Start without looking for missing files. */
-  fastLaunch?: boolean
-  disableAuthlibInjector?: boolean
-  disableElybyAuthlib?: boolean
 }
 
 /** What `instance.json` in an instance folder holds. */
@@ -94,14 +63,9 @@ export interface Instance extends InstanceData {
 /** A new record with every key in place; keys without a value follow the global settings. */
 export function createTemplate(): Instance {
   return {
+    ...Object.fromEntries(LAUNCH_SETTINGS.map((name) => [name, undefined])),
     path: '',
     name: '',
-    resolution: undefined,
-    minMemory: undefined,
-    maxMemory: undefined,
-    vmOptions: undefined,
-    mcOptions: undefined,
-    env: undefined,
     url: '',
     icon: '',
     runtime: {
@@ -125,13 +89,6 @@ export function createTemplate(): Instance {
     modpackVersion: '',
     fileApi: '',
     tags: [],
-    assignMemory: undefined,
-    prependCommand: undefined,
-    showLog: undefined,
-    hideLauncher: undefined,
-    disableAuthlibInjector: undefined,
-    disableElybyAuthlib: undefined,
-    fastLaunch: undefined,
     upstream: undefined,
     lastPlayedDate: 0,
     playtime: 0,

@@ -1,4 +1,36 @@
-import { boolean, file, list, mapOf, number, oneOf, record, text, textOf } from './parts.ts'
+import { boolean, file, list, mapOf, number, oneOf, record, text, textOf, type ValuesOf } from './parts.ts'
+
+/**
+ * What a game can say for itself in place of the global launch settings. Without a value, the global one counts. What a new
+ * instance has, what an edit changes and what is saved follow from here.
+ */
+const launchSettings = {
+  resolution: record({}, { width: number(), height: number(), fullscreen: boolean() }),
+  /** In megabytes; 0 leaves it to Java, whatever amount holds for all games. */
+  minMemory: number(),
+  /** In megabytes, like `minMemory`. */
+  maxMemory: number(),
+  /** How memory is given to the game: computed from the number of mods, as set by the user, or left to Java. */
+  assignMemory: oneOf(['auto', false, true]),
+  /** Further arguments for Java. */
+  vmOptions: list(text()),
+  /** Further arguments for the game. */
+  mcOptions: list(text()),
+  /** Environment variables of the game; each stands over the global one of its name. */
+  env: mapOf<string>({}),
+  /** Put in front of the game's command line. */
+  prependCommand: text(),
+  /** Run before the game starts. */
+  preExecuteCommand: text(),
+  showLog: boolean(),
+  hideLauncher: boolean(),
+  /** Start without looking for missing files. */
+  fastLaunch: boolean(),
+  disableAuthlibInjector: boolean(),
+  disableElybyAuthlib: boolean(),
+}
+export type InstanceLaunchSettings = Partial<ValuesOf<typeof launchSettings>>
+export const LAUNCH_SETTINGS = Object.keys(launchSettings) as (keyof InstanceLaunchSettings)[]
 
 const runtimeVersions = {
   ...record(
@@ -48,21 +80,8 @@ export const InstanceSchema = file(
     tags: list(text(), []),
   },
   {
-    showLog: boolean(),
-    hideLauncher: boolean(),
-    fastLaunch: boolean(),
+    ...launchSettings,
     java: text(),
-    resolution: record({}, { width: number(), height: number(), fullscreen: boolean() }),
-    minMemory: number(),
-    maxMemory: number(),
-    assignMemory: oneOf(['auto', false, true]),
-    vmOptions: list(text()),
-    mcOptions: list(text()),
-    env: mapOf({}),
-    prependCommand: text(),
-    preExecuteCommand: text(),
-    disableElybyAuthlib: boolean(),
-    disableAuthlibInjector: boolean(),
     upstream,
     modpackPath: text(),
     // Nothing reads these two any more, but files that have them keep them.

@@ -1,4 +1,5 @@
 import type { Instance, RuntimeVersions } from '../instances/Instance.ts'
+import { LAUNCH_SETTINGS } from '../schemas/instance.ts'
 
 /** Changes to the instance of this path. A member that is present without a value is cleared or kept, see `instanceEdit`. */
 export type InstanceEdit = Partial<Omit<Instance, 'path' | 'runtime'>> & { path: string; runtime?: Partial<RuntimeVersions> }
@@ -46,12 +47,10 @@ export class InstanceState {
     if ('server' in edit) editServer(instance, edit.server)
     if (edit.runtime) editRuntime(instance.runtime, edit.runtime)
 
-    // Sealed, because the argument lists are only ever replaced whole.
-    for (const key of ['vmOptions', 'mcOptions'] as const) {
-      if (key in edit) instance[key] = edit[key] && Object.seal([...edit[key]])
-    }
     for (const key of REPLACED_WHEN_PRESENT) {
-      if (key in edit) Object.assign(instance, { [key]: edit[key] })
+      const value = edit[key]
+      // Sealed, because the argument lists are only ever replaced whole.
+      if (key in edit) Object.assign(instance, { [key]: Array.isArray(value) ? Object.seal([...value]) : value })
     }
     for (const key of REPLACED_WHEN_SET) {
       if (isSet(edit[key])) Object.assign(instance, { [key]: edit[key] })
@@ -60,22 +59,7 @@ export class InstanceState {
 }
 
 /** A launch setting without a value follows the global setting, so clearing one must get through. */
-const REPLACED_WHEN_PRESENT = [
-  'prependCommand',
-  'preExecuteCommand',
-  'java',
-  'env',
-  'showLog',
-  'hideLauncher',
-  'fastLaunch',
-  'assignMemory',
-  'disableAuthlibInjector',
-  'disableElybyAuthlib',
-  'resolution',
-  // 0 leaves it to Java, whatever amount holds for all games.
-  'minMemory',
-  'maxMemory',
-] as const
+const REPLACED_WHEN_PRESENT = [...LAUNCH_SETTINGS, 'java'] as const
 
 const REPLACED_WHEN_SET = [
   'url',

@@ -1,6 +1,7 @@
 import { useDebounceFn, useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
-import type { Instance, InstanceData, InstanceLaunchSettings, RuntimeVersions } from '#shared/instances/Instance'
+import type { Instance, InstanceData, RuntimeVersions } from '#shared/instances/Instance'
+import type { InstanceLaunchSettings } from '#shared/schemas/instance'
 import type { EditInstanceOptions } from '#shared/services/InstanceService'
 import type { GlobalLaunchSettings } from '#shared/schemas/setting'
 import { findNameProblem } from '../create/instanceName.ts'
