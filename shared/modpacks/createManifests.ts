@@ -1,4 +1,5 @@
 import type { InstanceData, RuntimeVersions } from '../instances/Instance.ts'
+import { getLoaders } from '../versions/getLoaders.ts'
 import { getBareVersion } from '../versions/loaderVersions.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
@@ -9,17 +10,17 @@ type ModpackInstance = Pick<
 >
 
 /**
- * The versions of an instance's loaders, by the names that CurseForge and MCBBS give these. Those of some installed loaders have the
- * version of the game around them, under which nobody else knows them.
+ * The loaders that a modpack can ask for, by the names that CurseForge and MCBBS give these. The versions of some installed ones have
+ * that of the game around them, under which nobody else knows them.
  */
-function getLoaders({ minecraft, forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions): Record<string, string> {
-  const loaders = Object.entries({ forge, fabric: fabricLoader, neoforge: neoForged, quilt: quiltLoader })
-  return Object.fromEntries(loaders.flatMap(([name, version]) => (version ? [[name, getBareVersion(version, minecraft)]] : [])))
+function getBareLoaders(runtime: RuntimeVersions): Record<string, string> {
+  const { liteloader: _, ...loaders } = getLoaders(runtime)
+  return Object.fromEntries(Object.entries(loaders).map(([name, version]) => [name, getBareVersion(version, runtime.minecraft)]))
 }
 
 /** The manifest of a Modrinth modpack, still without files. */
 export function getModrinthModpackFromInstance(instance: ModpackInstance): ModrinthModpackManifest {
-  const { forge, fabric, quilt, neoforge } = getLoaders(instance.runtime)
+  const { forge, fabric, quilt, neoforge } = getBareLoaders(instance.runtime)
   return {
     formatVersion: 1,
     game: 'minecraft',
@@ -47,7 +48,7 @@ export function getCurseforgeModpackFromInstance(instance: ModpackInstance): Cur
     manifestVersion: 1,
     minecraft: {
       version: minecraft,
-      modLoaders: Object.entries(getLoaders(instance.runtime)).map(([name, version]) => ({ id: getPrefix(name) + version, primary: true })),
+      modLoaders: Object.entries(getBareLoaders(instance.runtime)).map(([name, version]) => ({ id: getPrefix(name) + version, primary: true })),
     },
     name: instance.name,
     version: instance.modpackVersion,
@@ -74,6 +75,6 @@ export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsMod
       launchArgument: instance.mcOptions,
       javaArgument: instance.vmOptions,
     },
-    addons: Object.entries({ game: instance.runtime.minecraft, ...getLoaders(instance.runtime) }).map(([id, version]) => ({ id, version })),
+    addons: Object.entries({ game: instance.runtime.minecraft, ...getBareLoaders(instance.runtime) }).map(([id, version]) => ({ id, version })),
   }
 }

@@ -2,12 +2,12 @@ import { until } from '@vueuse/core'
 import { watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { isRuntimeWithoutLoader } from '../market/loaders.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 
 /** Where a game is entered: at its mods, or on the calm page with the one big button when it can have none. */
-export const getFirstPage = ({ forge, fabricLoader, quiltLoader, liteloader, neoForged }: RuntimeVersions) =>
-  forge || fabricLoader || quiltLoader || liteloader || neoForged ? '/mods' : '/home'
+export const getFirstPage = (runtime: RuntimeVersions) => (isRuntimeWithoutLoader(runtime) ? '/home' : '/mods')
 
 /**
  * Leads on from "/" as soon as it is known which game is selected. At the start, the address is there before the games.

@@ -1,6 +1,7 @@
 import { computed, type InjectionKey, type Ref } from 'vue'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
 import { InstanceServiceKey, VersionServiceKey } from '#shared/services/keys'
+import { getLoaders } from '#shared/versions/getLoaders'
 import { findMatchedVersion, getBareVersion } from '#shared/versions/loaderVersions'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { ServerVersionHeader, VersionHeader } from '#shared/versions/VersionHeader'
@@ -89,7 +90,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
 const describe = (runtime: RuntimeVersions) => JSON.stringify(runtime, (_, value) => value || undefined)
 
 function isServerOf({ type, minecraft, version }: ServerVersionHeader, runtime: RuntimeVersions): boolean {
-  const loaders = { forge: runtime.forge, fabric: runtime.fabricLoader, neoforge: runtime.neoForged, quilt: runtime.quiltLoader }
+  const loaders = getLoaders(runtime)
   if (minecraft !== runtime.minecraft || !type) return false
   if (type !== 'vanilla') return !!loaders[type] && getBareVersion(loaders[type], minecraft) === getBareVersion(version ?? '', minecraft)
   const { minecraft: _, ...others } = runtime

@@ -1,7 +1,8 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { type CurseforgeFile, ModLoaderType } from '#shared/market/curseforge'
+import { getLoaders } from '#shared/versions/getLoaders'
 
-// The names by which Modrinth, CurseForge and the instances speak of the same mod loaders.
+// The names by which Modrinth and CurseForge speak of the same mod loaders.
 
 const TYPES: Record<string, ModLoaderType | undefined> = {
   fabric: ModLoaderType.Fabric,
@@ -18,10 +19,7 @@ export function getLoaderTypes(loader: string | string[] | undefined): ModLoader
 }
 
 /** The loaders of an instance, by Modrinth's names. */
-export function getModrinthLoaders({ forge, fabricLoader, quiltLoader, liteloader, neoForged }: RuntimeVersions): string[] {
-  const loaders = { forge, fabric: fabricLoader, quilt: quiltLoader, liteloader, neoforge: neoForged }
-  return Object.entries(loaders).flatMap(([name, version]) => (version ? [name] : []))
-}
+export const getModrinthLoaders = (runtime: RuntimeVersions): string[] => Object.keys(getLoaders(runtime))
 
 export const isRuntimeWithoutLoader = (runtime: RuntimeVersions) => getModrinthLoaders(runtime).length === 0
 

@@ -5,6 +5,7 @@ import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch
 import type { SearchModel } from '../content/useSearchModel.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import type { InstanceMods } from '../instance/mods/useInstanceMods.ts'
+import { getModrinthLoaders } from '../market/loaders.ts'
 import { useLocalizedEntries } from '../market/search/useNamedProjects.ts'
 import type { ModFilter } from './listMods.ts'
 import { useLocalModsSearch } from './useLocalModsSearch.ts'
@@ -41,12 +42,9 @@ export function useModsSearch(
     denseView: useLocalStorage('mod-dense-view', false),
     groupInstalled: useLocalStorage('mod-group-installed', true),
     effect() {
-      search.effect(() => getLoader(runtime.value))
+      search.effect(() => getModrinthLoaders(runtime.value)[0])
       local.effect()
       localFilter.value = undefined
     },
   }
 }
-
-const getLoader = ({ fabricLoader, forge, quiltLoader, neoForged }: RuntimeVersions) =>
-  fabricLoader ? 'fabric' : forge ? 'forge' : quiltLoader ? 'quilt' : neoForged ? 'neoforge' : undefined

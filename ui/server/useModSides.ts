@@ -3,6 +3,7 @@ import { computed, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { modrinthClient } from '../market/clients.ts'
+import { getModrinthLoaders } from '../market/loaders.ts'
 import { getModSide, type ModSide } from '../mods/getModSide.ts'
 import { useAnswer } from '../shell/util/useAnswer.ts'
 
@@ -11,10 +12,7 @@ const PATIENCE = 10_000
 
 /** Who needs each mod. Modrinth knows it better than the mods themselves. */
 export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>, isNeeded: Ref<boolean>) {
-  const loader = computed(() => {
-    const { forge, fabricLoader, quiltLoader, neoForged } = runtime.value
-    return Object.entries({ forge, fabric: fabricLoader, quilt: quiltLoader, neoforge: neoForged }).find(([, version]) => version)?.[0]
-  })
+  const loader = computed(() => getModrinthLoaders(runtime.value)[0])
   const hashes = computed(() => (isNeeded.value && loader.value ? mods.value.map(({ hash }) => hash) : []))
   const { answer, isPending } = useAnswer(
     () => hashes.value.join(),
