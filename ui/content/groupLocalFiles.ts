@@ -1,3 +1,4 @@
+import { compareProjects } from '#shared/instances/modIdentity'
 import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
 
@@ -21,7 +22,7 @@ export function groupLocalFiles<File extends ProjectFile>(
     const curseforgeProjectId = file.curseforge?.projectId
     const keys = [description.title, modrinthProjectId, curseforgeProjectId].filter(Boolean).map(String)
 
-    let entry = keys.map((key) => index.get(key)).find((found) => found && !found.files.some((other) => isOtherProject(file, other)))
+    let entry = keys.map((key) => index.get(key)).find((found) => found && !found.files.some((other) => compareProjects(file, other) === false))
     if (!entry) {
       entry = createLocalEntry<File>(description)
       entries.push(entry)
@@ -37,10 +38,4 @@ export function groupLocalFiles<File extends ProjectFile>(
     }
   }
   return entries
-}
-
-function isOtherProject(one: ProjectFile, other: ProjectFile): boolean {
-  const ids = [one, other].map(({ modrinth, curseforge }) => [modrinth?.projectId, curseforge?.projectId])
-  const known = [0, 1].filter((market) => ids.every((each) => each[market]))
-  return known.length > 0 && known.every((market) => ids[0][market] !== ids[1][market])
 }

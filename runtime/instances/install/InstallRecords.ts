@@ -2,7 +2,7 @@ import { readFile, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import { compareProjects, identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
 import { validateSha1 } from '../../files/checksum.ts'
@@ -16,7 +16,7 @@ import { tryReadJson } from '../../files/tryReadJson.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 import { findBackupFolder } from '../findBackupFolder.ts'
 import { getWorkspacePrefix, listWorkspaces } from '../InstanceFolders.ts'
-import { isSameProject, withProject } from './findProjects.ts'
+import { withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
 import { findSwitched, getGiven } from './keepSwitches.ts'
@@ -176,7 +176,7 @@ export class InstallRecords {
     if (!lock) return
     const replaced = new Map(oldFiles.map((file) => [file.path, file]))
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(file.path)))
-    const places = files.map((file) => installed.findIndex((old) => old.path === file.path || isSameProject(old, file)))
+    const places = files.map((file) => installed.findIndex((old) => old.path === file.path || compareProjects(old, file)))
     if (places.every((place) => place === -1)) return
     for (const [index, place] of places.entries()) {
       if (place === -1) continue

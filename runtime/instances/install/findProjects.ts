@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
-import { getModrinthProject } from '#shared/instances/modIdentity'
 import { getDomainedPath } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { isContentFile } from '../content/isContentFile.ts'
@@ -20,12 +19,3 @@ export const withProject = (file: InstalledFile, known?: Pick<InstanceFile, 'mod
   modrinth: file.modrinth ?? known?.modrinth,
   curseforge: file.curseforge ?? known?.curseforge,
 })
-
-export const isSameProject = (one: InstanceFile, other: InstanceFile) =>
-  isSame(getModrinthProject(one), getModrinthProject(other)) || isSame(one.curseforge?.projectId, other.curseforge?.projectId)
-
-/** Only a market that knows both can tell. */
-export const isOtherProject = (one: InstanceFile, other: InstanceFile) =>
-  !isSameProject(one, other) && [getModrinthProject, ({ curseforge }: InstanceFile) => curseforge].some((find) => find(one) && find(other))
-
-const isSame = (one?: string | number, other?: string | number) => !!one && one === other

@@ -1,8 +1,9 @@
 import { join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { compareProjects } from '#shared/instances/modIdentity'
 import { getFile } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
-import { isOtherProject, isSameProject, withProject } from './findProjects.ts'
+import { withProject } from './findProjects.ts'
 
 /**
  * Gives files from a market free names where their own belong to other projects, in the game or in the list: many authors
@@ -30,7 +31,7 @@ export async function nameApart(instancePath: string, files: InstanceFile[], rem
       const path = number ? file.path.replace(/(\.[^./]+)?(\.disabled)?$/, ` (${number})$&`) : file.path
       const owner = await findOwner(path)
       // What nobody knows may be this very project, and is replaced. Under another name it surely is not.
-      const isTaken = owner && !isSameFile(owner, file) && (number ? !isSameProject(owner, file) : isOtherProject(owner, file))
+      const isTaken = owner && !isSameFile(owner, file) && (number ? !compareProjects(owner, file) : compareProjects(owner, file) === false)
       if (isTaken) continue
       result.push({ ...file, path })
       named.set(path.toLowerCase(), file)

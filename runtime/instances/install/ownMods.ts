@@ -1,11 +1,12 @@
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { compareProjects } from '#shared/instances/modIdentity'
 import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { getFiles } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
-import { findProjects, isSameProject } from './findProjects.ts'
+import { findProjects } from './findProjects.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 import { isOff } from './keepSwitches.ts'
 
@@ -65,7 +66,7 @@ export async function findOwnMods(instancePath: string, listed: InstanceFile[], 
   const added = getLoadedMods(updates)
   const own = added.length > 0 ? await listOwnMods(instancePath, [...listed, ...updates.map(({ file }) => file)]) : []
   const known = await findProjects(instancePath, own.filter((mod) => !isOff(mod)).map(({ path }) => ({ path, hashes: {} })), resources)
-  const replaced = known.filter((mod) => added.some(({ file }) => isSameProject(mod, file)))
+  const replaced = known.filter((mod) => added.some(({ file }) => compareProjects(mod, file)))
   return replaced.map((file): InstanceFileUpdate => ({ file, operation: 'backup-remove' }))
 }
 
