@@ -1,4 +1,5 @@
 import { basename } from 'node:path/posix'
+import { isOff } from '#shared/instances/switchedMods'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { modrinthDenyHost as curseforgeFileHosts } from '#shared/modpacks/modrinthHosts'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
@@ -20,7 +21,7 @@ export async function findUnchangedFiles<File extends ContentFile>(
   resources: Pick<ResourceManager, 'getUriByHash'>,
   files: File[],
 ): Promise<Set<File>> {
-  const known = files.filter(({ path, metadata }) => metadata?.curseforge && path.split('/').length === 2 && !path.endsWith('.disabled'))
+  const known = files.filter(({ path, metadata }) => metadata?.curseforge && path.split('/').length === 2 && !isOff({ path }))
   const addresses = await Promise.all(known.map(({ sha1 }) => resources.getUriByHash(sha1)))
   const unchanged = known.filter(({ path }, index) => addresses[index]!.some((address) => isNamedSo(address, basename(path))))
   const others = known.filter((file) => !unchanged.includes(file))

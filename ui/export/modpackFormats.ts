@@ -1,4 +1,5 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { isOff } from '#shared/instances/switchedMods'
 import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
 import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 
@@ -20,7 +21,7 @@ export function isReferenced({ downloads = [], curseforge }: InstanceFile, forma
 const EXPORTED = [...SETTINGS_FOLDERS, 'mods', 'resourcepacks', 'shaderpacks', 'options.txt', 'optionsof.txt', 'servers.dat']
 
 /** What belongs to the game itself, and not to the one who has played it. */
-export const isUsuallyExported = ({ path }: InstanceFile) => !path.endsWith('.disabled') && EXPORTED.some((name) => path.startsWith(name))
+export const isUsuallyExported = (file: InstanceFile) => !isOff(file) && EXPORTED.some((name) => file.path.startsWith(name))
 
 /** The version after this one, such as "1.2.4" after "1.2.3". */
 export function getNextVersion(version: string): string {

@@ -1,5 +1,6 @@
 import { lstat, readdir, stat, unlink } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { getSwitchedPath, isOff } from '#shared/instances/switchedMods'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
@@ -24,9 +25,6 @@ import { requireModFolders } from '../requireModFolders.ts'
 import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.ts'
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
 import { forEachFile } from './forEachFile.ts'
-
-/** The game passes over mods whose names end so. */
-const DISABLED = '.disabled'
 
 /** Only mods are called so. Old ones say nothing of themselves, and some that add to others have no code. */
 const MOD_NAME = /\.(jar|litemod)(\.disabled)?$/i
@@ -68,13 +66,13 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async enable({ files, path }: InstanceFilesOptions) {
     requireString(path)
     this.log(`Enable ${files.length} mods from ${path}`)
-    await this.#rename(path, files, 'enable', (file) => (file.endsWith(DISABLED) ? file.slice(0, -DISABLED.length) : undefined))
+    await this.#rename(path, files, 'enable', (file) => (isOff({ path: file }) ? getSwitchedPath(file) : undefined))
   }
 
   async disable({ files, path }: InstanceFilesOptions) {
     requireString(path)
     this.log(`Disable ${files.length} mods from ${path}`)
-    await this.#rename(path, files, 'disable', (file) => (file.endsWith(DISABLED) ? undefined : file + DISABLED))
+    await this.#rename(path, files, 'disable', (file) => (isOff({ path: file }) ? undefined : getSwitchedPath(file)))
   }
 
   async installToServerInstance({ files, path }: InstanceFilesOptions) {

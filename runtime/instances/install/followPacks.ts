@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { ModGroup } from '#shared/instances/ModGroup'
 import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import { getPathWhenOn } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { GROUPS } from '../content/InstanceModsGroupService.ts'
 import { editPresent, renameChosenPacks } from '../renameChosenPacks.ts'
@@ -21,7 +22,7 @@ export async function followPacks(instancePath: string, updates: InstanceFileUpd
 
 /** The groups, with mods under other names. There, a mod has the same name on and off. */
 function renameMods(text: string, mods: Map<string, string>): string {
-  const names = new Map([...mods].map((pair) => pair.map((name) => name.replace(/\.disabled$/, '')) as [string, string]))
+  const names = new Map([...mods].map((pair) => pair.map(getPathWhenOn) as [string, string]))
   const groups: Record<string, ModGroup> = JSON.parse(text)
   for (const group of Object.values(groups)) group.files = [...new Set(group.files.map((file) => names.get(file) ?? file))]
   return JSON.stringify(groups, undefined, 2)

@@ -1,10 +1,11 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { getSwitchedPath, isOff } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import type { GetDigest } from './computeFileUpdates.ts'
 import { getModName, readGivenMods } from './givenMods.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
-import { comesOff, getSwitchedPath, isOff } from './keepSwitches.ts'
+import { comesOff } from './keepSwitches.ts'
 import { compareMods, getAddedMods, makeRoom } from './ownMods.ts'
 
 /** What a friend has. */

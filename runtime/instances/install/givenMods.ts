@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { getPathWhenOn, getSwitchedPath } from '#shared/instances/switchedMods'
 import { exists } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
-import { getSwitchedPath, isOff } from './keepSwitches.ts'
 
 /** Lies in the folder of an instance. */
 const GIVEN_MODS = 'friend-mods.json'
@@ -12,7 +12,7 @@ const GIVEN_MODS = 'friend-mods.json'
 type GivenMod = Pick<InstanceFile, 'path' | 'hashes'>
 
 /** The name of a mod while it is on. Some disks ignore the case. */
-export const getModName = (file: Pick<InstanceFile, 'path'>) => (isOff(file) ? getSwitchedPath(file.path) : file.path).toLowerCase()
+export const getModName = (file: Pick<InstanceFile, 'path'>) => getPathWhenOn(file.path).toLowerCase()
 
 /** All by the ids of the friends. */
 async function readAll(instancePath: string): Promise<Record<string, GivenMod[] | undefined>> {

@@ -1,16 +1,11 @@
 import { join } from 'node:path'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import { getSwitchedPath, isOff } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 
-// Players switch mods off and on. That only gives their files other names.
-
-const DISABLED = '.disabled'
-export const isOff = ({ path }: Pick<InstanceFile, 'path'>) => path.endsWith(DISABLED)
-/** What a mod is called once it is switched. */
-export const getSwitchedPath = (path: string) => (path.endsWith(DISABLED) ? path.slice(0, -DISABLED.length) : `${path}${DISABLED}`)
 const isMod = ({ path }: InstanceFile) => path.startsWith('mods/')
 /** What the modpack has there. */
 export const getGiven = ({ original, ...file }: InstalledFile): InstanceFile => original ?? file

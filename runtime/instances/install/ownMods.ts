@@ -2,13 +2,13 @@ import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { compareProjects } from '#shared/instances/modIdentity'
+import { isOff } from '#shared/instances/switchedMods'
 import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { getFiles } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { findProjects } from './findProjects.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
-import { isOff } from './keepSwitches.ts'
 
 // No game starts with two versions of a mod. So what an installation brings takes the places of those that lie there beside it.
 

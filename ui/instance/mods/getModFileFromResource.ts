@@ -1,4 +1,5 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { isOff } from '#shared/instances/switchedMods'
 import type { ModsTomlEntry } from '#shared/resources/modMetadata'
 import type { Resource } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
@@ -30,7 +31,7 @@ export function getModFileFromResource(resource: Resource, runtime: RuntimeVersi
     ino: resource.ino,
     size: resource.size,
     mtime: resource.mtime,
-    enabled: !path.endsWith('.disabled'),
+    enabled: !isOff(resource),
     modId: toText(introduction.modId) || fileName + hash.slice(0, 4),
     name: toText(introduction.name) || fileName,
     version: toText(introduction.version) || '?',

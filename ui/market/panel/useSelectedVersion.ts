@@ -1,4 +1,5 @@
 import { inject, ref, watch, type Ref } from 'vue'
+import { getSwitchedPath } from '#shared/instances/switchedMods'
 import { kSelectedVersion, type ProjectDetail, type ProjectVersion } from './ProjectDetail.ts'
 
 interface Source {
@@ -41,6 +42,5 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
 
 /** A file that no market knows is named by its path, which changes when it is switched on or off. */
 function findVersion(versions: ProjectVersion[], id = ''): ProjectVersion | undefined {
-  const getSwitched = (path: string) => (path.endsWith('.disabled') ? path.slice(0, -'.disabled'.length) : `${path}.disabled`)
-  return versions.find((version) => version.id === id) ?? versions.find((version) => version.id === getSwitched(id))
+  return versions.find((version) => version.id === id) ?? versions.find((version) => version.id === getSwitchedPath(id))
 }

@@ -1,4 +1,5 @@
 import type { ModGroup } from '#shared/instances/ModGroup'
+import { getPathWhenOn } from '#shared/instances/switchedMods'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { sortLocalItems } from '../../content/search/sortLocalItems.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
@@ -17,7 +18,7 @@ export interface ModGroupEntry {
 }
 
 /** A mod keeps its group while it is disabled, and then has another name. */
-export const getGroupedName = (fileName: string) => fileName.replace(/\.disabled$/, '')
+export const getGroupedName = getPathWhenOn
 
 const getFile = ({ installed }: ProjectEntry<ModFile>) => installed.at(0)
 const getEntryName = (entry: ProjectEntry<ModFile>) => getGroupedName(getFile(entry)?.fileName ?? '')

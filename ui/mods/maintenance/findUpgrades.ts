@@ -1,5 +1,6 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { getSwitchedPath } from '#shared/instances/switchedMods'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import { type GameFit, getModFit, getStandIns, narrowFit } from '../../market/GameFit.ts'
@@ -69,7 +70,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
     const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : { missing: [], failures: [] })))
     const plans = newer.flatMap(([mod, file], index): [string, UpgradePlan][] => {
       const { missing, failures } = needs[index]
-      const path = mod.enabled ? file.path : `${file.path}.disabled`
+      const path = mod.enabled ? file.path : getSwitchedPath(file.path)
       return failures.length ? [] : [[describeMod(mod).id, { mod, file: { ...file, path }, missing, updating: false, filePath: mod.fileName }]]
     })
     return { plans: new Map(plans), failures: needs.flatMap(({ failures }) => failures) }

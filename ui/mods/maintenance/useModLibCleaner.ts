@@ -1,4 +1,5 @@
 import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { getSwitchedPath } from '#shared/instances/switchedMods'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
@@ -36,7 +37,7 @@ export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identi
     error: computed(() => installError.value ?? error.value),
     apply() {
       const files = unusedMods.value.map(toInstanceFile)
-      propose(files, files.map((file) => ({ ...file, path: `${file.path}.disabled` })))
+      propose(files, files.map((file) => ({ ...file, path: getSwitchedPath(file.path) })))
     },
   }
 }

@@ -1,0 +1,10 @@
+// Players switch mods off and on. The game passes over a mod whose name has this at its end.
+const DISABLED = '.disabled'
+
+export const isOff = ({ path }: { path: string }) => path.endsWith(DISABLED)
+
+/** What a mod is called once it is switched. */
+export const getSwitchedPath = (path: string) => (isOff({ path }) ? getPathWhenOn(path) : path + DISABLED)
+
+/** What a mod is called while it is on. */
+export const getPathWhenOn = (path: string) => (isOff({ path }) ? path.slice(0, -DISABLED.length) : path)
