@@ -1,3 +1,4 @@
+import { compareProjects } from '#shared/instances/modIdentity'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { isProjectEntry, type Selections } from './selections.ts'
 
@@ -51,9 +52,4 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
 
 /** What comes with the game has none of these. */
 const isSameFile = (one: ProjectFile, other: ProjectFile) =>
-  [
-    ({ path }: ProjectFile) => path,
-    ({ hash }: ProjectFile) => hash,
-    ({ modrinth }: ProjectFile) => modrinth?.projectId,
-    ({ curseforge }: ProjectFile) => curseforge?.projectId,
-  ].some((read) => !!read(one) && read(one) === read(other))
+  (['path', 'hash'] as const).some((name) => !!one[name] && one[name] === other[name]) || compareProjects(one, other)
