@@ -20,8 +20,8 @@ const findPlaces = (page: Page, selector: string) =>
       return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round) as [number, number]
     }))
 
-const click = (display: Display, [x, y]: [number, number], times = 1) =>
-  display.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 120, 1)
+const click = (display: Display, [x, y]: [number, number], times = 1, delay = 120) =>
+  display.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', delay, 1)
 
 journey('a player clicks quickly, and gets what they have aimed at', async ({ home, display, start }) => {
   const world = await World.start()
@@ -43,6 +43,28 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await page.keyboard.press('Escape')
     await page.waitForSelector('.v-dialog', { hidden: true })
     expect(await countGames()).toBe(games)
+
+    // The second click lands beside the tour, which would end it.
+    await click(display, (await findPlaces(page, '[aria-label="Help"]'))[0]!, 2, 400)
+    await page.waitForSelector('.driver-popover-title')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.driver-popover-title', { hidden: true })
+
+    // The second click lands in the window that the first one brings forward.
+    await page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
+    const multiplayer = await launcher.page(/multiplayer\.html/)
+    await multiplayer.waitForFunction(() => document.hasFocus())
+    await multiplayer.evaluate(() => document.addEventListener('click', () => (document.title = 'clicked')))
+    const [opener] = await findPlaces(page, 'nav [aria-label="Multiplayer"]')
+    const [middle] = await findPlaces(multiplayer, 'body')
+    await display.xdotool('getactivewindow', 'windowmove', '--relative', '--', opener![0] - middle![0], opener![1] - middle![1])
+    await page.evaluate(() => (window as any).windowController.focus())
+    await page.waitForFunction(() => document.hasFocus())
+    await click(display, opener!, 2, 400)
+    await multiplayer.waitForFunction(() => document.hasFocus())
+    await sleep(300)
+    expect(await multiplayer.title()).not.toBe('clicked')
+    await multiplayer.close()
 
     await page.locator('nav [aria-label="Plain"]').click()
     await page.locator('main ::-p-text(Mods)').click()

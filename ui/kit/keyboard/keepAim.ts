@@ -3,6 +3,9 @@ const TEXT = ':read-write:not([inputmode=none])'
 /** Who presses these again at once wants to get on. */
 const STEPS = '.v-pagination, .v-window__controls, .v-slide-group__prev, .v-slide-group__next, .v-slider'
 
+/** When the pointer was pressed, in milliseconds, and where on the screen. */
+type Press = Record<'time' | 'x' | 'y', number>
+
 /**
  * Who double-clicks aims once, and who holds a key presses once. By the second click something else may lie there, such as
  * the next thing to delete, or the button that undoes the first. Whoever goes on clicking after that means each click.
@@ -10,25 +13,42 @@ const STEPS = '.v-pagination, .v-window__controls, .v-slide-group__prev, .v-slid
  */
 export function keepAim() {
   let aimed: Element | undefined
-  let isStray = false
+  let isSame = false
+  // The first click may have brought this window forward, under the pointer. Browsers count the clicks of each window by itself.
+  let pressedElsewhere: Press | undefined
+  let isSecondHere = false
+  const presses = new BroadcastChannel('press')
+  presses.onmessage = ({ data }) => (pressedElsewhere = data)
+
+  const isStray = ({ detail }: MouseEvent) =>
+    (detail === 2 || (detail === 1 && isSecondHere)) && !(isSame && (aimed?.matches(TEXT) || aimed?.closest(STEPS)))
   const drop = (event: Event) => {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
 
-  addEventListener('mousedown', (event) => {
+  // Who takes this event for themselves, as the tour does, gets a click without a `mousedown`.
+  addEventListener('pointerdown', (event) => {
     const target = event.target as Element
-    const isSame = target === aimed
+    isSame = target === aimed
     aimed = target
-    isStray = event.detail === 2 && !(isSame && (target.matches(TEXT) || target.closest(STEPS)))
-    if (!isStray) return
+    const press = { time: performance.timeOrigin + event.timeStamp, x: event.screenX, y: event.screenY }
+    isSecondHere = isDoubleClick(pressedElsewhere, press)
+    presses.postMessage(press)
+  }, { capture: true })
+  addEventListener('mousedown', (event) => {
+    if (!isStray(event)) return
     // The browser still marks the word in a text.
     if (isSame) event.stopImmediatePropagation()
     else drop(event)
   }, { capture: true })
-  addEventListener('click', (event) => event.detail === 2 && isStray && drop(event), { capture: true })
+  addEventListener('click', (event) => isStray(event) && drop(event), { capture: true })
   addEventListener('keydown', (event) => event.repeat && isPress(event) && drop(event), { capture: true })
 }
+
+/** Whether a browser would take both for a double click, were they in one window. */
+const isDoubleClick = (first: Press | undefined, second: Press) =>
+  !!first && second.time - first.time < 500 && Math.hypot(second.x - first.x, second.y - first.y) < 5
 
 /** Whether a key presses what has the focus, and neither writes nor scrolls. */
 function isPress({ key, target }: KeyboardEvent) {
