@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { createApp, nextTick, shallowReactive, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { TaskState } from '#shared/tasks/TaskState'
@@ -6,17 +7,14 @@ import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
 import { keepWindowFor } from './takeTurn.ts'
 import { useLastInstalls } from './useLastInstalls.ts'
 
-const page = vi.hoisted(() => {
-  const window = Object.assign(new EventTarget(), { windowController: { show: () => {}, closeUnseen: () => {} } })
-  return Object.assign(globalThis, { window, document: { createElement: () => ({}) } }).window
-})
+Object.assign(window, { windowController: { show: () => {}, closeUnseen: () => {} } })
 
 test('the window stays until a modpack is there, unless the player has paused it', async () => {
   const task = shallowReactive({ path: 'installModrinthFile', param: {}, state: TaskState.Running })
   const app = createApp({})
   app.provide(kTaskManager, { tasks: shallowRef([task]) } as never)
   app.runWithContext(useLastInstalls)
-  const mayClose = () => page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const mayClose = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const modpack = createPromiseSignal<void>()
   void keepWindowFor(modpack.promise)
   await nextTick()
