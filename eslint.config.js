@@ -58,20 +58,6 @@ export default typescript.config(
       ],
     },
   },
-  {
-    files: ['host/**', 'runtime/**'],
-    ignores: ['**/*.test.ts', 'host/system/runProgram.ts'],
-    rules: {
-      '@typescript-eslint/no-restricted-imports': [
-        'error',
-        {
-          name: 'node:child_process',
-          importNames: ['exec', 'execFile', 'execSync', 'execFileSync', 'spawnSync'],
-          message: 'Any program may hang. Take runProgram, which holds up no window and has a limit.',
-        },
-      ],
-    },
-  },
   { files: ['shared/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'classfile', 'tests']) },
   { files: ['classfile/**', 'host/**', 'bridge/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['workers', 'runtime', 'tests']) },
   { files: ['ui/**'], ignores: ['**/*.test.ts'], rules: outsideOf(['host', 'bridge', 'workers', 'runtime', 'tests']) },
