@@ -135,7 +135,7 @@ describe('whether and when a failed request is tried again', () => {
 
 test('other requests take the same road, and their failures have names', async () => {
   const { origin } = await serve(async (request) => {
-    if (request.url === '/cut') request.socket.destroy()
+    if (request.url === '/cut') return request.socket.destroy(), ''
     const length = (await request.toArray()).join('').length
     return JSON.stringify([request.headers['user-agent'], request.headers.origin, length > 1000])
   })
