@@ -1,7 +1,9 @@
 import { EventEmitter } from 'node:events'
+import { buffer } from 'node:stream/consumers'
 import { setImmediate } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import type { PeerChannel, PeerLink } from './links/PeerLink.ts'
+import { LastingLink } from './links/LastingLink.ts'
+import { LANES, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { Peer } from './Peer.ts'
 
 /** A channel that the other side opens for a file. */
@@ -45,4 +47,37 @@ test('whoever fetches thousands of small files stays, and whoever only asks for 
   }
   expect(useless).toHaveBeenCalledWith('it opens channels for nothing')
   peer.close()
+})
+
+/** Two launchers, with a way between them on which words pass by files, as browsers have it. */
+function connectPeers() {
+  const carriers = [true, false].map((initiator) => Object.assign(new EventEmitter(), { initiator, close() {} }) as unknown as PeerLink)
+  const peers = carriers.map((carrier) => new Peer(new LastingLink(carrier)))
+  for (const label of LANES) {
+    const ends = [new EventEmitter(), new EventEmitter()]
+    for (const [index, end] of ends.entries()) {
+      let last = Promise.resolve()
+      const send = (message: string | Uint8Array) => {
+        last = last.then(() => (label === 'files' ? setImmediate() : undefined)).then(() => void ends[1 - index]!.emit('message', message))
+        return true
+      }
+      const onMessage = (listener: (message: string | Buffer) => void) => void end.on('message', listener)
+      const channel = { getLabel: () => label, isOpen: () => true, bufferedAmount: () => 0, onClosed() {}, onMessage, sendMessage: send, sendMessageBinary: send }
+      carriers[index]!.emit('channel', channel as unknown as PeerChannel)
+    }
+  }
+  return peers as [Peer, Peer]
+}
+
+test('whoever gives many files at once hands the way no more than soon arrives', async () => {
+  const [alice, bob] = connectPeers()
+  const useless = vi.fn()
+  alice.on('useless', useless)
+  alice.on('request', (_request, stream) => stream.end(Buffer.alloc(300_000)))
+  await new Promise<void>((resolve) => bob.on('open', resolve))
+  const files = Array.from({ length: 64 }, () => buffer(bob.openStream({ type: 'file', path: 'large.jar', first: 0, last: 299_999 })))
+  expect(new Set((await Promise.all(files)).map(({ length }) => length))).toEqual(new Set([300_000]))
+  expect(useless).not.toHaveBeenCalled()
+  alice.close()
+  bob.close()
 })

@@ -23,7 +23,7 @@ const MAX_SILENCE = 8000
 const ANSWER_TIME = 2500
 /** Between two pings. A launcher with much to tell stays far below. */
 const MAX_MESSAGES = 500
-/** What a ping counts: the faster files flow, the more of them measure the way, some hundred in a second. */
+/** What a ping counts. Older launchers measure the way by them while they give files, some hundred times in a second. */
 const PING_COST = 0.1
 /** That the other side may open. */
 const MAX_STREAMS = 256
@@ -44,7 +44,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   /** Also keeps them from being collected in the middle of their work. */
   private readonly streams = new Set<ChannelStream>()
   private acceptedCount = 0
-  private readonly fileFlow = new FileFlow((time) => this.send({ type: 'ping', time }))
+  private readonly fileFlow = new FileFlow()
   private timer?: NodeJS.Timeout
   private lastMessage = 0
   /** The two sides have lost each other, and look for a way. */
@@ -63,6 +63,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
       this.isAway = state === 'disconnected'
       this.hearOf()
     })
+    link.on('filesArrived', (count) => this.fileFlow.hearOfArrival(count))
     link.on('breach', (reason) => this.emit('useless', reason))
     link.on('mistake', (error) => this.emit('useless', `this launcher made a mistake: ${error.stack}`))
   }
@@ -159,7 +160,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.hearOf()
     if (message.type === 'ping') this.send({ ...message, type: 'pong' })
     else if (message.type !== 'pong') this.emit('message', message)
-    else if (!this.fileFlow.hearPing(message.time)) this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
+    else this.emit('ping', Math.max(0, Math.round(performance.now() - message.time)))
   }
 
   private accept(channel: PeerChannel) {

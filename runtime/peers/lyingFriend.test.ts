@@ -189,7 +189,7 @@ test.runIf(hasFastSockets)('whoever asks for very much and takes nothing of it f
   await victim.hub.shareInstance({ instancePath, manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files: [file] } as any })
   let received = 0
   for (let count = 0; count < 200; count++) {
-    const channel = link.openChannel(JSON.stringify({ type: 'file', path: file.path, first: 0, last: file.size - 1 }))
+    const channel = link.openChannel(JSON.stringify({ type: 'file', path: file.path, first: 0, last: file.size - 1 }), true)
     channel.onMessage((message) => (received += Buffer.byteLength(message as Buffer)))
     held.push(channel)
   }

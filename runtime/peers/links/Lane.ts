@@ -6,6 +6,8 @@ interface LaneEvents {
   open: []
   /** The other side has opened a channel. */
   channel: [channel: PeerChannel]
+  /** The other side has got so many more messages with bytes. */
+  arrived: [count: number]
   /** The other side ends the connection. */
   farewell: []
   /** The other side does not keep to what launchers have agreed on. */
@@ -131,12 +133,15 @@ export class Lane extends EventEmitter<LaneEvents> {
     const count = Number(text) - this.confirmedCount
     if (!(count >= 0 && count <= this.kept.length)) return this.emit('breach', 'it confirms what it cannot have')
     this.confirmedCount += count
+    let arrivedCount = 0
     for (const message of this.kept.splice(0, count)) {
+      if (message[4] === Kind.bytes) arrivedCount++
       this.keptSize -= message.length + MESSAGE_COST
       const channel = this.channels.get(message.readInt32BE())
       if (channel) channel.waiting -= message.length
     }
     if (this.carrier!.bufferedAmount() > MAX_KEPT) return this.emit('breach', 'it confirms what has yet to be sent')
+    if (arrivedCount) this.emit('arrived', arrivedCount)
     if (this.isReady) return
     this.isReady = true
     for (const message of this.kept) if (this.isReady) this.pass(message)

@@ -35,6 +35,7 @@ export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLin
       lane.on('farewell', () => this.follow('closed'))
       lane.on('breach', (reason) => this.emit('breach', reason))
     }
+    this.lanes[1]!.on('arrived', (count) => this.emit('filesArrived', count))
     if (this.initiator) this.lanes[0]!.on('open', () => this.emit('channel', this.openChannel(CONTROL_CHANNEL)))
   }
 

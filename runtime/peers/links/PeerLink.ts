@@ -53,6 +53,8 @@ export interface PeerLinkEvents {
   channel: [channel: PeerChannel]
   /** This side has made a mistake over what the other one did. The connection cannot be trusted any more. */
   mistake: [error: Error]
+  /** Of the messages that carry files, the other side has got so many more. */
+  filesArrived: [count: number]
   /** The other side does not keep to the rules. */
   breach: [reason: string]
 }
