@@ -250,8 +250,8 @@ test.runIf(hasShell)('a Java that hangs keeps nobody from the others', async () 
   write('hanging/bin/java', '#!/bin/sh\nsleep 60')
   vi.stubEnv('JAVA_HOME', join(root, 'hanging'))
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { all } = await (await start()).getJavaState()
-  expect(all.find(isSystemJava)).toMatchObject({ valid: true })
+  const state = await (await start()).getJavaState()
+  await vi.waitFor(() => expect(state.all.find(isSystemJava)).toMatchObject({ valid: true }))
 })
 
 test.runIf(hasShell)('known runtimes are checked again at each start', async () => {
