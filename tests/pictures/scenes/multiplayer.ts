@@ -12,9 +12,15 @@ const openMultiplayer = async (stage: Stage) => {
   return window
 }
 
+/** Players who are connected already have the same buttons in a menu. */
+async function connectManually(window: Stage, way: 'initiateConnection' | 'joinManual') {
+  await window.press('multiplayer.manualConnect')
+  await window.pressText(`multiplayer.${way}`, '.v-menu')
+}
+
 const initiate = async (stage: Stage) => {
   const window = await openMultiplayer(stage)
-  await window.openDialog('peer-initiate', undefined)
+  await connectManually(window, 'initiateConnection')
   await window.press('multiplayer.start', '.v-dialog')
   await window.page.waitForSelector('.v-dialog [role=progressbar]', { hidden: true })
   return window
@@ -64,7 +70,7 @@ export const multiplayerScenes: Scenes = {
   async 'multiplayer-initiate'(stage) {
     const window = await openMultiplayer(stage)
     await window.click('[role=tab]:first-child')
-    await window.openDialog('peer-initiate', undefined)
+    await connectManually(window, 'initiateConnection')
     return window
   },
   async 'multiplayer-initiate-2'(stage) {
@@ -78,7 +84,7 @@ export const multiplayerScenes: Scenes = {
   },
   async 'multiplayer-receive'(stage) {
     const window = await openMultiplayer(stage)
-    await window.openDialog('peer-receive', undefined)
+    await connectManually(window, 'joinManual')
     await window.press('multiplayer.next', '.v-dialog')
     return window
   },
@@ -87,7 +93,7 @@ export const multiplayerScenes: Scenes = {
     await other.call('PeerServiceKey', 'initiate')
     const { localDescriptionSDP } = await waitForConnection(other, ({ iceGatheringState }) => iceGatheringState === 'complete')
     const window = await openMultiplayer(stage)
-    await window.openDialog('peer-receive', undefined)
+    await connectManually(window, 'joinManual')
     await window.page.locator('.v-dialog textarea').fill(localDescriptionSDP)
     await window.press('multiplayer.next', '.v-dialog')
     return window
