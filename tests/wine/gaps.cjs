@@ -51,7 +51,7 @@ const { execFile } = children
 const drives = process.env.SECOND_DRIVE && JSON.stringify([{ Name: process.env.SECOND_DRIVE, Used: 1e9, Free: 1e11 }])
 children.execFile = (...all) => execFile(...all)
 children.execFile[promisify.custom] = (...all) =>
-  drives && String(all[1]).includes('get-psdrive') ? Promise.resolve({ stdout: drives }) : execFile[promisify.custom](...all)
+  drives && String(all[1]).includes('get-psdrive') ? Promise.resolve({ stdout: drives, stderr: '' }) : execFile[promisify.custom](...all)
 
 // Windows renames no folder while one below it is open, as a watched one is. Who watches a file has its folder open.
 const watched = new Map()
