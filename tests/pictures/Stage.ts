@@ -135,11 +135,15 @@ export class Stage {
     })
     await this.page.mouse.move(this.backstage.size.width - 1, 1)
     await this.settle(100)
+    await this.closeLayers()
+    if (await this.countLayers()) await this.reload()
+  }
+
+  async closeLayers() {
     for (let layer = 0; layer < 4 && (await this.countLayers()); layer++) {
       await this.page.keyboard.press('Escape')
       await this.settle(100)
     }
-    if (await this.countLayers()) await this.reload()
   }
 
   /** Brings the window to the front, as a user's click does: what is covered paints no frames. */

@@ -9,6 +9,8 @@ const openMultiplayer = async (stage: Stage) => {
   await stage.page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
   const window = await Stage.open(stage.backstage, /multiplayer\.html/)
   await window.raise()
+  // What the picture before has opened there is that window's own.
+  await window.closeLayers()
   return window
 }
 
