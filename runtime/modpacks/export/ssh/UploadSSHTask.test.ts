@@ -1,13 +1,13 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { SFTP_SERVER } from '#tests/support/conditions'
+import { hasSftpServer } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { startSshServer } from '#tests/support/startSshServer'
 import { SSHManager } from './SSHManager.ts'
 import { UploadSSHTask } from './UploadSSHTask.ts'
 
-test.runIf(existsSync(SFTP_SERVER))('an upload pauses although the line is dead', async () => {
+test.runIf(hasSftpServer)('an upload pauses although the line is dead', async () => {
   const folder = createTestFolder()
   const { port, clients } = await startSshServer()
   const manager = new SSHManager({ appDataPath: folder, registryDisposer: () => {} } as never)
