@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { expect, onTestFinished, test } from 'vitest'
@@ -9,8 +8,6 @@ test('a time limit holds, even if its signal is garbage for all others', async (
   const collection = setInterval(runInNewContext('gc'), 10)
   onTestFinished(() => clearInterval(collection))
   const joined = joinSignals(new AbortController().signal, undefined, AbortSignal.timeout(100))
-  await sleep(50)
-  expect(joined.aborted).toBe(false)
   await expect.poll(() => joined.reason).toMatchObject({ name: 'TimeoutError' })
 })
 

@@ -4,10 +4,10 @@ import { statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import pLimit from 'p-limit'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
+import { workOff } from '../../files/workOff.ts'
 import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
 import { StreamTask } from './StreamTask.ts'
 
@@ -15,9 +15,6 @@ import { StreamTask } from './StreamTask.ts'
 type EntryResolver = (entry: Entry) => string | Promise<string>
 
 const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
-
-/** How many files are written at once: a system allows only so many to be open. */
-const CONCURRENCY = 16
 
 /** Extracts entries of an open archive into a folder. */
 export class UnzipTask extends StreamTask {
@@ -47,12 +44,8 @@ export class UnzipTask extends StreamTask {
     this.update(0)
     await this.#requireSpace()
 
-    const limit = pLimit(CONCURRENCY)
-    try {
-      await Promise.all(targets.map(([entry, target]) => limit(() => this.#extract(entry, target))))
-    } finally {
-      limit.clearQueue()
-    }
+    // It ends once nothing is written any more, also when it fails: whoever clears up then finds all that there will be.
+    await workOff(targets, ([entry, target]) => this.#extract(entry, target))
   }
 
   /** An archive of some megabytes can unpack to more than any disk holds, and the disk would be full for all others until that shows. */
