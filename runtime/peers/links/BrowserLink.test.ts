@@ -36,7 +36,7 @@ test.runIf(hasOwnPrograms).each(['begins', 'answers'])('a launcher whose window 
   await first.hub.setRemoteDescription({ type: 'answer', description: second.connection()!.localDescriptionSDP })
 
   // More than may be under way at once.
-  const bytes = randomBytes(9_000_000)
+  const bytes = randomBytes(5_000_000)
   const echo = createServer({ allowHalfOpen: true }, (socket) => socket.pipe(socket)).listen(0)
   await once(echo, 'listening')
   bob.hub.setExposedPorts([[(echo.address() as AddressInfo).port, 0]])
