@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { MigrationProgress } from '#shared/setup/gameDataFolder'
@@ -8,7 +8,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { move } from '../../files/move.ts'
-import { isTaken, readdirIfPresent } from '../../files/presence.ts'
+import { handleOnlyNotFound, isTaken, readdirIfPresent } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
@@ -95,9 +95,12 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       // Its disk may be away, with an empty folder in its place.
       throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`, {}, { folder: destination })
     }
+    const [oldPlace, newPlace] = await Promise.all([source, destination].map((folder) => stat(folder).catch(handleOnlyNotFound)))
+    // Within one disk there are no copies: what both have is what could not go back before, and what was made in its place.
+    const isCopy = (name: string) => names.includes(name) && oldPlace?.dev !== newPlace?.dev
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]
-      done.push({ from, to, undo: names.includes(name) ? () => removeFolder(to) : () => rename(to, from) })
+      done.push({ from, to, undo: isCopy(name) ? () => removeFolder(to) : () => rename(to, from) })
     }
     current.total = new Set([...names, ...moved]).size
     current.progress = moved.length

@@ -159,6 +159,18 @@ test('when a move that goes on fails, what had moved before goes back too', asyn
   expect(listEntries(source)).toEqual(before)
 })
 
+test('games that could not go back after a failed move are never deleted by the next one', async () => {
+  const [source, destination] = [await makeGameData(), createTestFolder()]
+  const { app } = await createApp(source)
+  await writeFile(join(app.appDataPath, 'root-moving'), destination)
+  await rename(join(source, 'instances'), join(destination, 'instances'))
+  // Made by the launcher, which went on without them.
+  await mkdir(join(source, 'instances/new'), { recursive: true })
+  failAtTheEnd(app)
+  await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())
+  expect([...(await readdir(join(source, 'instances'))), ...(await readdir(join(destination, 'instances')))].sort()).toEqual(['new', 'one'])
+})
+
 test('the first start waits for the user to choose, and remembers the choice', async () => {
   process.argv.push('--migrate', '/nowhere')
   const { app, readRoot, openWindow } = await createApp()
