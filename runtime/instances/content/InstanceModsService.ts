@@ -88,7 +88,8 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const installed = new Set(await this.putFiles({ files, path: server }, backup))
     for (const name of await readdir(folder)) {
       const file = join(folder, name)
-      if (installed.has(file)) continue
+      // What mods keep there for themselves can be larger than all of them, and is used again.
+      if (installed.has(file) || name.startsWith('.')) continue
       // Of what the game has too, nothing is lost. Others may be the player's.
       const stats = await lstat(file)
       if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {

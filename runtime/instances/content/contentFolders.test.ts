@@ -128,9 +128,11 @@ test('a server gets exactly the mods that are chosen, also from among those that
 })
 
 test.runIf(canLink)('a server starts with the same mods as before while somebody copies its game', async () => {
-  const { app, path, mods } = await start({ 'mods/a.jar': '', 'server/eula.txt': '' })
+  const { app, path, mods, list } = await start({ 'mods/a.jar': '', 'server/mods/.connector/a.jar': '' })
   const files = [join(path, 'mods/a.jar')]
   await mods.installToServerInstance({ path, files })
+  // Mods have their own things there.
+  expect(list('server/mods')).toEqual(['.connector', 'a.jar'])
   const copied = createPromiseSignal()
   const submit = await app.registry.get(kTaskExecutor)
   const copy = submit(new FileWork('work.copyGame', {}, { reads: [path] }, () => copied.promise))
