@@ -8,7 +8,8 @@ export function isSamePath(a: string, b: string): boolean {
   return getSpelling(a) === getSpelling(b)
 }
 
-function getSpelling(path: string): string {
+/** One text for each place, to find it among many. */
+export function getSpelling(path: string): string {
   if (process.platform === 'win32') return resolve(path).toLowerCase()
   // To macOS a letter with an accent is the same, whether it is written as one sign or as two.
   return process.platform === 'darwin' ? resolve(path).normalize().toLowerCase() : resolve(path)

@@ -4,7 +4,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { WorkName } from '#shared/tasks/WorkName'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { isInside } from '../../files/resolveInside.ts'
+import { getSpelling } from '../../files/isSamePath.ts'
 import type { BaseTask } from './BaseTask.ts'
 import type { FileUse } from './FileUse.ts'
 
@@ -87,18 +87,27 @@ export class WorkRegister {
 }
 
 /** Whether one changes what the other needs. */
-const disturbs = ({ changes }: LocatedUse, other: LocatedUse) =>
-  meet(changes, [...other.reads, ...other.changes]) || changes.some((path) => other.adds.some((folder) => isInside(path, folder)))
+function disturbs({ changes }: LocatedUse, other: LocatedUse): boolean {
+  const needed = [...other.reads, ...other.changes]
+  return isAnyInside(changes, needed) || isAnyInside([...needed, ...other.adds], changes)
+}
 
-const meet = (some: string[], others: string[]) => some.some((a) => others.some((b) => isInside(a, b) || isInside(b, a)))
+/** Whether any of the paths is one of the folders, or lies in one. With hundreds of mods on both sides, to compare each with each takes seconds. */
+function isAnyInside(paths: string[], folders: string[]): boolean {
+  const places = new Set(folders)
+  const isInOne = (path: string): boolean => places.has(path) || (dirname(path) !== path && isInOne(dirname(path)))
+  return paths.some(isInOne)
+}
 
 /**
  * Several games can have links to one world. Whoever reads through links needs them as well as what is behind them; whoever
  * deletes a link leaves that alone.
  */
 async function locate({ reads = [], changes = [], adds = [] }: FileUse): Promise<LocatedUse> {
-  const findAll = async (paths: string[], ...ways: ((path: string) => Promise<string>)[]) =>
-    [...paths, ...(await Promise.all(ways.flatMap((findWay) => paths.map(findWay))))]
+  const findAll = async (paths: string[], ...ways: ((path: string) => Promise<string>)[]) => {
+    const found = await Promise.all(ways.flatMap((findWay) => paths.map(findWay)))
+    return [...new Set([...paths, ...found].map(getSpelling))]
+  }
   return {
     reads: await findAll(reads, findPlace, findTarget),
     changes: await findAll(changes, findPlace),

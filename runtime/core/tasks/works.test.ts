@@ -53,6 +53,18 @@ test('nobody takes away what is being worked on, and reading is no harm', async 
   expect(works.isEmpty).toBe(true)
 })
 
+test('to find out who works on hundreds of files holds up nobody', async () => {
+  const { works, submit, gate, work, root } = await start()
+  const list = (name: string) => Array.from({ length: 500 }, (_, number) => join(root, 'mods', `${name}-${number}.jar`))
+  const adding = submit(work('add', { reads: list('usb'), changes: list('new') }))
+  await vi.waitFor(() => expect(works.isEmpty).toBe(false))
+  const startTime = performance.now()
+  await works.assertFree({ reads: list('other'), changes: list('old') })
+  expect(performance.now() - startTime).toBeLessThan(3000)
+  gate.resolve()
+  await adding
+})
+
 test.runIf(canLinkFolders)('a world is known by whatever link leads to it', async () => {
   const { works, submit, gate, work, root } = await start()
   await mkdir(join(root, 'shared/world'), { recursive: true })
