@@ -13,8 +13,11 @@ type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 
 /** The levels of the errors that say that nobody answers. */
 const NO_ANSWER = ['client-socket', 'client-timeout']
 
-/** How often a machine is asked whether it is still there, in milliseconds. Once it has missed three answers, it is not. */
-const KEEPALIVE_INTERVAL = 10_000
+/**
+ * How often a machine is asked whether it is still there, in milliseconds. Once it has missed three answers, it is not. Each
+ * question waits behind two megabytes of an upload, which takes a slow line most of a minute.
+ */
+const KEEPALIVE_INTERVAL = 30_000
 
 interface Connection {
   /** Missing once it has ended. */
