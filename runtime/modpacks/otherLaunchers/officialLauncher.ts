@@ -63,11 +63,12 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
   return [...games, ...versions.map((version) => (version === lastVersion ? { ...version, gameDirectory: root } : version))]
 }
 
-/** An archive with a whole game has the version that is played, and those that it is built on. */
+/** An archive with a whole game has the version that is played, and those that it is built on. They count where they have worlds, too. */
 async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
   const listBases = async (id: string) => (await Version.parse(root, id)).inheritances.filter((each) => each !== id)
   const bases = await Promise.all(ids.map((id) => listBases(id).catch(() => [])))
-  return ids.filter((id) => !bases.flat().includes(id))
+  const arePlayed = await Promise.all(ids.map((id) => hasOwnGame(join(root, 'versions', id))))
+  return ids.filter((id, index) => arePlayed[index] || !bases.flat().includes(id))
 }
 
 /** Whether another launcher keeps worlds or mods beside a version, and not in the folder that all versions share. */

@@ -200,8 +200,12 @@ test('a whole game that a friend has packed comes with its worlds and mods, and 
     'mods/a.jar': '',
     'saves/Here/level.dat': '',
   })
-  const { importAll } = await start()
+  const { importAll, service } = await start()
   expect(await importAll(root, 'vanilla')).toMatchObject([{ name: 'modded', files: ['mods/a.jar', 'saves/Here/level.dat'] }])
+
+  writeFiles(root, { 'versions/1.12.2/saves/Alone/level.dat': '' })
+  const { instances } = await service.parseLauncherData(root, 'vanilla')
+  expect(instances.map(({ options }) => options.name).sort(), 'the version below it was played, too').toEqual(['1.12.2', 'modded'])
 })
 
 test('a game in the lists of both launchers of the game comes once, and a damaged list hides nothing of the other', async () => {
