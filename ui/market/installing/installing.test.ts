@@ -103,11 +103,13 @@ test('the user chooses among the loaders that run a mod until one fits, or leave
   const scope = effectScope()
   const { wizardModel, wizardModItems, wizardError, onInstallModRuntime } = scope.run(useModLoaderWizard)!
   const answer = onInstallModRuntime('/a', vanilla, ['fabric', 'liteloader', 'forge'])
+  // Others that were clicked in the same moment.
+  const others = [['forge'], ['quilt']].map((loaders) => onInstallModRuntime('/a', vanilla, loaders).catch(({ key }) => key))
   const [fabric, forge] = wizardModItems.value
   await fabric!.onSelect()
   expect([wizardModel.value, wizardError.value]).toEqual([true, { loader: 'Fabric', minecraft: '1.20.1' }])
   await forge!.onSelect()
-  expect([wizardModel.value, await answer]).toEqual([false, ['forge']])
+  expect([wizardModel.value, await answer, ...(await Promise.all(others))]).toEqual([false, ['forge'], ['forge'], 'mod.noFittingVersion'])
   expect(versions.editInstance).toHaveBeenCalledWith({ instancePath: '/a', runtime: { ...vanilla, forge: '47.1' }, version: '' })
 
   const refused = onInstallModRuntime('/a', vanilla, ['client'])

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { HOME_PAGES } from '#shared/network/services'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
@@ -12,8 +13,8 @@ interface Question {
   loaders: string[]
   instance: string
   runtime: RuntimeVersions
-  /** With the loader that was installed, or nothing. */
-  answer(loaders?: string[]): void
+  /** The loader that was installed, or nothing. */
+  answer: PromiseSignal<string[] | undefined>
 }
 
 const CHOICES: Record<string, { title: string; icon: string; url: string } | undefined> = {
@@ -34,7 +35,7 @@ export function useModLoaderWizard() {
 
   /** Whoever waits goes on only once the dialog is closed: until then, another choice may fit. */
   function close(loaders?: string[]) {
-    question.value?.answer(loaders)
+    question.value?.answer.resolve(loaders)
     question.value = undefined
   }
 
@@ -61,14 +62,21 @@ export function useModLoaderWizard() {
     }
   }
 
-  const ask = (instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) =>
-    new Promise<string[] | undefined>((answer) => {
-      // A market took its time, and the user has left the page. Nobody would see the question, and the game would wait for it.
-      if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
-      close()
-      wizardError.value = undefined
-      question.value = { loaders, instance, runtime: instanceRuntime, answer }
-    })
+  async function ask(instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) {
+    // A market took its time, and the user has left the page. Nobody would see the question, and the game would wait for it.
+    if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
+    // Who has clicked several mods at once chooses for all of them.
+    if (question.value?.instance === instance) {
+      const given = await question.value.answer
+      if (!given || given.some((loader) => loaders.includes(loader))) return given
+      throw new ExplainedFailure('mod.noFittingVersion', { minecraft: instanceRuntime.minecraft })
+    }
+    close()
+    wizardError.value = undefined
+    const answer = createPromiseSignal<string[] | undefined>()
+    question.value = { loaders, instance, runtime: instanceRuntime, answer }
+    return answer
+  }
 
   const onInstallModRuntime: InstallModRuntime = async (instancePath, instanceRuntime, loaders) => {
     if (!isRuntimeWithoutLoader(instanceRuntime)) return []
