@@ -31,8 +31,8 @@ export class FileWork<Result> extends BaseTask<Result> {
     return this.run(next, async (part) => {
       await next()
       this.#part = part
-      // Nobody is told of it: the work shows as one.
-      return part.startAndWait({}, this)
+      // Nobody is told of it: the work shows as one. A cancelled one still ends what it has begun, and whoever clears up comes after that.
+      return part.startAndWait({}, this).finally(() => part.ended)
     })
   }
 

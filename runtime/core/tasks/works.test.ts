@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -14,6 +15,7 @@ import { FileWork } from './FileWork.ts'
 import { kTaskExecutor } from './keys.ts'
 import { pluginTasks } from './pluginTasks.ts'
 import { pluginUnfinishedWork } from './pluginUnfinishedWork.ts'
+import { SignalTask } from './SignalTask.ts'
 
 async function start(root = createTestFolder()) {
   const { app, disposers } = createTestApp()
@@ -103,6 +105,25 @@ test('a second click shares the work of the first, which rests and ends between 
   await work.cancel()
   for (const run of runs) await expect(run).rejects.toMatchObject({ name: 'CancelledError' })
   expect([seen, work.state]).toEqual([[0], TaskState.Cancelled])
+})
+
+test('whoever clears up after a cancelled part finds all that it has written', async () => {
+  const { submit, root } = await start()
+  const seen: string[] = []
+  class Part extends SignalTask<void> {
+    protected override async work(signal: AbortSignal) {
+      await once(signal, 'abort')
+      await new Promise((resolve) => setImmediate(resolve))
+      seen.push('written')
+      throw signal.reason
+    }
+  }
+  const part = new Part()
+  const work = new FileWork('import', {}, { adds: [root] }, (_next, runPart) => runPart(part).finally(() => seen.push('cleared up')))
+  const run = submit(work)
+  await vi.waitFor(() => expect(part.isRunning).toBe(true))
+  await Promise.all([expect(run).rejects.toMatchObject({ name: 'CancelledError' }), work.cancel()])
+  expect(seen).toEqual(['written', 'cleared up'])
 })
 
 test('the end of the program also waits for what is just about to rest', async () => {
