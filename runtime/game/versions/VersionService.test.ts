@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
-import { constants, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { constants, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { canRemoveWatchedFolders, isWindows } from '#tests/support/conditions'
+import { canLinkFolders, canRemoveWatchedFolders, isWindows } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
 import { kGameDataPath, kSettings } from '../../core/registry/keys.ts'
@@ -139,6 +139,17 @@ test('a version is deleted alone, and not while it is being installed', async ()
   await deletion
   expect(await exists(join(root, 'versions/a'))).toBe(false)
   expect(getIds()).toEqual(['b'])
+})
+
+test.runIf(canLinkFolders)('of another launcher, a version leaves behind the game in its folder, and what a link leads to', async () => {
+  for (const file of ['versions/a/saves/Island/level.dat', 'versions/a/a.jar', 'other/b.jar', 'other/b.json']) write(file, '')
+  writeVersion('a')
+  symlinkSync(join(root, 'other'), join(root, 'versions/b'), 'junction')
+  for (const id of ['a', 'b']) await service.deleteVersion(id)
+  expect(readdirSync(join(root, 'versions'))).toEqual(['a'])
+  expect(readdirSync(join(root, 'versions/a'))).toEqual(['saves'])
+  expect(await exists(join(root, 'versions/a/saves/Island/level.dat'))).toBe(true)
+  expect(readdirSync(join(root, 'other'))).toEqual(['b.jar', 'b.json'])
 })
 
 /** With this flag, Windows lets nobody else have the file. */

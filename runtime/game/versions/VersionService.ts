@@ -22,10 +22,11 @@ import { task } from '../../core/tasks/TaskRoutine.ts'
 import { validateSha1 } from '../../files/checksum.ts'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
-import { linkOrCopyFile } from '../../files/links.ts'
+import { getLinkTarget, linkOrCopyFile } from '../../files/links.ts'
 import { makeFolder, readdirEnsured } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
+import { hasOwnGame } from './hasOwnGame.ts'
 import { LockKey } from './LockKey.ts'
 import { MinecraftFolder } from './MinecraftFolder.ts'
 import { getServerHeader, readServerVersion } from './serverVersion.ts'
@@ -119,8 +120,13 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   @Lock(LockKey.version)
   async deleteVersion(id: string) {
     const folder = this.#folder
+    const root = folder.getVersionRoot(id)
+    // Some launchers keep a whole game beside its version. Its worlds stay.
+    const rest = (await hasOwnGame(root)) ? folder.getVersionJson(id) : root
     // What a running game has open goes first: where Windows refuses that, nothing else of the version is gone.
-    for (const path of [folder.getVersionJar(id), folder.getNativesRoot(id), folder.getVersionRoot(id)]) await removeFolder(path)
+    const own = [folder.getVersionJar(id), folder.getNativesRoot(id), rest]
+    // Behind a link lies the version of another launcher.
+    for (const path of (await getLinkTarget(root)) ? [root] : own) await removeFolder(path)
     this.state.localVersionRemove(id)
   }
 

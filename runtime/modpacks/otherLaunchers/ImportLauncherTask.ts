@@ -11,8 +11,9 @@ import { isSamePath } from '../../files/isSamePath.ts'
 import { requireFolder } from '../../files/makeFolder.ts'
 import { exists, isDirectory, readdirIfPresent } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
+import { hasOwnGame } from '../../game/versions/hasOwnGame.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
-import { hasOwnGame, PROFILE_LISTS } from './officialLauncher.ts'
+import { PROFILE_LISTS } from './officialLauncher.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
 

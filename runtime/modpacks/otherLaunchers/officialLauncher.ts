@@ -6,6 +6,7 @@ import { getBareVersion, getResolvedVersionHeader } from '#shared/versions/loade
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
 import { ENOENT_ERROR, exists, isDirectory, isSystemError } from '../../files/presence.ts'
+import { hasOwnGame } from '../../game/versions/hasOwnGame.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parsePCLInstance } from './pcl.ts'
@@ -69,11 +70,6 @@ async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
   const bases = await Promise.all(ids.map((id) => listBases(id).catch(() => [])))
   const arePlayed = await Promise.all(ids.map((id) => hasOwnGame(join(root, 'versions', id))))
   return ids.filter((id, index) => arePlayed[index] || !bases.flat().includes(id))
-}
-
-/** Whether another launcher keeps worlds or mods beside a version, and not in the folder that all versions share. */
-export async function hasOwnGame(versionFolder: string): Promise<boolean> {
-  return (await Promise.all(['saves', 'mods'].map((name) => exists(join(versionFolder, name))))).includes(true)
 }
 
 /** The profiles of all lists, the one that was used last first. A game that was unpacked from an archive has no list. */
