@@ -27,9 +27,12 @@ interface ProgramResult {
 export async function runProgram(program: string, args: string[], { env, cwd, limit = PATIENCE }: RunOptions = {}): Promise<ProgramResult> {
   // Not the option "timeout": that would wait for a program that does not end even then, as one that reads a lost network drive.
   const signal = limit === NO_LIMIT ? undefined : AbortSignal.timeout(limit)
-  const options = { env: { ...process.env, ...env }, cwd, signal, killSignal: 'SIGKILL', windowsHide: true, maxBuffer: 16 * 1024 * 1024 } as const
+  const options = { env: { ...process.env, ...env }, cwd, signal, windowsHide: true, maxBuffer: 16 * 1024 * 1024 } as const
   try {
-    const { stdout, stderr } = await promisify(execFile)(program, args, options)
+    const run = promisify(execFile)(program, args, options)
+    // Node only asks it to end, which one that hangs may not hear.
+    signal?.addEventListener('abort', () => run.child.kill('SIGKILL'))
+    const { stdout, stderr } = await run
     return { code: 0, output: stdout.trimEnd(), errors: stderr.trim() }
   } catch (error) {
     const { code, stdout = '', stderr = '' } = error as { code?: unknown; stdout?: string; stderr?: string }
