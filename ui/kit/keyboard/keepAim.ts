@@ -1,7 +1,7 @@
 /** What is written into. A select has such a field, too, but only shows its choice there. */
 const TEXT = ':read-write:not([inputmode=none])'
-/** Who presses these again at once wants to get on. */
-const STEPS = '.v-pagination, .v-window__controls, .v-slide-group__prev, .v-slide-group__next, .v-slider'
+/** Who presses these again at once wants to get on. Those of the pages that no class tells bear `data-steps`. */
+const STEPS = '[data-steps], .v-pagination, .v-window__controls, .v-slide-group__prev, .v-slide-group__next, .v-slider, .v-data-table__th--sortable'
 
 /** When the pointer was pressed, in milliseconds, and where on the screen. */
 type Press = Record<'time' | 'x' | 'y', number>
