@@ -46,9 +46,12 @@ export function keepAim() {
   addEventListener('keydown', (event) => event.repeat && isPress(event) && drop(event), { capture: true })
 }
 
-/** Whether a browser would take both for a double click, were they in one window. */
+/**
+ * Whether a browser would take both for a double click, were they in one window. Once the machine has slept, the clock of an
+ * older window is behind that of a newer one.
+ */
 const isDoubleClick = (first: Press | undefined, second: Press) =>
-  !!first && second.time - first.time < 500 && Math.hypot(second.x - first.x, second.y - first.y) < 5
+  !!first && Math.abs(second.time - first.time) < 500 && Math.hypot(second.x - first.x, second.y - first.y) < 5
 
 /** Whether a key presses what has the focus, and neither writes nor scrolls. */
 function isPress({ key, target }: KeyboardEvent) {
