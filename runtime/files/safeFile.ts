@@ -59,7 +59,8 @@ export function createSafeFile<Data>(
       try {
         return await readStored(path, serializer, logger)
       } catch (error) {
-        if (!isSystemError(error, ENOENT_ERROR)) logger?.warn(`Fail to read ${path}`, error)
+        // Whatever is changed next replaces it.
+        if (!isSystemError(error, ENOENT_ERROR)) logger?.error(await setAside(path).catch(() => error as Error))
         return serializer.deserialize(Buffer.alloc(0))
       }
     },

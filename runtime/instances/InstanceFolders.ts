@@ -74,8 +74,8 @@ export class InstanceFolders {
 
   /** The end of the program during a duplication leaves one of these, and its name would stay taken. */
   async removeEmpty(paths: string[]) {
-    // The system refuses it for all that hold anything.
-    await Promise.allSettled(paths.map((path) => rmdir(path)))
+    // The system refuses it for all that hold anything. Windows also removes links so, whatever lies behind them.
+    await Promise.allSettled(paths.map(async (path) => (await lstat(path)).isDirectory() && rmdir(path)))
   }
 
   /**
