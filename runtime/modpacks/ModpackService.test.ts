@@ -235,7 +235,7 @@ test('a hostile pack costs nobody but itself', async () => {
 })
 
 test('a game that was made while the market was away is asked about once more, and has updates from then on', async () => {
-  const { service, root, modrinth, instances } = await start()
+  const { service, resources, root, modrinth, instances } = await start()
   const content = await createArchive({ 'modrinth.index.json': index(), 'overrides/a': 'a' })
   writeFiles(root, { 'pack.mrpack': content })
   const path = await instances.createInstance({ name: 'Pack', modpackPath: join(root, 'pack.mrpack') })
@@ -243,6 +243,8 @@ test('a game that was made while the market was away is asked about once more, a
   for (let visit = 0; visit < 2; visit++) await service.findUpstream(path)
   expect(instances.state.all[path]!.upstream).toEqual({ type: 'modrinth-modpack', projectId: 'p', versionId: 'v', sha1: digest(content) })
   expect(modrinth.getProjectVersionsByHash).toHaveBeenCalledTimes(1)
+  // The next start need not read it again.
+  await vi.waitFor(async () => expect(await resources.getSnapshotByHash(digest(content))).toBeDefined())
 })
 
 test('a modpack that was opened before is known at once, wherever its file lies now', async () => {

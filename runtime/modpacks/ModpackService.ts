@@ -247,7 +247,8 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     if (!stats.isFile()) {
       throw new ModpackException({ type: 'requireModpackAFile', path }, `Cannot import modpack ${path}, since it's not a file!`)
     }
-    return getContentHash(path, this.resources, this.worker)
+    // Every start asks the markets again for those that they did not know, and is not to read gigabytes for it.
+    return getContentHash(path, this.resources, this.worker, true)
   }
 
   async #hasManifest(path: string): Promise<boolean> {
