@@ -32,6 +32,8 @@ const MOD_NAME = /\.(jar|litemod)(\.disabled)?$/i
 @ExposeServiceKey(InstanceModsServiceKey)
 export class InstanceModsService extends AbstractInstanceDomainService implements InstanceModsServiceMethods {
   readonly domain = 'mods'
+  /** CurseForge's numbers of the mods that it was asked for, by their digests. Each takes reading the whole file. */
+  readonly #fingerprints = new Map<string, number>()
 
   protected canUse = async (files: FileSystem, path: string) => files.type === 'zip' && (MOD_NAME.test(path) || (await hasCode(files)))
 
@@ -58,7 +60,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const answers = await Promise.all([
       lookUp(modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
       lookUp(curseforge, async () =>
-        findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), await registry.get(kResourceWorker), this.logger)),
+        findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), this.#getFingerprint, this.logger)),
     ])
     return answers.every(Boolean)
   }
@@ -121,6 +123,15 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async searchInstalled(keyword: string) {
     requireString(keyword)
     return this.resources.getResourcesByKeyword(keyword, `${this.domain}/`)
+  }
+
+  /** Those that CurseForge does not know are asked for again with every new mod. */
+  readonly #getFingerprint = async ({ hash, path }: Resource) => {
+    const known = this.#fingerprints.get(hash)
+    if (known !== undefined) return known
+    const fingerprint = await (await this.app.registry.get(kResourceWorker)).fingerprint(path)
+    this.#fingerprints.set(hash, fingerprint)
+    return fingerprint
   }
 
   /** @param getName gives a file its new path, or nothing when it has the right one */

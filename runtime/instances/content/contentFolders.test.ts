@@ -200,10 +200,10 @@ test('mods are known to the markets by their contents', async () => {
       { file: { id: 3, modId: 30, fileFingerprint: 0, hashes: [] } },
     ],
   }))
-  const worker = { fingerprint: async (path: string) => (path === '/c.jar' ? 8 : 7) }
+  const getFingerprint = async ({ hash }: Resource) => (hash === 'c' ? 8 : 7)
   const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
   const client = { getFingerprintsMatchesByGameId } as unknown as CurseforgeV1Client
-  expect(await findCurseforgeFiles(files, client, worker, logger)).toEqual([
+  expect(await findCurseforgeFiles(files, client, getFingerprint, logger)).toEqual([
     { hash: 'a', metadata: { curseforge: { projectId: 10, fileId: 1 } } },
     { hash: 'c', metadata: { curseforge: { projectId: 20, fileId: 2 } } },
   ])

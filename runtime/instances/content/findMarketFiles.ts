@@ -4,7 +4,6 @@ import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
 import type { Logger } from '../../core/logs/Logger.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
-import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 
 /** How many files are read at once to know what CurseForge calls them. */
 const FINGERPRINTS_AT_ONCE = 8
@@ -22,13 +21,13 @@ export async function findModrinthVersions(files: Resource[], client: ModrinthV2
 export async function findCurseforgeFiles(
   files: Resource[],
   client: CurseforgeV1Client,
-  worker: Pick<ResourceWorker, 'fingerprint'>,
+  getFingerprint: (file: Resource) => Promise<number>,
   logger: Logger,
 ): Promise<ResourceMetadataUpdate[]> {
   const byFingerprint = new Map<number, Resource>()
   for (let start = 0; start < files.length; start += FINGERPRINTS_AT_ONCE) {
     const chunk = files.slice(start, start + FINGERPRINTS_AT_ONCE)
-    const fingerprints = await Promise.all(chunk.map(({ path }) => worker.fingerprint(path)))
+    const fingerprints = await Promise.all(chunk.map(getFingerprint))
     for (const [index, file] of chunk.entries()) {
       const fingerprint = fingerprints[index]!
       const first = byFingerprint.get(fingerprint)
