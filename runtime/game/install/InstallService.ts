@@ -31,6 +31,7 @@ import { kGameDataPath, kSettings, LauncherAppKey, type PathResolver } from '../
 import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { Lock } from '../../core/services/Lock.ts'
+import { Singleton } from '../../core/services/Singleton.ts'
 import { CANCEL_TIMEOUT, CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
@@ -144,6 +145,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     await this.#submit(install, 'installLibraries', version)
   }
 
+  @Singleton((version: string) => version)
   @Lock(function (this: InstallService, version: string) {
     return [...getChainKeys.call(this, version), LockKey.assets, LockKey.libraries]
   })
