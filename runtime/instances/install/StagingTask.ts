@@ -28,8 +28,11 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
     this.setName(name, { count: jobs.length })
   }
 
-  /** Writes the file to a place where nothing is yet. */
-  protected abstract write(job: Job, place: string, signal: AbortSignal): Promise<unknown>
+  /**
+   * Writes the file to a place where nothing is yet.
+   * @param count may be told the bytes that are written, so that large files show as they grow
+   */
+  protected abstract write(job: Job, place: string, signal: AbortSignal, count: (bytes: number) => void): Promise<unknown>
 
   protected override async process(): Promise<void> {
     const { signal } = (this.#stop = new AbortController())
@@ -55,13 +58,18 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
   async #stage(job: Job, signal: AbortSignal) {
     signal.throwIfAborted()
     const { path, destination, size } = job
+    let rest = size
+    const count = (bytes: number) => {
+      rest -= bytes
+      this.progress += bytes
+      this.update(bytes)
+    }
     const existing = await stat(destination).catch(() => undefined)
     if (existing?.size !== size) {
       await makeFolder(dirname(destination))
-      await replaceBy(destination, (place) => this.write(job, place, signal))
+      await replaceBy(destination, (place) => this.write(job, place, signal, count))
     }
     this.finished.add(path)
-    this.progress += size
-    this.update(size)
+    count(rest)
   }
 }

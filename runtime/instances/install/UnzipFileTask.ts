@@ -17,9 +17,11 @@ export class UnzipFileTask extends StagingTask<UnzipJob> {
     super('unzip', jobs, finished)
   }
 
-  protected override async write({ archive, entry }: UnzipJob, place: string, signal: AbortSignal) {
+  protected override async write({ archive, entry }: UnzipJob, place: string, signal: AbortSignal, count: (bytes: number) => void) {
     // For the thousands of small files of a modpack, the streams would take most of the time.
     if (entry.uncompressedSize <= SMALL_FILE) return writeFile(place, await readEntry(archive, entry), { signal })
-    await pipeline(await openEntryReadStream(archive, entry), createWriteStream(place), { signal })
+    const content = await openEntryReadStream(archive, entry)
+    content.on('data', (chunk: Buffer) => count(chunk.length))
+    await pipeline(content, createWriteStream(place), { signal })
   }
 }
