@@ -12,8 +12,8 @@ import { handleOnlyNotFound } from '../../files/presence.ts'
 import { getContentCheck } from '../../network/download/validators.ts'
 import { kDownloadOptions } from '../../network/keys.ts'
 import type { ResourceSnapshot } from '../../resources/database/ResourceDatabase.ts'
+import { getFile } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
-import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 import { InstanceFileDownloadTask, type DownloadJob } from './InstanceFileDownloadTask.ts'
 import { InstanceFileLinkTask, type LinkJob } from './InstanceFileLinkTask.ts'
@@ -41,7 +41,6 @@ export class InstanceFileOperationHandler {
   constructor(
     private readonly registry: ObjectFactory,
     private readonly resources: ResourceManager,
-    private readonly worker: ResourceWorker,
     private readonly workspace: InstallWorkspace,
     private readonly finished: Set<string>,
   ) {}
@@ -71,7 +70,7 @@ export class InstanceFileOperationHandler {
     const updates = await Promise.all(
       files.filter((file) => isContentFile(file.path) || isKnown(file)).map(async (file) => ({
         file,
-        hash: file.hashes.sha1 ?? (await this.worker.checksum(this.workspace.getTarget(file.path), 'sha1')) ?? '',
+        hash: file.hashes.sha1 ?? (await this.#readDigest(file)) ?? '',
       })),
     )
     // Modrinth was asked for the others before they were installed.
@@ -85,6 +84,12 @@ export class InstanceFileOperationHandler {
         return { hash, metadata, uris: file.downloads?.filter(isHttpUrl) }
       }),
     )
+  }
+
+  /** The index keeps it, so that the folder of the mods need not read them once more. */
+  async #readDigest({ path }: InstanceFile): Promise<string | undefined> {
+    const file = await getFile(this.workspace.getTarget(path))
+    return file && (await this.resources.getSnapshot(file)).sha1
   }
 
   dispose() {

@@ -237,7 +237,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const workspace = records.openWorkspace(profile)
     const finished = new Set(profile.finishedPath)
     const resources = await this.#getResources()
-    const handler = new InstanceFileOperationHandler(this.app.registry, resources, this.worker, workspace, finished)
+    const handler = new InstanceFileOperationHandler(this.app.registry, resources, workspace, finished)
     const { curseforge, modrinth, logger } = this
     const explain = async (error: unknown) => {
       // A friend's launcher takes the digests from the very files that it gives. So nobody is asked to accept others.

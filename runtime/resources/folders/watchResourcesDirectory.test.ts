@@ -6,15 +6,17 @@ import { ResourceUpdateKind, type ResourceDomain } from '#shared/resources/Resou
 import { isWindows } from '#tests/support/conditions'
 import { createArchive, createFabricMod } from '#tests/support/createArchive'
 import { createResourceContext } from '#tests/support/createResourceContext'
+import { getFile } from '../files.ts'
 import { ResourceManager } from '../ResourceManager.ts'
+import type { JobRunner } from './ResourceWatcher.ts'
 
 type Context = Awaited<ReturnType<typeof createResourceContext>>
 
-async function watchFolder(context: Context, domain: ResourceDomain = 'mods') {
+async function watchFolder(context: Context, domain: ResourceDomain = 'mods', runJob: JobRunner = (job) => job()) {
   const folder = join(context.root, domain)
   await mkdir(folder, { recursive: true })
   const manager = new ResourceManager(context)
-  const watcher = manager.watch(folder, domain, (job) => job())
+  const watcher = manager.watch(folder, domain, runJob)
   onTestFinished(() => watcher.dispose())
   await watcher.ready
   /** For each file, what it says of itself. */
@@ -51,6 +53,19 @@ test('what happens in a folder shows, and is read only once', async () => {
   const listStored = async () => (await next.manager.getSnapshotsUnderDomainedPath('mods')).map((snapshot) => snapshot.domainedPath).sort()
   await expect.poll(listStored).toEqual(['mods/a.jar.disabled', 'mods/d.jar', 'mods/same.jar'])
   expect(context.logger.error).not.toHaveBeenCalled()
+})
+
+test('what an installation has read before it lets the folder have its turn is not read again', async () => {
+  const context = await createResourceContext()
+  const { folder, manager, show, write } = await watchFolder(context, 'mods', async (job) => {
+    const { sha1 } = await manager.getSnapshot((await getFile(join(folder, 'a.jar')))!)
+    await vi.waitFor(async () => expect(await manager.getSnapshotByHash(sha1)).toBeDefined())
+    await job()
+  })
+  await write('.a.jar', 'a')
+  await rename(join(folder, '.a.jar'), join(folder, 'a.jar'))
+  await expect.poll(show).toEqual({ 'a.jar': 'a' })
+  expect(context.hashAndFileType).toHaveBeenCalledTimes(1)
 })
 
 test('many mods that are switched at once are never missed', async () => {

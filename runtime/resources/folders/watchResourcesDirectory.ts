@@ -77,10 +77,10 @@ export function watchResourcesDirectory(
         if (known) show(file, snapshot, known, former)
         else if (former) mirror.remove(former)
         // An earlier version may have read no more than half of a large file.
-        const isSure = typeof snapshot?.size === 'number'
-        const isComplete = isSure && known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
+        const isDoubtful = !!snapshot && typeof snapshot.size !== 'number'
+        const isComplete = !isDoubtful && known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
         if (isComplete) continue
-        queue.push({ filePath: file.path, isRewritten: isRewritten || !isSure })
+        queue.push({ filePath: file.path, isRewritten: isRewritten || isDoubtful })
         isReading = true
       }
     })
