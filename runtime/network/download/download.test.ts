@@ -122,6 +122,9 @@ describe('mirrors', () => {
     expect(asked()).toEqual(['/1 whole', '/file whole', '/file whole'])
     await get({ url: ['http://silent.test/slow', 'http://silent.test/2', 'http://official.test/nothing'], dispatcher })
     expect(asked().slice(3)).toEqual(['/nothing whole', '/slow whole', '/2 whole', '/slow whole'])
+    // By now it is known to answer.
+    await get({ url: ['http://silent.test/slow', url], dispatcher })
+    expect(asked().slice(7)).toEqual(['/slow whole'])
   })
 
   test('when none does, all failures are told and the old file stays', async () => {

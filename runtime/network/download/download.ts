@@ -9,7 +9,7 @@ import { DownloadJob } from './DownloadJob.ts'
 import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
 import { files } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
-import { noteOutcome, takeNext } from './silentServers.ts'
+import { isAnswering, noteOutcome, takeNext } from './silentServers.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
@@ -92,7 +92,7 @@ class FileDownload {
     const asked = new Set<string>()
     for (const urls = [...this.urls]; urls.length > 0; ) {
       const url = takeNext(urls)
-      const isHurried = urls.length > 0 && !asked.has(url)
+      const isHurried = urls.length > 0 && !asked.has(url) && !isAnswering(url)
       asked.add(url)
       try {
         await this.downloadFrom(url, file, isHurried)
