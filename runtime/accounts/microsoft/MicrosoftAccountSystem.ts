@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { AUTHORITY_MICROSOFT } from '#shared/accounts/authorities'
 import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
-import { UserException, type UserExceptions } from '#shared/exceptions/Exception'
+import { NetworkException, UserException, type UserExceptions } from '#shared/exceptions/Exception'
 import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions } from '#shared/services/UserService'
+import { joinSignals } from '#shared/util/joinSignals'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { GAME_SESSIONS } from '../../network/services.ts'
@@ -36,6 +37,9 @@ const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
   2148916236: 'BAD_AGE',
   2148916238: 'BAD_AGE',
 }
+
+/** How long a sign-in waits for what it can do without. A launch may wait for the sign-in. In milliseconds. */
+const DISPENSABLE_TIMEOUT = 10_000
 
 /** Signs players in with their Microsoft accounts, which lead over Xbox to the game. */
 export class MicrosoftAccountSystem implements AccountSystem {
@@ -108,10 +112,11 @@ export class MicrosoftAccountSystem implements AccountSystem {
   /** Goes all the way to the game. Fails with a `UserException` that names the step, and whose cause tells the reason. */
   async loginMicrosoft(username: string, options: AuthenticateOptions): Promise<GameIdentity> {
     const { signal } = options
-    /** What the player ended has failed for no other reason. */
+    /** What the player ended has failed for no other reason. Nor is anything wrong with an account whose server cannot be reached. */
     const explain = (exception: UserExceptions, message: string) => (cause: unknown) => {
-      if (signal.aborted || cause instanceof UserException) throw cause
-      throw new UserException({ ...exception, ...getForeignAnswer(cause) }, message, { cause })
+      const answer = getForeignAnswer(cause)
+      if (signal.aborted || cause instanceof UserException || (cause instanceof NetworkException && !answer)) throw cause
+      throw new UserException({ ...exception, ...answer }, message, { cause })
     }
 
     const microsoft = await this.oauth
@@ -185,7 +190,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
   /** Only tells: Some who may play, such as with a subscription, own nothing. */
   async #checkOwnership(token: string, signal: AbortSignal) {
     try {
-      const { items } = await this.mojang.checkGameOwnership(token, signal)
+      const { items } = await this.mojang.checkGameOwnership(token, withLimit(signal))
       this.logger.log(items.length ? 'The account owns the game' : 'The account owns no game')
     } catch (cause) {
       this.logger.warn(new UserException({ type: 'userCheckGameOwnershipFailed' }, 'Failed to check game ownership', { cause }))
@@ -196,7 +201,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
   async #findAvatar({ Token, DisplayClaims }: XstsResponse, signal: AbortSignal): Promise<string | undefined> {
     try {
       const [{ xid = '', uhs }] = DisplayClaims!.xui!
-      const { profileUsers } = await this.authenticator.getXboxGameProfile(xid, uhs, Token, signal)
+      const { profileUsers } = await this.authenticator.getXboxGameProfile(xid, uhs, Token, withLimit(signal))
       return profileUsers[0]!.settings.find(({ id }) => id === 'PublicGamerpic')?.value
     } catch (error) {
       this.logger.warn('There is no picture of the player at Xbox', error)
@@ -204,6 +209,8 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 }
+
+const withLimit = (signal: AbortSignal) => joinSignals(signal, AbortSignal.timeout(DISPENSABLE_TIMEOUT))
 
 /** The step that failed says nothing that its cause does not. */
 function throwReason(error: unknown): never {
