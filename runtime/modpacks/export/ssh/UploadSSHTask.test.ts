@@ -1,6 +1,9 @@
+import { EventEmitter } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import type { SFTPWrapper } from 'ssh2'
+import { expect, test, vi } from 'vitest'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { hasSftpServer } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import { startSshServer } from '#tests/support/startSshServer'
@@ -29,4 +32,15 @@ test.runIf(hasSftpServer)('an upload pauses although the line is dead', async ()
   const cancelled = expect(upload).rejects.toThrow('Cancelled')
   await task.cancel()
   await cancelled
+})
+
+test('nothing is uploaded once it was cancelled while the connection opened', async () => {
+  const opened = createPromiseSignal<SFTPWrapper>()
+  const [upload, end] = [vi.fn(async () => {}), vi.fn()]
+  const task = new UploadSSHTask(() => opened.promise, upload)
+  task.start()
+  const cancelled = task.cancel()
+  opened.resolve(Object.assign(new EventEmitter(), { end }) as unknown as SFTPWrapper)
+  await cancelled
+  expect([upload.mock.calls.length, end.mock.calls.length]).toEqual([0, 1])
 })

@@ -1,6 +1,7 @@
 import type { SFTPWrapper } from 'ssh2'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { AbortableTask } from '../../../core/tasks/AbortableTask.ts'
+import { CancelledError } from '../../../core/tasks/BaseTask.ts'
 import type { InstanceExporter } from '../server/InstanceExporter.ts'
 
 /** How long the other machine may take to close the channel, in milliseconds. On a dead line, it never does. */
@@ -30,6 +31,8 @@ export class UploadSSHTask extends AbortableTask<void> {
     })
     closed.catch(() => {})
     try {
+      // Nobody could end it while it was opening.
+      if (this.#isStopped) throw new CancelledError()
       const onProgress: InstanceExporter['onProgress'] = (chunk, progress, total) => {
         this.progress = progress
         this.total = total
