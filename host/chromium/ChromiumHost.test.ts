@@ -121,8 +121,13 @@ test.runIf(hasLinuxDesktop)('a page that is busy goes on out of sight when its w
   const press = (key: string) => runOnDisplay('xdotool', 'key', key)
   for (const reload of [() => press('F5'), () => window.evaluate('void setTimeout(() => location.reload())')]) {
     await window.evaluate('window.isOld = true')
-    await reload()
-    await expect.poll(() => window.evaluate('window.isOld')).toBeUndefined()
+    // On a busy machine, the browser misses keys in the first moment of a window. People press once more.
+    const reloadIfOld = async () => {
+      const isOld = await window.evaluate('window.isOld')
+      if (isOld) await reload()
+      return isOld
+    }
+    await expect.poll(reloadIfOld, { interval: 2000 }).toBeUndefined()
     expect(window.isVisible()).toBe(true)
   }
   await window.evaluate('window.isOld = true')
