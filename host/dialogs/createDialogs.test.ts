@@ -25,7 +25,8 @@ afterAll(async () => {
 })
 
 async function press(title: string, key: string) {
-  await run('xdotool', ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync'])
+  // The search fails when it meets a window that is just being closed.
+  await vi.waitFor(() => run('xdotool', ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync']), 60_000)
   // The dialog fills its list of files before it takes a key.
   await sleep(1000)
   await run('xdotool', ['key', key])
