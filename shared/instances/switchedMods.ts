@@ -8,3 +8,12 @@ export const getSwitchedPath = (path: string) => (isOff({ path }) ? getPathWhenO
 
 /** What a mod is called while it is on. */
 export const getPathWhenOn = (path: string) => (isOff({ path }) ? path.slice(0, -DISABLED.length) : path)
+
+/** The name of a mod while it is on. Some disks ignore the case. */
+export const getModName = ({ path }: { path: string }) => getPathWhenOn(path).toLowerCase()
+
+/** Tells which files are at these paths, also when the player has switched them since the paths were written down. */
+export function matchPaths(paths: string[]): (file: { path: string }) => boolean {
+  const names = new Set(paths.map((path) => getModName({ path })))
+  return (file) => names.has(getModName(file))
+}

@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { compareProjects, identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import { getModName, matchPaths } from '#shared/instances/switchedMods'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
 import { validateSha1 } from '../../files/checksum.ts'
@@ -146,11 +147,11 @@ export class InstallRecords {
   /** Notes that all files of an installation that could be had are in their places. */
   async complete(profile: InstanceInstallLock): Promise<void> {
     const { kind, files, upstream, untouched = [], declined = [], missingPath = [] } = profile
-    const unchanged = new Set([...untouched, ...missingPath])
-    const isUnchanged = ({ path }: InstanceFile) => unchanged.has(path)
+    const unchanged = [...untouched, ...missingPath]
+    const isUnchanged = matchPaths(unchanged)
     if (hasUpstream(profile)) {
       // There, the game still has what came from the version before. A file that never came would look deleted by the player.
-      const earlier = unchanged.size > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
+      const earlier = unchanged.length > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
       // Whoever has deleted a mod and did not want its new version either is asked again by the next one.
       const unwanted = declined.map(identifyMod)
       const listed = new Set(files.map(({ path }) => path))
@@ -174,8 +175,8 @@ export class InstallRecords {
     const path = join(this.instancePath, LOCK)
     const lock = await getLockFile().readIfExists(path)
     if (!lock) return
-    const replaced = new Map(oldFiles.map((file) => [file.path, file]))
-    const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(file.path)))
+    const replaced = new Map(oldFiles.map((file) => [getModName(file), file]))
+    const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
     const places = files.map((file) => installed.findIndex((old) => old.path === file.path || compareProjects(old, file)))
     if (places.every((place) => place === -1)) return
     for (const [index, place] of places.entries()) {

@@ -221,7 +221,7 @@ test('the next version of a modpack replaces what a market has put in the place 
     ...offer(`mods/${name}-${number}.jar`, `${name} ${number}`),
     ...(projectId && { modrinth: { projectId, versionId: `${number}` } }),
   })
-  const files = ['a', 'b', 'c'].map((name) => mod(name, 1))
+  const files = ['a', 'b', 'c', 'e'].map((name) => mod(name, 1))
   await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
   // The page has asked the market for them.
   await resources.updateMetadata(['a', 'b'].map((name) => ({ hash: digest(`${name} 1`), metadata: { modrinth: { projectId: name, versionId: '1' } } })))
@@ -230,9 +230,13 @@ test('the next version of a modpack replaces what a market has put in the place 
   await service.installInstanceFiles({ kind: 'market', path, files: [mod('a', 2, 'a')], oldFiles: [{ ...mod('a', 1, 'a') }] })
   await service.installInstanceFiles({ kind: 'market', path, files: [mod('b', 2, 'b'), mod('d', 1, 'd')] })
   rmSync(join(path, 'mods/b-1.jar'))
-  expect(getLock().files.map((file: InstanceFile) => file.path)).toEqual(['mods/a-2.jar', 'mods/b-2.jar', 'mods/c-1.jar'])
-  await service.installInstanceFiles({ kind: 'update', path, files: [mod('a', 3), mod('b', 3), mod('c', 1)], upstream: pack('2') })
-  expect(Object.keys(read()).toSorted()).toEqual(['mods/a-3.jar', 'mods/b-3.jar', 'mods/c-1.jar', 'mods/d-1.jar'])
+  // Only the page knows the project of this one, which the player has switched off.
+  renameSync(join(path, 'mods/e-1.jar'), join(path, 'mods/e-1.jar.disabled'))
+  const [e1, e2] = [1, 2].map((number) => ({ ...mod('e', number, 'e'), path: `mods/e-${number}.jar.disabled` }))
+  await service.installInstanceFiles({ kind: 'market', path, files: [e2!], oldFiles: [e1!] })
+  expect(getLock().files.map((file: InstanceFile) => file.path)).toEqual(['mods/a-2.jar', 'mods/b-2.jar', 'mods/c-1.jar', 'mods/e-2.jar.disabled'])
+  await service.installInstanceFiles({ kind: 'update', path, files: [mod('a', 3), mod('b', 3), mod('c', 1), mod('e', 3)], upstream: pack('2') })
+  expect(Object.keys(read()).toSorted()).toEqual(['mods/a-3.jar', 'mods/b-3.jar', 'mods/c-1.jar', 'mods/d-1.jar', 'mods/e-3.jar.disabled'])
 })
 
 test('a file from a market leaves that of another project in its place, and takes that of its own', async () => {
@@ -330,31 +334,46 @@ test('a mod that the player switches while its next version is on its way comes 
 
 test('a mod that the player switches or deletes while a market upgrades it stays so', async () => {
   const { path, service, read } = await start({ 'mods/own.jar': 'own' })
-  const version = (number: number) => ['a', 'b', 'c'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`))
+  const version = (number: number) => ['a', 'b', 'c', 'd'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`))
   await service.installInstanceFiles({ kind: 'market', path, files: version(1) })
+  // The page has not heard of it yet, or the upgrade had to wait.
+  renameSync(join(path, 'mods/d-1.jar'), join(path, 'mods/d-1.jar.disabled'))
   world.disturb(/c-2\.jar/, { delay: 300 }, 1)
   const upgrade = service.installInstanceFiles({ kind: 'market', path, files: [...version(2), offer('mods/library.jar', 'needed')], oldFiles: version(1) })
   await vi.waitFor(() => expect(world.requests.some(({ url }) => url.pathname.endsWith('c-2.jar'))).toBe(true))
   renameSync(join(path, 'mods/a-1.jar'), join(path, 'mods/a-1.jar.disabled'))
   rmSync(join(path, 'mods/b-1.jar'))
   await upgrade
-  expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/c-2.jar': 'c 2', 'mods/library.jar': 'needed', 'mods/own.jar': 'own' })
+  expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/c-2.jar': 'c 2', 'mods/d-2.jar.disabled': 'd 2', 'mods/library.jar': 'needed', 'mods/own.jar': 'own' })
 })
 
-test('an update that was cut off goes on after the player has switched mods', async () => {
+test('an update that was cut off goes on after the player has switched mods, also those that it was to leave alone', async () => {
   const { path, service, read } = await start()
-  const version = (number: number) => [offer(`mods/new-${number}.jar`, `new ${number}`), ...['on', 'off'].map((name) => offer(`mods/${name}.jar`, name))]
+  const version = (number: number) => [
+    ...['new', 'kept', 'woken'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`)),
+    ...['on', 'off'].map((name) => offer(`mods/${name}.jar`, name)),
+  ]
+  const update = (number: number) => ({ kind: 'update' as const, path, files: version(number), upstream: pack(`${number}`) })
   await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
   const rename = (from: string, to: string) => renameSync(join(path, 'mods', from), join(path, 'mods', to))
   rename('on.jar', 'on.jar.disabled')
+  rename('woken-1.jar', 'woken-1.jar.disabled')
   world.disturb(/new-2\.jar/, { status: 503 })
-  await expect(service.installInstanceFiles({ kind: 'update', path, files: version(2), upstream: pack('2') })).rejects.toThrow()
+  const untouched = ['mods/kept-1.jar', 'mods/kept-2.jar', 'mods/woken-1.jar.disabled', 'mods/woken-2.jar.disabled']
+  await expect(service.installInstanceFiles({ ...update(2), untouched })).rejects.toThrow()
   world.calm()
   rename('on.jar.disabled', 'on.jar')
-  rename('off.jar', 'off.jar.disabled')
+  rename('woken-1.jar.disabled', 'woken-1.jar')
+  for (const name of ['off.jar', 'kept-1.jar']) rename(name, `${name}.disabled`)
   await service.resumeInstanceInstall(path)
-  expect(read()).toEqual({ 'mods/new-2.jar': 'new 2', 'mods/on.jar': 'on', 'mods/off.jar.disabled': 'off' })
+  const kept = { 'mods/kept-1.jar.disabled': 'kept 1', 'mods/woken-1.jar': 'woken 1' }
+  expect(read()).toEqual({ 'mods/new-2.jar': 'new 2', 'mods/on.jar': 'on', 'mods/off.jar.disabled': 'off', ...kept })
   expect(existsSync(join(path, '.backups'))).toBe(false)
+
+  // They are still the modpack's.
+  await service.installInstanceFiles(update(3))
+  const mods = ['kept-3.jar.disabled', 'new-3.jar', 'off.jar.disabled', 'on.jar', 'woken-3.jar']
+  expect(readdirSync(join(path, 'mods')).toSorted()).toEqual(mods)
 })
 
 test('what never arrived is not taken for something that the player has deleted', async () => {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile, InstanceInstallLock } from '#shared/instances/InstanceFile'
+import { matchPaths } from '#shared/instances/switchedMods'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type {
@@ -389,7 +390,7 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
       return { kind, files, upstream: options.upstream ?? NO_UPSTREAM }
     case 'update': {
       const { upstream, untouched = [], edit } = options
-      const isUntouched = (file: InstanceFile) => untouched.includes(file.path)
+      const isUntouched = matchPaths(untouched)
       const declined = files.filter((file) => isUntouched(file) && isContentFile(file.path)).map(getGiven)
       return { kind, files: files.filter((file) => !isUntouched(file)), upstream, untouched, declined, edit }
     }

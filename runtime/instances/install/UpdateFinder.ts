@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
+import { getSwitchedPath, matchPaths } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { getDomainedPath } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
@@ -52,7 +53,8 @@ export class UpdateFinder {
     const [oldFiles, newFiles] = await Promise.all([installed, files].map((list) => bounds.filter(list)))
     const found = await computeFileUpdates(path, oldFiles!, newFiles!, this.#getDigest)
     const placed = new Set(found.map(({ file }) => file.path))
-    const updates = found.filter(({ file }) => !untouched.includes(file.path))
+    const isUntouched = matchPaths(untouched)
+    const updates = found.filter(({ file }) => !isUntouched(file))
     // A folder of the last version makes room for a file when all that is in it goes anyway.
     const leaving = new Set(updates.filter(({ operation }) => operation.endsWith('remove')).map(({ file }) => join(path, file.path)))
     for (const file of newFiles!) {
@@ -67,7 +69,7 @@ export class UpdateFinder {
   /** What was installed before. Fails when it came from elsewhere. */
   async findInstalled(path: string, { kind, upstream, oldFiles = [] }: Pick<InstallPlan, 'kind' | 'upstream' | 'oldFiles'>): Promise<InstalledFile[]> {
     // Of a new game or a friend's files, nothing was there: what is there now is the player's.
-    if (kind !== 'update') return oldFiles
+    if (kind !== 'update') return findSwitched(path, oldFiles)
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock) return []
     if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return findSwitched(path, lock.files)
@@ -79,7 +81,8 @@ export class UpdateFinder {
     const friend = getFriendOf(files)
     if (friend) return joinFriendMods({ friend, files, untouched }, updates, workspace, this.resources, this.#getDigest)
     if (kind !== 'update') return updates
-    return replaceOwnMods([...files, ...untouched.map((path) => ({ path }))], updates, workspace, this.resources)
+    const left = untouched.flatMap((path) => [path, getSwitchedPath(path)].map((each) => ({ path: each })))
+    return replaceOwnMods([...files, ...left], updates, workspace, this.resources)
   }
 
   /** Instances from before there were locks, or from another launcher, have the files of the modpack that they came from. */

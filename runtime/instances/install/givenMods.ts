@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { getPathWhenOn, getSwitchedPath } from '#shared/instances/switchedMods'
+import { getModName, getSwitchedPath } from '#shared/instances/switchedMods'
 import { exists } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
@@ -10,9 +10,6 @@ const GIVEN_MODS = 'friend-mods.json'
 
 /** A mod as a friend gave it: on or off, and with what in it. */
 type GivenMod = Pick<InstanceFile, 'path' | 'hashes'>
-
-/** The name of a mod while it is on. Some disks ignore the case. */
-export const getModName = (file: Pick<InstanceFile, 'path'>) => getPathWhenOn(file.path).toLowerCase()
 
 /** All by the ids of the friends. */
 async function readAll(instancePath: string): Promise<Record<string, GivenMod[] | undefined>> {

@@ -1,5 +1,6 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
-import type { InstanceFile, ModpackEdit } from '#shared/instances/InstanceFile'
+import type { ModpackEdit } from '#shared/instances/InstanceFile'
+import { matchPaths } from '#shared/instances/switchedMods'
 import { waitModpackFiles } from '#shared/modpacks/waitModpackFiles'
 import { InstanceInstallServiceKey, ModpackServiceKey } from '#shared/services/keys'
 import type { InstallInstanceFilesOptions, InstanceFileUpdate } from '#shared/services/InstanceInstallService'
@@ -51,8 +52,8 @@ export function useInstanceChange() {
 
   /** @param wanted the paths of the files that may change */
   async function apply({ installation, updates }: PreparedChange, wanted: ReadonlySet<string>) {
-    const isWanted = (file: InstanceFile) => wanted.has(file.path)
     if (installation.kind === 'market') {
+      const isWanted = matchPaths([...wanted])
       const { files, oldFiles = [] } = installation
       return installInstanceFiles({ ...installation, files: files.filter(isWanted), oldFiles: oldFiles.filter(isWanted) })
     }
