@@ -40,7 +40,8 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   await expect.poll(() => listRows(page)).toEqual(['Java'])
   expect(readdirSync(join(saves, 'Java'))).toEqual(['level.dat'])
 
-  const archive = join(saves, 'Java.zip')
+  // Not beside the world, where it would go with the game.
+  const archive = home.path('Java.zip')
   // The dialogs of Windows need PowerShell.
   if (isWine) await answerFileDialogs(page, archive)
   await chooseForRow(page, 'Java', 'Export Save')
