@@ -10,7 +10,8 @@ import wings from './scripts/lint/wings.js'
 const outsideOf = (folders) => ({
   'no-restricted-imports': [
     'error',
-    { patterns: folders.map((folder) => ({ group: [`#${folder}/*`], message: `This folder must not know ${folder}/.` })) },
+    // Not as a `group`: in its patterns, "#" begins a comment.
+    { patterns: folders.map((folder) => ({ regex: `^(#|(\\.\\./)+)${folder}/`, message: `This folder must not know ${folder}/.` })) },
   ],
 })
 

@@ -1,14 +1,6 @@
-import { findSource, listImports, root } from './imports.js'
+import { findSource, readImports, root } from './imports.js'
 
 // Of two files that import each other, neither can be understood without the other. Types count too.
-
-/** What each file imports of this project, by its path. */
-const sources = new Map()
-
-function listSources(file) {
-  if (!sources.has(file)) sources.set(file, listImports(file).map(({ source }) => source))
-  return sources.get(file)
-}
 
 /**
  * The files on the way from one to another, both included; nothing when there is none.
@@ -17,8 +9,8 @@ function listSources(file) {
 function findWay(from, to, seen) {
   if (from === to) return [to]
   seen.add(from)
-  for (const next of listSources(from)) {
-    const way = !seen.has(next) && findWay(next, to, seen)
+  for (const { source } of readImports(from).imports) {
+    const way = !seen.has(source) && findWay(source, to, seen)
     if (way) return [from, ...way]
   }
   return undefined

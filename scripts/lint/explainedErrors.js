@@ -1,11 +1,12 @@
-import { readFileSync } from 'node:fs'
-import { parse } from 'yaml'
 import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
+import { readTexts } from './texts.js'
 
 // Pages tell an error by the text under its name. Without one, the player would only read that something went wrong.
 
-const { errors, launchBlocked } = parse(readFileSync(new URL('../../locales/en.yaml', import.meta.url), 'utf8'))
-const hasText = (name) => [errors, launchBlocked, errorTexts].some((texts) => Object.hasOwn(texts, name))
+function hasText(name) {
+  const { errors, launchBlocked } = readTexts().texts
+  return [errors, launchBlocked, errorTexts].some((texts) => Object.hasOwn(texts, name))
+}
 
 /** What an error may be called: `isGone ? 'X' : 'Y'` can be either. A name that comes from elsewhere is checked there. */
 function listNames(node) {

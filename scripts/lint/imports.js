@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { rememberFile } from './remember.js'
 
 // How the files of this project depend on each other, for the rules that look at more than one file.
 
@@ -11,9 +12,10 @@ export function findSource(source, from) {
   return path && /\.(ts|vue|js|mjs)$/.test(path) ? path : undefined
 }
 
-/** @returns for each import of a script, what it takes ("{ name }") and the file that this comes from */
-export function listImports(file) {
+/** What a script imports: for each import what it takes ("{ name }") and the file that this comes from. With the script's text. */
+export const readImports = rememberFile((file) => {
   const text = existsSync(file) ? readFileSync(file, 'utf8') : ''
-  const imports = text.matchAll(/^(?:import|export)\s(?:([^'"]*)\sfrom\s)?\s*['"]([^'"]+)['"]/gm)
-  return [...imports].map(([, names = '', source]) => ({ names, source: findSource(source, file) })).filter(({ source }) => source)
-}
+  const found = text.matchAll(/^(?:import|export)\s(?:([^'"]*)\sfrom\s)?\s*['"]([^'"]+)['"]/gm)
+  const imports = [...found].map(([, names = '', source]) => ({ names, source: findSource(source, file) })).filter(({ source }) => source)
+  return { text, imports }
+})

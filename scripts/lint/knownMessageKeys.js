@@ -1,16 +1,6 @@
-import { readFileSync } from 'node:fs'
-import { parse } from 'yaml'
+import { readTexts } from './texts.js'
 
 // Pages name their texts by keys of locales/en.yaml. A wrong key would only show when somebody opens that page.
-
-const texts = parse(readFileSync(new URL('../../locales/en.yaml', import.meta.url), 'utf8'))
-const keys = listKeys(texts)
-
-function listKeys(texts, prefix = '') {
-  return Object.entries(texts).flatMap(([name, entry]) =>
-    typeof entry === 'object' ? listKeys(entry, `${prefix}${name}.`) : [prefix + name],
-  )
-}
 
 /** The parts of an expression that are texts: `a ? 'x' : 'y'` can be either. */
 function listTexts(node) {
@@ -22,6 +12,7 @@ function listTexts(node) {
 
 /** A text with gaps, such as `ago.${unit}`, is right when some key fits it. */
 function isKnown(node) {
+  const { keys } = readTexts()
   if (node.type !== 'TemplateLiteral') return keys.includes(node.value)
   const pieces = node.quasis.map((piece) => piece.value.cooked.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
   const pattern = new RegExp(`^${pieces.join('.+')}$`)
@@ -30,6 +21,7 @@ function isKnown(node) {
 
 /** Whether a word that stands anywhere, such as in a table, can only be meant as a key, and is none. */
 function isMisspelt(word) {
+  const { texts, keys } = readTexts()
   const [group, ...names] = word.split('.')
   const isMeant = names.length > 0 && typeof texts[group] === 'object' && /^[\w-]+(\.[\w-]+)+$/.test(word)
   return isMeant && !keys.some((key) => `${key}.`.startsWith(`${word}.`))

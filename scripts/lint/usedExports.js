@@ -1,31 +1,37 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { walkFolderSync } from '../../runtime/files/walkFolder.js'
-import { findSource, listImports, root } from './imports.js'
+import { findSource, readImports, root } from './imports.js'
+import { remember } from './remember.js'
 
 // What is built but joined nowhere looks like a part of the program, and costs whoever reads or changes it.
 
-/** The names that others import from each file. */
-const taken = new Map()
-/** The texts of those who import a file as a whole, so that only they can tell what they use of it. */
-const readers = new Map()
+/** Who takes what of each file. */
+const findUses = remember(() => {
+  /** The names that others import from each file. */
+  const taken = new Map()
+  /** The texts of those who import a file as a whole, so that only they can tell what they use of it. */
+  const readers = new Map()
+  const add = (map, file, value) => map.set(file, [...(map.get(file) ?? []), value])
 
-const add = (map, file, value) => map.set(file, [...(map.get(file) ?? []), value])
-
-for (const folder of ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']) {
-  for (const { parentPath, name } of walkFolderSync(join(root, folder))) {
-    if (!/\.(ts|vue|js|mjs)$/.test(name)) continue
-    const file = join(parentPath, name)
-    const text = readFileSync(file, 'utf8')
-    for (const { names, source } of listImports(file)) {
-      for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)
-      if (names.includes('*')) add(readers, source, text)
+  for (const folder of ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']) {
+    for (const { parentPath, name } of walkFolderSync(join(root, folder))) {
+      if (!/\.(ts|vue|js|mjs)$/.test(name)) continue
+      const file = join(parentPath, name)
+      const { text, imports } = readImports(file)
+      for (const { names, source } of imports) {
+        for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)
+        if (names.includes('*')) add(readers, source, text)
+      }
+      for (const [, source] of text.matchAll(/\bimport\(\s*'([^']+)'/g)) add(readers, findSource(source, file), text)
     }
-    for (const [, source] of text.matchAll(/\bimport\(\s*'([^']+)'/g)) add(readers, findSource(source, file), text)
   }
-}
+  return { taken, readers }
+})
 
-const isUsed = (file, name) => taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
+function isUsed(file, name) {
+  const { taken, readers } = findUses()
+  return taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
+}
 
 /** The names that an exported declaration brings. */
 function listNames({ id, declarations = [] }) {
@@ -47,6 +53,7 @@ export default {
     if (file.endsWith('.d.ts')) return {}
     return {
       Program(node) {
+        const { taken, readers } = findUses()
         if (file.endsWith('.vue') && !taken.has(file) && !readers.has(file)) context.report({ node, messageId: 'component' })
       },
       ExportNamedDeclaration({ declaration }) {
