@@ -9,6 +9,8 @@ const checks = [
   ['tsc', '-p', 'shared'],
   ['tsc', '-p', '.'],
   ['vue-tsc', '-p', 'ui'],
+  // Tests may use Node, and pages must not.
+  ['vue-tsc', '-p', 'ui/tsconfig.tests.json'],
 ]
 
 const codes = await Promise.all(

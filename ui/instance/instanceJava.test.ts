@@ -35,7 +35,7 @@ async function setUp({ java, known }: { java?: string; known: JavaRecord[] }) {
   return { ...models, instance, version, resolveJava, installJava, editInstance, validateJavaPath }
 }
 
-test.each([
+test.each<[string, Parameters<typeof setUp>[0], string | undefined, string | undefined]>([
   ['chosen and good', { java: '/java17', known: [createJava(8), createJava(17)] }, undefined, '/java17'],
   ['chosen and too old', { java: '/java8', known: [createJava(8), createJava(17)] }, 'incompatible', '/java8'],
   ['chosen and gone', { java: '/gone', known: [createJava(17)] }, 'invalid', '/gone'],

@@ -247,7 +247,7 @@ test('repairs broken files, and tells why when it cannot', async () => {
   expect(takeCalls().slice(-4)).toEqual(['resolve 1.20.1', expect.stringContaining('libraries'), 'resolve 1.20.1', 'diagnose 1.20.1'])
   expect(install.instruction.value?.libriares).toBeUndefined()
 
-  await install.handleInstallInstruction({ instance: '/one', runtime: { minecraft: '0.0' }, version: '' } satisfies { runtime: RuntimeVersions } as never)
+  await install.handleInstallInstruction({ instance: '/one', runtime: { minecraft: '0.0' }, version: '' } as never)
   expect(tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: 'Cannot find the minecraft version 0.0' }), { minecraft: '0.0' })
 })
 

@@ -13,7 +13,7 @@ test('counts how often the same digests are wrong, for each instance', async () 
   const path = ref('/one')
   const outcomes = [[mismatch('a')], [mismatch('a')], [{ name: 'UnpackZipFileNotFoundError', file: 'b.zip' }], [mismatch('c')], undefined]
   const resumeInstanceInstall = vi.fn(async () => outcomes.shift() as InstanceInstallProblem[])
-  const service = { resumeInstanceInstall, watchInstanceInstall: async () => undefined as never }
+  const service = { resumeInstanceInstall, watchInstanceInstall: async () => undefined as never, giveUpInstall: async () => {} }
   const files = effectScope().run(() => useInstanceFiles(path, service))!
   const resume = async () => {
     await files.resumeInstall('/one')
@@ -32,7 +32,7 @@ test('counts how often the same digests are wrong, for each instance', async () 
 test('goes on with an instance once at a time', async () => {
   const end = createPromiseSignal<undefined>()
   const resumeInstanceInstall = vi.fn(() => end.promise)
-  const service = { resumeInstanceInstall, watchInstanceInstall: async () => undefined as never }
+  const service = { resumeInstanceInstall, watchInstanceInstall: async () => undefined as never, giveUpInstall: async () => {} }
   const files = effectScope().run(() => useInstanceFiles(ref('/one'), service))!
   const resume = files.resumeInstall('/one')
   await files.resumeInstall('/one')

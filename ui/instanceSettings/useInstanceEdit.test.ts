@@ -19,12 +19,12 @@ function open(record: Partial<Instance> = {}) {
     if (instancePath === instance.value.path) instance.value = { ...instance.value, ...(changes as Partial<Instance>) }
   })
   const settings = Object.assign(new Settings(), { globalVmOptions: ['-Dall'], globalHideLauncher: true })
-  let launch = async (): Promise<unknown> => {}
+  let launch: () => unknown = () => {}
   const app = createApp({})
     .provide(kSettings, { state: shallowRef(settings) } as never)
     .provide(kLaunchButton, { usePreclickListener: (listener: typeof launch) => (launch = listener) } as never)
   const page = effectScope()
-  const model = page.run(() => app.runWithContext(() => useInstanceEdit(instance, edit)))!
+  const model = page.run(() => app.runWithContext(() => useInstanceEdit(instance, edit, shallowRef([]))))!
   return { model, instance, edit, page, launch: () => launch() }
 }
 

@@ -6,7 +6,7 @@ import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import { ELYBY_ACCOUNTS } from '#shared/network/services'
 import type { GameProcess } from '#shared/services/LaunchService'
 import { Settings } from '#shared/state/Settings'
-import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { serveToPage } from '#tests/support/serveToPage'
 import { useInstanceLaunch } from './useInstanceLaunch.ts'
 
@@ -17,7 +17,7 @@ const player: UserProfile = { ...EMPTY_USER, id: 'alex', authority: 'https://aut
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 
 /** The steps of a launch end when the test says so. */
-let gates: Record<'authlib' | 'refresh' | 'spawn', ReturnType<typeof createPromiseSignal>>
+let gates: Record<'authlib' | 'refresh' | 'spawn', PromiseSignal<void>>
 let games: GameProcess[]
 /** Is called when somebody asks for the games, who then waits for it. */
 let onAsked: () => unknown
@@ -35,7 +35,7 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
       async launch(options: LaunchRequest) {
         const pid = launched.push(options)
         await gates.spawn
-        games.push({ pid, side: 'client', ready: false, options })
+        games.push({ pid, side: 'client', ready: false, isEnding: false, startTime: 0, options })
         return pid
       },
       kill: (pid: number) => void (games = games.filter((game) => game.pid !== pid)),

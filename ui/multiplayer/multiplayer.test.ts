@@ -1,4 +1,4 @@
-import { createApp, effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
+import { computed, createApp, effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { PeerPort } from '#shared/services/PeerService'
 import { PeerState, type PeerConnection } from '#shared/state/PeerState'
@@ -47,7 +47,7 @@ test('friends who share at the same moment are both announced, each for as long 
   const app = createApp({})
   const queue = useNotificationQueue()
   app.provide(kNotificationQueue, queue)
-  app.provide(kShowingDialog, { current: shallowRef({ dialog: '' }), change: () => {}, endWithWindow: () => {} })
+  app.provide(kShowingDialog, { current: shallowRef({ dialog: '' as const }), isOccupied: computed(() => false), change: () => {}, endWithWindow: () => {} })
   const state = shallowRef<SharedState<PeerState>>()
   const scope = effectScope()
   scope.run(() => app.runWithContext(() => useSharingNotice(state)))

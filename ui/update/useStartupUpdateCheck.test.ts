@@ -20,7 +20,7 @@ test.each([
   const { checkStartupUpdate } = useStartupUpdateCheck({
     updateSettings: {
       version: computed(() => version),
-      updateInfo,
+      updateInfo: computed(() => updateInfo.value),
       updateStatus: computed(() => 'pending' as const),
       // What was found arrives after the answer.
       checkUpdate: async () => void setTimeout(() => (updateInfo.value = { name: latest, newUpdate: true }), 150),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
-import { createTemplate } from '#shared/instances/Instance'
+import { createTemplate, type RuntimeVersions } from '#shared/instances/Instance'
 import type { CurseforgeFile } from '#shared/market/curseforge'
 import { MarketType } from '#shared/market/MarketType'
 import { getModFit } from '../GameFit.ts'
@@ -19,7 +19,7 @@ vi.mock('../../shell/cache/fetchCache.ts', async (load) => ({
 
 const file = (name: string, projectId: string, enabled = true) => ({ path: `/a/mods/${name}`, enabled, version: '', mtime: 0, modrinth: { projectId, versionId: '' } })
 
-function createTarget(runtime = { ...vanilla, fabricLoader: '0.15' }) {
+function createTarget(runtime: RuntimeVersions = { ...vanilla, fabricLoader: '0.15' }) {
   return {
     kind: 'mod' as const,
     instancePath: ref('/a'),
@@ -30,7 +30,7 @@ function createTarget(runtime = { ...vanilla, fabricLoader: '0.15' }) {
     installFromMarket: vi.fn(async (_request: object) => ['/a/mods/lamp.jar']),
     uninstall: vi.fn(async () => {}),
     installRuntime: vi.fn(async (): Promise<string[] | undefined> => []),
-    takeTurn: (_: string, install: () => Promise<never>) => install(),
+    takeTurn: <Result>(_: string, install: () => Promise<Result>) => install(),
   }
 }
 

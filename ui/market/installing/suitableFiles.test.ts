@@ -50,7 +50,7 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
     },
     uninstall: vi.fn(),
     installRuntime: async () => [loader],
-    takeTurn: (_: string, install: () => Promise<never>) => install(),
+    takeTurn: <Result>(_: string, install: () => Promise<Result>) => install(),
   }
   const { modrinthId, curseforgeId } = catalogue.find('lamp')
   const ids = market === 'modrinth' ? { modrinthProjectId: modrinthId } : { curseforgeProjectId: curseforgeId }

@@ -118,7 +118,7 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
   async Install({ market, catalogue, mod, installed }) {
     const ids: unknown[] = []
     const target = {
-      ...{ kind: 'mod' as const, instancePath: ref('/game'), runtime: ref(runtime), fit: ref(getModFit(runtime)), installed: ref(installed), uninstall: vi.fn(), installRuntime: vi.fn(), takeTurn: (_: string, install: () => Promise<never>) => install() },
+      ...{ kind: 'mod' as const, instancePath: ref('/game'), runtime: ref(runtime), fit: ref(getModFit(runtime)), installed: ref(installed), uninstall: vi.fn(), installRuntime: vi.fn(), takeTurn: <Result>(_: string, install: () => Promise<Result>) => install() },
       async installFromMarket(request: MarketRequest) {
         ids.push(...(request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)))
         return []

@@ -2,7 +2,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 
 test('what is dropped or pasted goes to the page that was opened last, unless it comes from the page itself', async () => {
-  const document = Object.assign(new EventTarget(), { matches: () => false })
+  const document = Object.assign(new EventTarget(), { matches: (): boolean => false })
   vi.stubGlobal('document', document)
   const { useDropHandlerRegistry } = await import('./dropHandlers.ts')
   const { dragover, registerHandler } = effectScope().run(useDropHandlerRegistry)!

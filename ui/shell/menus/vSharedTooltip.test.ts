@@ -1,4 +1,3 @@
-import type { DirectiveBinding } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useSharedTooltipState } from './sharedTooltip.ts'
 import { vSharedTooltip } from './vSharedTooltip.ts'
@@ -13,7 +12,7 @@ class TestElement extends EventTarget {
   }
   getBoundingClientRect = () => ({ left: 0, top: 0, width: 10, height: 10 })
   call(hook: 'mounted' | 'unmounted', value = '') {
-    vSharedTooltip[hook]!(this as never, { value, modifiers: { right: true } } as DirectiveBinding, null!, null!)
+    vSharedTooltip[hook]!(this as never, { value, modifiers: { right: true } } as never, null!, null!)
   }
   /** As after a press of Tab, but not after a click. */
   matches = (selector: string) => selector === ':focus-visible' && this.isReachedByKey

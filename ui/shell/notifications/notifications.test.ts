@@ -65,7 +65,7 @@ test('an unhandled failure goes to the handlers of its kind, and only what none 
   const heard: unknown[] = []
   const handlers: ExceptionHandlers = {
     exceptionHandlers: new Map([
-      ['NetworkException', { kind: NetworkException, handlers: [(exception) => heard.push(exception), () => heard.push('second')] }],
+      ['NetworkException', { kind: NetworkException, handlers: [(exception: unknown) => heard.push(exception), () => heard.push('second')] }],
       ['LaunchException', { kind: LaunchException, handlers: [] }],
     ]),
     errorHandlers: [() => false, (error) => error?.claimed, vi.fn(() => true)],

@@ -8,7 +8,7 @@ import { pluginServicesHandler } from '#runtime/core/services/pluginServicesHand
 import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { JavaState } from '#shared/state/JavaState'
-import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { createTestApp } from '#tests/support/createTestApp'
 import { useService } from './useService.ts'
 import { useSharedState } from './useSharedState.ts'
@@ -20,7 +20,7 @@ vi.stubGlobal('document', new EventTarget())
 
 class JavaLists extends AbstractService {
   /** Lists by their names. Each opens when its gate does. */
-  readonly gates = new Map<string, ReturnType<typeof createPromiseSignal>>()
+  readonly gates = new Map<string, PromiseSignal<void>>()
   readonly scan = vi.fn(async () => {})
 
   constructor(
