@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createLogReader } from './createLogReader.ts'
+import { findLastError } from './findLastError.ts'
 import type { LogRecord } from './LogRecord.ts'
 import { parseLogLine } from './parseLogLine.ts'
 import { parseLogText } from './parseLogText.ts'
@@ -66,4 +67,16 @@ test('a file begins with its first message, if it has any', () => {
   expect(read('rest of a line\r\n[1] [main/INFO]: first\r\n\tsecond line\r\n[2] [main/INFO]: last')).toEqual([' first\n\tsecond line', ' last'])
   expect(read('2013-04-25 [INFO] old')).toEqual(['2013-04-25 [INFO] old'])
   expect(read('')).toEqual([])
+})
+
+test('who reads why a game has ended begins with its last error, unless much has happened since', () => {
+  const start = '[17:00:01] [main/ERROR]: Old mod\n[17:00:02] [main/INFO]: Loading 61 mods\n'
+  const error = `[17:00:03] [main/ERROR]: Incompatible mods found!\nInstall fabric-api, any version.\n${'\tat Main\n'.repeat(250)}`
+  const end = '[17:00:04] [main/INFO]: Stopping!\n'
+  const read = (text: string) => {
+    const records = parseLogText(text)
+    return records[findLastError(records)]?.content.split('\n')[0]
+  }
+  expect(read(start + error + end)).toBe(' Incompatible mods found!')
+  expect(read(start + error + end.repeat(20))).toBeUndefined()
 })

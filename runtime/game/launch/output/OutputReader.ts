@@ -7,15 +7,18 @@ const READY_MARKERS = [
   'OpenAL initialized.',
   ' Preparing level ',
 ]
-/** What stands before a message: nothing, the time and the names of those who write it, or the beginning of an XML element. */
-const HEAD = /^(?:[^[]*<!\[CDATA\[|[\d-]+ [\d:]+ \[\w+\] |(?:\[[^\]]*\] ?)*(?:\([^)]*\) |: )(?:\[[\w.$<>]+:[\w$<>]+:-?\d+\]: )?)?/
-/**
- * From a message on that begins so, the output tells why the game failed. The game also writes down what players say and do,
- * but their names stand before it.
- */
-const CRASH = /^(---- Minecraft Crash Report ----|Failed to start the minecraft server|\W*FAILED TO BIND TO PORT)/
-/** As games and servers say it. What follows the name of the file is not part of it. */
-const CRASH_LOCATION = /^(?:#@!@# )?(?:Game crashed! |This )?[Cc]rash report (?:has been )?saved to:(?: #@!@#)?(.*\.txt|.*)/
+/** From here on, the output tells why the game failed. Each loader puts something else before it. */
+const CRASH =
+  /---- Minecraft Crash Report ----|(# )?(A fatal error has been detected by|There is insufficient memory for) the Java Runtime|Failed to start the minecraft server|FAILED TO BIND TO PORT/
+/** As games, servers and mod loaders say it. What follows the name of the file is not part of it. */
+const CRASH_LOCATION = /crash report (?:has been )?saved to:?(?: #@!@#)?(.*\.txt|.*)/i
+/** Old versions of Forge print such a report of their loading screen at each start, and go on. */
+const HARMLESS_REPORT = 'Loading screen debug info'
+/** What stands before the words of a player: "[CHAT]" on their own screen, and a name in the log of a server. */
+const SPEAKER = /\[CHAT\]|<[^<>="]+> |\* \S+ /
+/** In XML, who writes stands a line above the message. */
+const XML_EVENT = /<(\w+:)?Event\b/
+const XML_MESSAGE = /<(\w+:)?Message>/
 
 const MAX_CRASH_REPORT = 1024 * 1024
 const MAX_LINE = 64 * 1024
@@ -27,6 +30,7 @@ export class OutputReader {
   crashReport = ''
   crashReportLocation = ''
   private unfinishedLine = ''
+  private xmlEvent = ''
 
   read(text: string): void {
     if (this.crashReport) this.crashReport += text.slice(0, MAX_CRASH_REPORT - this.crashReport.length)
@@ -35,10 +39,29 @@ export class OutputReader {
     const lines = (this.unfinishedLine + text).split('\n')
     this.unfinishedLine = lines.at(-1)!.slice(-MAX_LINE)
     for (const [i, line] of lines.entries()) {
-      const message = line.replace(HEAD, '')
-      if (CRASH.test(message)) this.crashReport = lines.slice(i).join('\n').slice(0, MAX_CRASH_REPORT)
-      this.crashReportLocation = CRASH_LOCATION.exec(message)?.[1].trim() ?? this.crashReportLocation
+      if (XML_EVENT.test(line)) this.xmlEvent = line
+      const crash = this.find(CRASH, line)
+      if (crash) this.crashReport = [line.slice(crash.index), ...lines.slice(i + 1)].join('\n').slice(0, MAX_CRASH_REPORT)
+      else if (line.includes(HARMLESS_REPORT)) this.crashReport = ''
+      this.crashReportLocation = this.find(CRASH_LOCATION, line)?.[1].trim() ?? this.crashReportLocation
       this.isReady ||= READY_MARKERS.some((marker) => line.includes(marker))
     }
   }
+
+  /** Finds what the program says itself. */
+  private find(pattern: RegExp, line: string): RegExpExecArray | undefined {
+    const match = pattern.exec(line)
+    if (!match) return undefined
+    const head = line.slice(0, match.index)
+    return isSpeech(XML_MESSAGE.test(head) ? this.xmlEvent + head : head) ? undefined : match
+  }
+}
+
+/**
+ * The game also writes down what players say, and how they call things. All that comes as mere news of the thread that runs the
+ * world: of a crash, that tells as an error, or by the program's own output.
+ */
+function isSpeech(head: string): boolean {
+  const isNewsOfWorld = head.includes('Server thread') && /\bINFO\b/.test(head) && !/["[]STDOUT/.test(head)
+  return isNewsOfWorld || SPEAKER.test(head)
 }
