@@ -58,7 +58,9 @@ async function buildMain(outDir) {
       target: 'node20',
       minify: false,
       sourcemap: true,
+      license,
       rolldownOptions: {
+        checks: { pluginTimings: false },
         // A module of another runtime, which the reader of archives asks for only there.
         external: ['original-fs'],
         input: {
@@ -105,9 +107,12 @@ async function buildPages(outDir) {
     root: join(root, 'ui'),
     configFile: join(root, 'ui/vite.config.ts'),
     logLevel: 'warn',
-    build: { outDir, emptyOutDir: true, rolldownOptions: { checks: { pluginTimings: false } } },
+    build: { outDir, emptyOutDir: true, sourcemap: 'hidden', license, rolldownOptions: { checks: { pluginTimings: false } } },
   })
 }
+
+/** The texts that the makers of packages want beside what is built of them. */
+const license = { fileName: 'licenses.md' }
 
 const common = { root, configFile: false, publicDir: false, logLevel: 'warn' }
 

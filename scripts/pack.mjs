@@ -1,10 +1,11 @@
 // Makes what people get of the launcher, for the system that this runs on: node scripts/pack.mjs
 // - updates/, to be put on the update host as it is, below the folder that UPDATE_BASE_URL names without its "/auto"
 // - an archive with the launcher and all that it needs but a browser
+// - maps/, which stay with the makers: by them, `npm run trace` finds the lines that a player's log tells of
 import { createPackage } from '@electron/asar'
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { chmodSync, copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, copyFileSync, cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -31,6 +32,7 @@ try {
   copyProgram(options.program, program)
   await writeUpdate(program, options.version, join(options.to, 'updates'))
   writeArchive(dirname(program), options.version, options.to)
+  copyMaps(options.program, join(options.to, 'maps', options.version))
   console.log(`Version ${options.version} is in ${options.to}\n${describeRuntime()}`)
 } catch (error) {
   console.error(error.message)
@@ -99,12 +101,29 @@ function writeArchive(launcher, version, target) {
   if (needsLibraries) throw new Error('This Node.js needs libraries of this machine, so players cannot use it. Take one from nodejs.org.')
   copyFileSync(process.execPath, join(launcher, basename(process.execPath)))
   writeStarter(launcher)
+  copyLicenses(join(launcher, 'licenses'))
   const archive = join(target, `ostrel-launcher-${version}-${os}-${process.arch}.${os === 'windows' ? 'zip' : 'tar.gz'}`)
   // The shell of Git for Windows brings a tar that writes no zip.
   const tar = os === 'windows' ? join(process.env.WINDIR, 'System32/tar.exe') : 'tar'
   // The kind of the archive follows from its name.
   const { status } = spawnSync(tar, ['-acf', archive, '-C', dirname(launcher), basename(launcher)], { stdio: 'inherit' })
   if (status !== 0) throw new Error(`${archive} could not be written. What tar says above tells why.`)
+}
+
+/** Those of packages stand where their code does: in a folder of their own, or in the licenses.md of what was built of them. */
+function copyLicenses(target) {
+  const [runtime, home] = [dirname(process.execPath), dirname(dirname(process.execPath))]
+  const ofRuntime = [runtime, home, join(home, 'share/doc/nodejs')].map((folder) => join(folder, 'LICENSE')).find(existsSync)
+  if (!ofRuntime) console.warn('This Node.js came without its licence. Put that into the archive before you give it away.')
+  const fonts = ['@fontsource-variable/inter', '@fontsource-variable/rubik', 'material-icons']
+  mkdirSync(target, { recursive: true })
+  for (const font of fonts) copyFileSync(join(findPackage(font, root), 'LICENSE'), join(target, `${basename(font)}.txt`))
+  if (ofRuntime) copyFileSync(ofRuntime, join(target, 'nodejs.txt'))
+}
+
+function copyMaps(built, target) {
+  const filter = (path) => statSync(path).isDirectory() || path.endsWith('.map')
+  for (const part of ['main', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
 }
 
 /** Players keep this Node for as long as they keep the launcher, and nobody else mends it for them. */
