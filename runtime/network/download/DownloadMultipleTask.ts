@@ -29,7 +29,8 @@ export class DownloadMultipleTask extends AbortableTask<void> {
     const files = [...places.values()]
 
     const progresses = this.options.map(() => 0)
-    const totals = this.options.map(({ expectedTotal = 0 }) => expectedTotal)
+    // It arrives once, whatever its names.
+    const totals = this.options.map(({ destination, expectedTotal = 0 }, index) => (places.get(destination)![0] === index ? expectedTotal : 0))
     // One reason may have stopped many files.
     const failures = new Set<unknown>()
     this.progress = 0

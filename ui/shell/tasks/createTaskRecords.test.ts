@@ -21,12 +21,14 @@ test('the tasks of a window follow what the main process tells', () => {
   records.apply({
     adds: [],
     updates: [
+      { uuid: 'c', id: 2, time: 2, from: 'https://files.test/client.jar', chunkSize: 1000 },
       { uuid: 'c', id: 1, time: 2, from: '', to: 'client.jar', progress: 5, chunkSize: 1000 },
-      { uuid: 'c', id: 0, time: 2, state: TaskState.Failed, error, chunkSize: 500 },
-      { uuid: 'unknown', id: 0, time: 2, chunkSize: 7 },
+      { uuid: 'c', id: 0, time: 2, state: TaskState.Failed, error, chunkSize: 1000 },
+      { uuid: 'a', id: 0, time: 2, from: 'C:\\pack.zip', chunkSize: 7 },
+      { uuid: 'unknown', id: 0, time: 2, from: 'https://files.test/', chunkSize: 7 },
     ],
   })
-  expect([child.message, child.progress, root.message, records.throughput.value]).toEqual(['client.jar', 5, error, 1500])
+  expect([child.message, child.progress, root.message, records.throughput.value]).toEqual(['client.jar', 5, error, 1000])
 
   records.apply({ adds: [], updates: [{ uuid: 'a', id: 0, time: 3, state: TaskState.Succeed }, { uuid: 'b', id: 0, time: 3, state: TaskState.Cancelled }] })
   records.clear()

@@ -31,7 +31,7 @@ export interface TaskRecord {
 export function createTaskRecords() {
   /** The root of each tree, the newest first. */
   const tasks = shallowRef<TaskRecord[]>([])
-  /** How many bytes moved since someone last set it to 0. */
+  /** How many bytes were downloaded since someone last set it to 0. */
   const throughput = ref(0)
   /** Every known task: by its tree, then by its number in the tree. */
   const trees = new Map<string, Map<number, TaskRecord>>()
@@ -58,7 +58,8 @@ export function createTaskRecords() {
     record.total = total ?? record.total
     record.time = new Date(time)
     record.message = error ? Object.freeze(error) : from || to || record.message
-    throughput.value += chunkSize ?? 0
+    // All tasks above a download tell the same bytes again, and what is copied or unpacked does not come over the line.
+    if (isAddress(from)) throughput.value += chunkSize ?? 0
   }
 
   return {
@@ -81,6 +82,8 @@ export function createTaskRecords() {
     },
   }
 }
+
+const isAddress = (source = '') => /^(https?|peer):/.test(source)
 
 function createRecord(payload: TaskAddedPayload & Partial<TaskPayload>): TaskRecord {
   const { uuid, id, parentId, path, param, isOperable, time, error, from, to, state, progress, total } = payload
