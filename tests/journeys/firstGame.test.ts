@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { press } from '../driver/rows.ts'
 import { readGameReport } from '../world/game/buildGame.ts'
+import { serveJavaRuntimes } from '../world/javaRuntimes.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
@@ -16,6 +17,7 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
   try {
     await serveMinecraft(world, ['ready', 'hang'])
     await serveModLoaders(world)
+    await serveJavaRuntimes(world)
     await home.configure({ httpProxy: world.proxy, httpProxyEnabled: true, globalHideLauncher: false, globalShowLog: true })
     const launcher = await start({ world })
     const page = await launcher.page()

@@ -51,7 +51,7 @@ journey('an install of Forge with OptiFine that was killed is ended with one cli
     for (const damage of [() => rm(renamed), () => truncate(renamed, 1000)]) {
       await damage()
       await select(page, 'Minecraft')
-      await getButton(page, 'Launch').wait()
+      await getButton(page, 'Install').wait()
       await select(page, 'Forged')
       await getButton(page, 'Install').click()
       await getButton(page, 'Launch').wait()

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
-import { serveMinecraft } from '../world/minecraft.ts'
+import { NEWEST, serveMinecraft } from '../world/minecraft.ts'
 import { serveNews } from '../world/news.ts'
 import { World } from '../world/World.ts'
 
@@ -10,7 +10,7 @@ journey('nothing moves from under the pointer when an answer arrives', async ({ 
   try {
     await serveMinecraft(world)
     serveNews(world, ['Trials', 'A new snapshot', 'The sound of rain', 'Old maps', 'Tall trees', 'Wide seas'])
-    const version = { number: '1.0', gameVersions: ['1.20.1'], file: { name: 'file', content: '' } }
+    const version = { number: '1.0', gameVersions: [NEWEST], file: { name: 'file', content: '' } }
     const packs = ['Sky', 'Caves', 'Roads', 'Farms'].map((title) => ({ slug: title.toLowerCase(), title, kind: 'modpack' as const, versions: [version] }))
     const { catalogue } = serveMarkets(world, [...packs, { slug: 'lanterns', title: 'Lanterns', versions: [version] }])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })

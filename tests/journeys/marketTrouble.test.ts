@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { listRows, press } from '../driver/rows.ts'
 import { serveMarkets } from '../world/markets/serveMarkets.ts'
-import { serveMinecraft } from '../world/minecraft.ts'
+import { NEWEST, serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
 /** A description that tries to run, to cover the window, to send something and to ask the launcher. */
@@ -18,7 +18,7 @@ journey('the player reads what is wrong with a market, and no text from there do
     await serveMinecraft(world)
     const pack = (slug: string, title: string, markdown = 'A pack') => ({
       ...{ slug, title, kind: 'resourcepack' as const, description: { markdown, html: markdown } },
-      versions: [{ number: '1.0', gameVersions: ['1.20.1'], loaders: ['minecraft'], file: { name: `${slug}.zip`, content: slug } }],
+      versions: [{ number: '1.0', gameVersions: [NEWEST], loaders: ['minecraft'], file: { name: `${slug}.zip`, content: slug } }],
     })
     serveMarkets(world, [pack('bright', 'Bright'), pack('dark', 'Dark', HOSTILE)])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })

@@ -14,7 +14,7 @@ journey('Java is installed when it is missing, and when it has gone; a game that
     // The launcher has looked for Java, and found only one that does not work.
     const broken = { path: home.path('broken/java'), version: '17.0.1', majorVersion: 17, valid: false }
     await writeFile(join(home.data, 'java.json'), JSON.stringify({ all: [broken] }))
-    world.disturb(/java/, { status: 403 })
+    world.disturb(/\/manifest\.json/, { status: 404 })
 
     const launcher = await start({ world })
     const page = await launcher.page()
@@ -25,13 +25,13 @@ journey('Java is installed when it is missing, and when it has gone; a game that
     await getButton('Install').click()
     await getButton('Launch').wait()
 
-    const java = join(home.games, 'jre/java-runtime-gamma/bin/java')
+    const java = join(home.games, 'jre/java-runtime-epsilon/bin/java')
     const { instances } = await launcher.call('InstanceService', 'getSharedInstancesState')
     await launcher.call('InstanceService', 'editInstance', { instancePath: instances[0].path, java })
     await rm(join(home.games, 'jre'), { recursive: true })
     await getButton('Launch').click()
     await launcher.see(java)
-    await launcher.click('Switch to 17')
+    await launcher.click('Switch to 25')
     await launcher.see('Out of memory')
   } finally {
     await world.close()

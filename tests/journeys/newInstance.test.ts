@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
 import { choose, click } from '../driver/versionPickers.ts'
-import { serveMinecraft } from '../world/minecraft.ts'
+import { NEWEST, serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
@@ -20,8 +20,8 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
 
     await click(page, 'button', 'Create Game')
     await click(page, 'button', 'Create')
-    await page.waitForSelector('nav [aria-label="1.20.1"][aria-current]')
-    await expect.poll(getVersions).toMatchObject([{ minecraft: '1.20.1' }])
+    await page.waitForSelector(`nav [aria-label="${NEWEST}"][aria-current]`)
+    await expect.poll(getVersions).toMatchObject([{ minecraft: NEWEST }])
 
     await click(page, 'button', 'Create Game')
     await choose(page, 'Minecraft', '1.12')

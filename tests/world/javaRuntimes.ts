@@ -34,9 +34,16 @@ export async function serveJavaRuntimes(world: World) {
   })
 
   const files = await offerFolder(world, join(folder, name))
-  const manifest = world.offer((sha1) => `https://piston-meta.mojang.com/v1/packages/${sha1}/manifest.json`, JSON.stringify({ files }))
-  const gamma = [{ availability: { group: 1, progress: 100 }, manifest, version: { name: '17.0.8', released: '2023-08-01T00:00:00+00:00' } }]
-  const runtimes = { 'java-runtime-gamma': gamma, 'jre-legacy': [] }
+  const describe = (files: object, name: string) => {
+    const manifest = world.offer((sha1) => `https://piston-meta.mojang.com/v1/packages/${sha1}/manifest.json`, JSON.stringify({ files }))
+    return [{ availability: { group: 1, progress: 100 }, manifest, version: { name, released: '2023-08-01T00:00:00+00:00' } }]
+  }
+  const modules = { type: 'file', executable: false, downloads: { raw: world.offer(addressOfObject('modules'), await renameVersion(join(folder, name))) } }
+  const runtimes = {
+    'java-runtime-gamma': describe(files, '17.0.8'),
+    'java-runtime-epsilon': describe({ ...files, 'lib/modules': modules }, '25.0.1'),
+    'jre-legacy': [],
+  }
   const index = JSON.stringify({ linux: runtimes, 'windows-x64': runtimes })
   for (const host of ['piston-meta', 'launchermeta']) world.offer(`https://${host}.mojang.com${INDEX}`, index)
 
@@ -44,6 +51,16 @@ export async function serveJavaRuntimes(world: World) {
   const { url, size } = world.offer(`https://cdn.azul.com/zulu/bin/${archiveName}`, archive)
   const sha256 = createHash('sha256').update(archive).digest('hex')
   return { features: [], architecture: 'x64', os: process.platform, sha256, size, url }
+}
+
+/** The classes of a runtime that calls itself Java 25, whichever it is. */
+async function renameVersion(runtime: string): Promise<Buffer> {
+  const [, version] = /JAVA_VERSION=(.+)/.exec(await readFile(join(runtime, 'release'), 'utf8'))!
+  const modules = await readFile(join(runtime, 'lib/modules'))
+  // The text of "java -version" stands in them as it is, and must stay as long.
+  const start = 'version "'
+  modules.write('25', modules.indexOf(start + version.slice(1)) + start.length)
+  return modules
 }
 
 /** Offers every file of a folder and lists them as the game's runtime manifests do. */

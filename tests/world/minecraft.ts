@@ -22,9 +22,22 @@ const MAIN_CLASSES = [
   'org.quiltmc.loader.impl.launch.knot.KnotClient',
 ]
 
+/** What there is of the game this year, the oldest first. What only some players try has a dash or a week in its name. */
+export const THIS_YEAR = {
+  '26.1-snapshot-2': '2026-01-13',
+  '26.1-pre-1': '2026-03-10',
+  '26.1': '2026-03-24',
+  '26w14a': '2026-04-01',
+  '26.1.2': '2026-04-09',
+  '26.3': '2026-09-15',
+  '26.4-snapshot-1': '2026-10-13',
+}
+export const NEWEST = '26.3'
+export const isSnapshot = (id: string) => /-|w/.test(id)
+
 /**
- * The services from which the game is installed. They offer one version for each format in which the game was published;
- * all of them start the stand-in game.
+ * The services from which the game is installed. They offer one version for each format in which the game was published,
+ * and those of this year; all of them start the stand-in game.
  * @param acts what the game does whenever it is started
  * @param isSigned whether the jar of the oldest version is signed, as it really is
  */
@@ -110,22 +123,27 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     return { name, downloads: { classifiers: Object.fromEntries(files) }, natives: NATIVES, extract: { exclude: ['META-INF/'] } }
   }
 
-  const [newest] = versions
+  const [modern] = versions
   // For the loaders that begin with it.
-  versions.push({ ...newest, id: '1.21.1', releaseTime: '2024-08-08T12:24:45+00:00' } as typeof newest)
+  versions.push({ ...modern, id: '1.21.1', releaseTime: '2024-08-08T12:24:45+00:00' } as typeof modern)
+  for (const [id, day] of Object.entries(THIS_YEAR)) {
+    const javaVersion = { component: 'java-runtime-epsilon', majorVersion: 25 }
+    versions.push({ ...modern, id, type: isSnapshot(id) ? 'snapshot' : 'release', releaseTime: `${day}T12:24:45+00:00`, javaVersion } as typeof modern)
+  }
 
   const entries = versions.map((version) => {
     const { id, type, releaseTime } = version
     const { url, sha1 } = world.offer(addressOfList(id), JSON.stringify({ ...version, time: releaseTime }))
     return { id, type, url, time: releaseTime, releaseTime, sha1, complianceLevel: 1 }
   })
-  const list = JSON.stringify({ latest: { release: entries[0].id, snapshot: entries[0].id }, versions: entries })
+  const newestFirst = entries.toSorted((one, other) => other.releaseTime.localeCompare(one.releaseTime))
+  const list = JSON.stringify({ latest: { release: NEWEST, snapshot: newestFirst[0].id }, versions: newestFirst })
   for (const host of [META, 'https://launchermeta.mojang.com']) {
     world.offer(`${host}/mc/game/version_manifest.json`, list)
     world.offer(`${host}/mc/game/version_manifest_v2.json`, list)
   }
   return {
-    /** The entries of the version list, as the installer takes them. */
+    /** The entries of the version list, as the installer takes them. First come those that stand for a format, then those of this year. */
     versions: entries,
     /** What is in the files of the versions, in the same order. */
     manifests: versions,

@@ -1,12 +1,16 @@
 import { offerLibrary } from './libraries.ts'
+import { isSnapshot, THIS_YEAR } from './minecraft.ts'
 import type { World } from './World.ts'
 
-/** The versions of the mod loaders that the test internet offers, all for one version of the game. */
+/** The versions of the mod loaders that the test internet offers, the same for every version of the game. */
 export const LOADER_VERSIONS = { fabric: '0.15.11', quilt: '0.26.0' }
 
+/** The newest first. */
+const GAMES = [...Object.keys(THIS_YEAR).reverse(), '1.21.1', '1.20.1']
+
 /** The metadata services and repositories of Fabric and Quilt. */
-export async function serveModLoaders(world: World, gameVersion = '1.20.1') {
-  await serveLoader(world, gameVersion, {
+export async function serveModLoaders(world: World) {
+  await serveLoader(world, GAMES, {
     name: 'fabric-loader',
     version: LOADER_VERSIONS.fabric,
     meta: 'https://meta.fabricmc.net/v2',
@@ -14,7 +18,7 @@ export async function serveModLoaders(world: World, gameVersion = '1.20.1') {
     group: 'net.fabricmc',
     mainClass: 'net.fabricmc.loader.impl.launch.knot.KnotClient',
   })
-  await serveLoader(world, gameVersion, {
+  await serveLoader(world, GAMES.filter((game) => !isSnapshot(game)), {
     name: 'quilt-loader',
     version: LOADER_VERSIONS.quilt,
     meta: 'https://meta.quiltmc.org/v3',
@@ -33,13 +37,20 @@ interface Loader {
   mainClass: string
 }
 
-async function serveLoader(world: World, gameVersion: string, { name, version, meta, repository, group, mainClass }: Loader) {
+async function serveLoader(world: World, games: string[], loader: Loader) {
+  const { meta } = loader
+  world.offer(`${meta}/versions/game`, JSON.stringify(games.map((version) => ({ version, stable: !isSnapshot(version) }))))
+  for (const game of games) await serveLoaderFor(world, game, loader)
+}
+
+async function serveLoaderFor(world: World, gameVersion: string, { name, version, meta, repository, group, mainClass }: Loader) {
   const library = async (coordinate: string) => {
     const { sha1, size } = await offerLibrary(world, coordinate, repository)
     return { name: coordinate, url: repository, sha1, size }
   }
   const loader = await library(`${group}:${name}:${version}`)
-  const intermediary = await library(`net.fabricmc:intermediary:${gameVersion}`)
+  // The game of this year keeps its names, so there is nothing to translate.
+  const intermediary = await library(`net.fabricmc:intermediary:${gameVersion in THIS_YEAR ? '0.0.0' : gameVersion}`)
   const profile = {
     id: `${name}-${version}-${gameVersion}`,
     inheritsFrom: gameVersion,
@@ -52,10 +63,9 @@ async function serveLoader(world: World, gameVersion: string, { name, version, m
   }
   const entry = {
     loader: { separator: '.', build: 11, maven: loader.name, version, stable: true },
-    intermediary: { maven: intermediary.name, version: gameVersion, stable: true },
+    intermediary: { maven: intermediary.name, version: intermediary.name.split(':')[2], stable: true },
     launcherMeta: { version: 1, libraries: { client: [], common: [], server: [] }, mainClass: { client: mainClass } },
   }
-  world.offer(`${meta}/versions/game`, JSON.stringify([{ version: gameVersion, stable: true }]))
   const versions = `${meta}/versions/loader`
   world.offer(versions, JSON.stringify([entry.loader]))
   world.offer(`${versions}/${gameVersion}`, JSON.stringify([entry]))

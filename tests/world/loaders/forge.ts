@@ -19,6 +19,26 @@ const NEOFORGED_MAVEN = 'https://maven.neoforged.net/releases/'
 /** The version of the names that the patches are made with. */
 const MCP = '20230612.114412'
 
+const count = (length: number, name: (number: number) => string) => Array.from({ length }, (_, number) => name(number))
+/** The list of NeoForge, in its own order: the oldest first, and builds for snapshots among the others. */
+const NEOFORGE = [
+  ...['20.4.80-beta', '21.1.9', '26.1.0.0-alpha.1+snapshot-1', '26.1.0.0-alpha.3+snapshot-2', '26.1.0.0-alpha.12+pre-1'],
+  ...count(20, (number) => `26.1.0.${number}-beta`),
+  ...count(8, (number) => `26.1.2.${number}-beta`),
+  ...['26.1.2.8', '26.1.2.9', '26.1.2.10'],
+  ...count(12, (number) => `26.3.0.${number}-beta`),
+  ...['26.3.0.12', '26.4.0.0-alpha.2+snapshot-1', '26.4.0.0-alpha.10+snapshot-1'],
+]
+/** What a player of this year's game should get. Only these can be installed. */
+const NEWEST_NEOFORGE = {
+  '26.1-snapshot-2': '26.1.0.0-alpha.3+snapshot-2',
+  '26.1-pre-1': '26.1.0.0-alpha.12+pre-1',
+  '26.1': '26.1.0.19-beta',
+  '26.1.2': '26.1.2.10',
+  '26.3': '26.3.0.12',
+  '26.4-snapshot-1': '26.4.0.0-alpha.10+snapshot-1',
+}
+
 /** The repositories of Forge and NeoForge, with an installer of each kind that there has been, and their lists of versions. */
 export async function serveForge(world: World, minecraft: Minecraft) {
   const tools = await buildInstallerTools()
@@ -33,11 +53,14 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   }
   const manifestOf = (id: string) => minecraft.manifests.find((manifest) => manifest.id === id)!
 
-  const [forge, neoForged, oldNeoForged] = await Promise.all(
+  const neoForge = (game: string, version: string) => ({ game, id: `neoforge-${version}`, name: `net.neoforged:neoforge:${version}`, repository: NEOFORGED_MAVEN, profile: 'NeoForge' })
+  const [forge, neoForged, oldNeoForged, newForge] = await Promise.all(
     [
       { game: '1.20.1', id: '1.20.1-forge-47.2.0', name: 'net.minecraftforge:forge:1.20.1-47.2.0', repository: FORGE_MAVEN, profile: 'forge' },
-      { game: '1.21.1', id: 'neoforge-21.1.9', name: 'net.neoforged:neoforge:21.1.9', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
+      neoForge('1.21.1', '21.1.9'),
       { game: '1.20.1', id: '1.20.1-forge-47.1.79', name: 'net.neoforged:forge:1.20.1-47.1.79', repository: NEOFORGED_MAVEN, profile: 'NeoForge' },
+      { game: '26.3', id: '26.3-forge-65.0.4', name: 'net.minecraftforge:forge:26.3-65.0.4', repository: FORGE_MAVEN, profile: 'forge' },
+      ...Object.entries(NEWEST_NEOFORGE).map(([game, version]) => neoForge(game, version)),
       { game: '1.21.1', id: '1.21.1-forge-52.0.1', name: 'net.minecraftforge:forge:1.21.1-52.0.1', repository: FORGE_MAVEN, profile: 'forge' },
     ].map(async ({ repository, ...loader }) => {
       const files = await createModernInstaller(world, tools, made, loader)
@@ -48,9 +71,9 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   const late = await offerInstaller(FORGE_MAVEN, 'net.minecraftforge:forge:1.12.2-14.23.5.2860', await createLateInstaller(manifestOf('1.12.2')))
   const old = await offerInstaller(FORGE_MAVEN, 'net.minecraftforge:forge:1.5.2-7.8.1.738', await createOldInstaller(manifestOf('1.5.2'), minecraft.game))
 
-  offerForgeList(world, { '1.20.1': forge!, '1.12.2': late, '1.5.2': old })
+  offerForgeList(world, { '26.3': newForge!, '1.20.1': forge!, '1.12.2': late, '1.5.2': old })
   const lists = 'https://maven.neoforged.net/api/maven/versions/releases/net/neoforged'
-  world.offer(`${lists}/neoforge`, JSON.stringify({ versions: ['20.4.80-beta', '21.1.9'] }))
+  world.offer(`${lists}/neoforge`, JSON.stringify({ versions: NEOFORGE }))
   world.offer(`${lists}/forge`, JSON.stringify({ versions: ['1.20.1-47.1.79'] }))
   /** The addresses of the installers. */
   return { forge: { '1.20.1': forge!, '1.12.2': late, '1.5.2': old }, neoForged: { '1.21.1': neoForged!, '1.20.1': oldNeoForged! } }

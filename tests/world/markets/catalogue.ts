@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import murmurhash from 'murmurhash'
+import { NEWEST } from '../minecraft.ts'
 import type { World, WorldFile } from '../World.ts'
 
 export type Relation = 'required' | 'optional' | 'incompatible' | 'embedded'
@@ -117,7 +118,7 @@ export class Catalogue {
     const curseforgeId = 4_000_000 + (project.curseforgeId - 230_000) * 100 - index
     const folder = `${Math.floor(curseforgeId / 1000)}/${curseforgeId % 1000}`
     return {
-      gameVersions: ['1.20.1'],
+      gameVersions: ['1.20.1', NEWEST],
       loaders: project.kind === 'mod' ? ['fabric'] : [],
       dependencies: {},
       namedVersions: {},

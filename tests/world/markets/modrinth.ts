@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { json, type WorldAnswer } from '../answer.ts'
+import { isSnapshot, THIS_YEAR } from '../minecraft.ts'
 import type { World } from '../World.ts'
 import type { Catalogue, StockedProject, StockedVersion } from './catalogue.ts'
 import { createRouter, found, need, Refusal } from './Router.ts'
@@ -277,6 +278,11 @@ const TAGS = {
       ['adventure', 'modpack', 'categories'],
     ] as const
   ).map(([name, project_type, header]) => ({ name, project_type, header, icon })),
-  gameVersion: ['1.20.1', '1.12.2', '1.5.2'].map((version) => ({ version, version_type: 'release', date: '2023-06-12T13:25:51Z', major: version !== '1.20.1' })),
+  gameVersion: [...Object.keys(THIS_YEAR).reverse(), '1.20.1', '1.12.2', '1.5.2'].map((version) => ({
+    version,
+    version_type: isSnapshot(version) ? 'snapshot' : 'release',
+    date: '2023-06-12T13:25:51Z',
+    major: !isSnapshot(version) && version.split('.').length < 3,
+  })),
   loader: ['fabric', 'forge', 'quilt', 'neoforge'].map((name) => ({ name, icon, supported_project_types: ['mod', 'modpack'] })),
 }
