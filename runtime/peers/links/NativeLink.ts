@@ -38,6 +38,8 @@ const IS_OF_LIBRARY = /^o=rtc /m
 const PATIENCE = 5 * 60_000
 /** Of the side that began: it knows that the other one is there. */
 const MAX_TRIES = 4
+/** Of the side that answered, until it tells its player: five minutes. The other one may still have to enter the answer. */
+const HOPEFUL_TRIES = 8
 /**
  * In a description: one line for each address. In a group, anybody can tell of a move in anybody's name: with one that the
  * library refuses, two friends would never find each other again.
@@ -224,8 +226,10 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     }
     // The library gives up after half a minute, but a friend may enter the token that they got much later. And on a fast
     // network it sometimes greets the other side before it has noted whom to expect, and then takes it for a stranger.
-    if (state === 'failed' && (!this.initiator || this.tries < MAX_TRIES)) void this.retry()
-    else this.emit('connectionState', state)
+    if (state === 'failed' && (!this.initiator || this.tries < MAX_TRIES)) {
+      if (this.tries === HOPEFUL_TRIES) this.emit('connectionState', 'disconnected')
+      void this.retry()
+    } else if (state === 'connected' || this.tries <= HOPEFUL_TRIES) this.emit('connectionState', state)
     const pair = state === 'connected' && this.connection!.getSelectedCandidatePair()
     if (pair) this.emit('selected', { local: toCandidate(pair.local), remote: toCandidate(pair.remote) })
   }

@@ -12,17 +12,25 @@ interface PeerToken {
 /** Far more than any network has addresses for. */
 const MAX_LENGTH = 16 * 1024
 
-/** One line of text that survives chats and addresses. */
+/**
+ * What every token begins with: packed data that says nothing. Older launchers look for the first 30 letters, digits, `_` and
+ * `-` in a row, and what follows has other signs.
+ */
+const HEAD = 'AggggAACCCCAAAIIIIAA'.repeat(2)
+
+/** One line of text that survives chats. Many take `_`, `*`, `~`, `|` and backticks for markup, and leave them out. */
 export function writeToken({ type, id, description }: PeerToken): string {
-  return deflateRawSync(`${type} ${id}\n${description}`, { level: 9 }).toString('base64url')
+  return HEAD + deflateRawSync(`${type} ${id}\n${description}`, { level: 9 }).toString('base64')
 }
 
-/** What chats and people put before a token, such as a name and a time, has no word as long as this. */
-const TOKEN_START = /[\w-]{30}/
+/** Of a token without a head. What chats and people put before it, such as a name and a time, has no word as long as this. */
+const OLD_START = /[\w-]{30}/
 
 /** @param text as it was pasted: chats break long lines */
 export function readToken(text: string): PeerToken {
-  const token = text.slice(Math.max(0, text.search(TOKEN_START))).replace(/[\s\u200b\ufeff]/g, '')
+  const whole = withoutBlanks(text)
+  const start = whole.indexOf(HEAD)
+  const token = start < 0 ? withoutBlanks(text.slice(Math.max(0, text.search(OLD_START)))) : whole.slice(start)
   const [, type, id, description] = /^(offer|answer) ([\w-]{8,64})\n(v=0\r?\n.*)$/s.exec(inflate(token)) ?? []
   if (!type || !/^a=ice-ufrag:/m.test(description!) || !/^a=fingerprint:/m.test(description!)) throw createTokenError()
   return { type: type as PeerToken['type'], id: id!, description: description! }
@@ -35,6 +43,8 @@ export function isToken(text: string): boolean {
     return false
   }
 }
+
+const withoutBlanks = (text: string) => text.replace(/[\s\u200b\ufeff]/g, '')
 
 function inflate(text: string): string {
   try {
