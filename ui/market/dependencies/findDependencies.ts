@@ -14,7 +14,10 @@ interface Game {
   installed: ProjectFile[]
 }
 
-/** All that a version which the user has picked depends on. Fails when something is required that the game neither uses nor can get. */
+/**
+ * All that a version which the user has picked depends on, with what the game lacks then and cannot get. Fails when the market
+ * does not tell of something that is required.
+ */
 export async function findDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   { version, project }: { version: Version; project?: Project },

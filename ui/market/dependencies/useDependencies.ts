@@ -1,4 +1,4 @@
-import type { Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { getQueryKey, useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import type { GameFit } from '../GameFit.ts'
@@ -6,15 +6,17 @@ import type { ProjectKind } from '../projectKinds.ts'
 import { findDependencies } from './findDependencies.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 
-/** What a version depends on, to be shown. Who installs it walks anew, as the game may have changed since. */
+/** What a version depends on, to be shown; as the error, also what cannot be had. Who installs it walks anew, as the game may have changed since. */
 export function useDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   version: Readonly<Ref<Version | undefined>>,
   project: Readonly<Ref<Project | undefined>>,
   { fit, kind, installed }: { fit: Ref<GameFit>; kind: ProjectKind; installed: Readonly<Ref<ProjectFile[]>> },
 ) {
-  return useCachedFetch({
+  const found = useCachedFetch({
     key: () => version.value && getQueryKey(`/${market.name}/dependencies/${market.describeVersion(version.value).id}`, { ...fit.value }),
     fetcher: () => findDependencies(market, { version: version.value!, project: project.value }, { fit: fit.value, kind, installed: installed.value }),
   })
+  const error = computed(() => found.error.value ?? (found.data.value?.lacking.length ? found.data.value.lacking : undefined))
+  return { ...found, error }
 }

@@ -1,3 +1,4 @@
+import { isMarketApiError } from '#shared/market/MarketClient'
 import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { type GameFit, getNeighbours, getOtherLoaders, type Suitability, suitsGame } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
@@ -42,14 +43,15 @@ interface WalkOptions {
 type Step = Need & { parent?: string; needer: Suitability }
 
 /**
- * Finds all that a version needs, each project once and the required ones first, and tells which of those cannot be had.
- * What it needs with other mod loaders than the game's is no need.
+ * Finds all that a version needs, each project once and the required ones first, and tells what of that the market lacks, and
+ * what it has failed to tell. What it needs with other mod loaders than the game's is no need.
  */
 export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, Version>, start: Version, options: WalkOptions) {
   const described = market.describeVersion(start)
   const { fit, kind, has, onlyMissing, title = described.title } = options
   const dependencies: Dependency<Project, Version>[] = []
   const companions: Companion<Project>[] = []
+  const lacking: ExplainedFailure[] = []
   const failures: ExplainedFailure[] = []
   const seen = new Set([described.projectId])
   const optional: Step[] = []
@@ -88,7 +90,7 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     for (const id of level.keys()) seen.add(id)
     const next: Step[] = []
     for (const found of await Promise.all([...level.values()].map((step) => take(step, isRequired)))) {
-      if (found instanceof ExplainedFailure) failures.push(found)
+      if (found instanceof ExplainedFailure) (isFinal(found) ? lacking : failures).push(found)
       else if (found && 'kind' in found) companions.push(found)
       else if (found) {
         dependencies.push(found)
@@ -101,7 +103,12 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
   // What is required has its place before an optional step can reach it.
   await follow(listSteps(described), true)
   if (!onlyMissing) await follow(optional, false)
-  return { dependencies, companions, failures }
+  return { dependencies, companions, lacking, failures }
+}
+
+/** Whether another try would find no more. */
+function isFinal({ cause }: ExplainedFailure): boolean {
+  return !cause || (isMarketApiError(cause) ? cause.status === 404 : cause instanceof ExplainedFailure && cause.key === 'errors.NotFoundError')
 }
 
 const listSteps = ({ needs, ...needer }: Suitability & { needs: Need[] }, parent?: string): Step[] => needs.map((need) => ({ ...need, parent, needer }))

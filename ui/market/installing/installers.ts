@@ -7,6 +7,7 @@ import type { ModrinthProject, ModrinthVersion } from '#shared/market/modrinth'
 import { type ProjectFile, sortReplaced } from '../../instance/content/ProjectFile.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
+import type { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { ignoresCase } from '../../shell/util/basename.ts'
 import { createCurseforgeNeeds } from '../dependencies/curseforgeDependencies.ts'
 import { findDependencies } from '../dependencies/findDependencies.ts'
@@ -43,6 +44,8 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   enable?(files: File[], instancePath: string): Promise<unknown>
   /** Switches off the player's own files that make room. Set where the game cannot use both. */
   disable?(files: File[], instancePath: string, successor: string): Promise<unknown>
+  /** Tells the user what something needs that is installed, and cannot be had. */
+  tellLacking?(name: string, lacking: ExplainedFailure[]): void
   /** Gives an instance without a mod loader one that runs the files. */
   installRuntime: InstallModRuntime
   takeTurn: TakeTurn
@@ -109,7 +112,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
   target: InstallTarget<File>,
   market: Market<Request, Project, Version>,
 ): Installer<Request, Project, Version> {
-  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, disable, installRuntime, takeTurn } = target
+  const { kind, instancePath, runtime, fit, installed, identify, installFromMarket, uninstall, enable, disable, tellLacking, installRuntime, takeTurn } = target
   return {
     kind,
     fit,
@@ -118,7 +121,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
     async installWithDependencies(choice, { oldFiles = [], isAlone } = {}) {
       // All that counts is how things were at the click: the user may look at another instance before it is done.
       const [path, versions, game, filesAtClick] = [instancePath.value, runtime.value, fit.value, installed.value]
-      const { projectId, loaders } = market.describeVersion(choice.version)
+      const { projectId, loaders, title } = market.describeVersion(choice.version)
 
       const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, loaders) : []
       if (!given) return false
@@ -128,7 +131,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
         const files = instancePath.value === path ? installed.value : filesAtClick
 
         const needs = { fit: given.length ? { ...game, loaders: given } : game, kind, installed: files }
-        const { dependencies } = isAlone ? { dependencies: [] } : await findDependencies(market, choice, needs)
+        const { dependencies, lacking } = isAlone ? { dependencies: [], lacking: [] } : await findDependencies(market, choice, needs)
         const required = dependencies.filter(({ isRequired }) => isRequired)
         const filesFor = (project: Parameters<typeof findServing>[2]) => findServing(files, market.name, project)
 
@@ -148,6 +151,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
         const { known, own: unknown } = sortReplaced(replaced)
         if (unknown.length) await disable?.(unknown, path, paths.at(-1)!)
         if (known.length) await uninstall(known, path, paths.at(-1)!)
+        if (lacking.length) tellLacking?.(names?.title ?? title, lacking)
         return paths
       }
       const isSeen = (paths: string[]) => instancePath.value !== path || paths.every((each) => installed.value.some((file) => isSameFile(file.path, each)))

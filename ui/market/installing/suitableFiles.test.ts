@@ -49,6 +49,7 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
       return ['/game/mods/lamp']
     },
     uninstall: vi.fn(),
+    tellLacking: (_: string, lacking: unknown[]) => notices.push(...lacking),
     installRuntime: async () => [loader],
     takeTurn: <Result>(_: string, install: () => Promise<Result>) => install(),
   }
@@ -77,7 +78,7 @@ test.each([
   }
 })
 
-test('a mod whose library is not there for the game is not installed', async () => {
-  expect(await install('modrinth', '1.21.1', 'neoforge', true)).toEqual([])
+test('a mod whose library is not there for the game comes without it, and the player reads what it needs', async () => {
+  expect(await install('modrinth', '1.21.1', 'neoforge', true)).toEqual(['api-1.21.1-neoforge', 'lamp'])
   expect(notices).toEqual([expect.objectContaining({ key: 'dependencies.noVersion', values: { name: 'Api', dependency: 'Base', minecraft: '1.21.1' } })])
 })

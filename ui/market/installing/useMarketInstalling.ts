@@ -1,4 +1,5 @@
 import { computed, provide, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
 import { TaskState } from '#shared/tasks/TaskState'
 import type { InstanceContentServiceMethods, InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 import { kSearchModel } from '../../content/useSearchModel.ts'
@@ -7,6 +8,7 @@ import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { removeOldVersions } from '../../instance/mods/removeOldVersions.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstance } from '../../shell/models/useInstance.ts'
+import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
 import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
 import { getModFit } from '../GameFit.ts'
@@ -41,6 +43,8 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
   const { path, runtime } = injection(kInstance)
   const { modLoader } = injection(kSearchModel)
   const getPaths = (files: File[]) => files.map((file) => file.path)
+  const { t } = useI18n()
+  const { notify } = useNotifier()
   const { resume } = injection(kTaskManager)
   const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
   const target: InstallTarget<File> = {
@@ -58,6 +62,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     },
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     disable: disable && ((files, instancePath, successor) => removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor], disable)),
+    tellLacking: (name, lacking) => notify({ level: 'warning', isLasting: true, title: `${name} • ${t('modInstall.installed')}`, error: lacking }),
     installRuntime: installRuntime ?? useInstallModRuntime(),
     takeTurn: createTurns((instancePath) => paused.value.filter(({ param }) => param.instance === instancePath).forEach(resume)),
   }

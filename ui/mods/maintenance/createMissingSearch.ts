@@ -28,14 +28,19 @@ export interface Missing {
   failures: unknown[]
 }
 
+export interface MissingOfMod extends Missing {
+  /** Another try would find no more. */
+  isFinal: boolean
+}
+
 /** Tells for versions of the installed mods, present or coming, what the instance lacks to run them. Make a new one for each check. */
 export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchCacheConfig) {
   function searchIn<Project, Version>(source: NeedsMarket<Project, Version>, toFile: (version: Version) => InstanceFile | undefined) {
     // Dozens of mods may lack the same library.
     const market = { ...source, getProject: useMemoize(source.getProject), getVersions: useMemoize(source.getVersions) }
-    return async (mod: ModFile, version: Version): Promise<Missing> => {
+    return async (mod: ModFile, version: Version): Promise<MissingOfMod> => {
       const own = market.describeVersion(version)
-      const { dependencies, failures } = await walkNeeds(market, version, {
+      const { dependencies, lacking, failures } = await walkNeeds(market, version, {
         // Many mods run in games that they were not published for. Their libraries are for the game all the same.
         fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
         kind: 'mod',
@@ -47,7 +52,7 @@ export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchC
         const file = toFile(needed)
         return file ? { file, requiredBy: mod, slug, isNamed } : []
       })
-      return { missing, failures }
+      return { missing, failures: [...lacking, ...failures], isFinal: !failures.length }
     }
   }
   return { modrinth: searchIn(createModrinthNeeds(cache), fromModrinth), curseforge: searchIn(createCurseforgeNeeds(cache), fromCurseforge) }

@@ -9,7 +9,7 @@ import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { describeMod } from '../describeMod.ts'
-import { createMissingSearch, fromCurseforge, fromModrinth, type Missing, type MissingDependency } from './createMissingSearch.ts'
+import { createMissingSearch, fromCurseforge, fromModrinth, type MissingDependency, type MissingOfMod } from './createMissingSearch.ts'
 import { joinFindings } from './joinFindings.ts'
 
 /** Which market is asked for newer files, and which one for the mods that the first does not have. */
@@ -44,7 +44,7 @@ interface Options {
   onFound?(found: Upgrades): void
 }
 
-type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType<typeof createMissingSearch>) => Promise<Missing>]
+type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType<typeof createMissingSearch>) => Promise<MissingOfMod>]
 /** Tells what the next version of a mod must suit. */
 type GetFit = (mod: ModFile) => GameFit
 
@@ -55,8 +55,8 @@ export interface Upgrades {
 }
 
 /**
- * Looks for newer files that run in the instance. A mod stays as it is when its newest file needs something that cannot be
- * had, which the failures tell.
+ * Looks for newer files that run in the instance. A mod stays as it is when a market does not tell what its newest file
+ * needs. The failures tell this, and also what is needed and cannot be had.
  */
 export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options): Promise<Upgrades> {
   const fit = getModFit(runtime)
@@ -67,11 +67,11 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
   async function findOn(market: Market, candidates: ModFile[]): Promise<Upgrades> {
     const newer = await (market === 'modrinth' ? findOnModrinth : findOnCurseforge)(candidates, getFit, options)
     // Who has switched a mod off wants the new one to stay so, and it needs nothing then.
-    const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : { missing: [], failures: [] })))
+    const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : NO_NEEDS)))
     const plans = newer.flatMap(([mod, file], index): [string, UpgradePlan][] => {
-      const { missing, failures } = needs[index]
+      const { missing, isFinal } = needs[index]
       const path = mod.enabled ? file.path : getSwitchedPath(file.path)
-      return failures.length ? [] : [[describeMod(mod).id, { mod, file: { ...file, path }, missing, updating: false, filePath: mod.fileName }]]
+      return !isFinal ? [] : [[describeMod(mod).id, { mod, file: { ...file, path }, missing, updating: false, filePath: mod.fileName }]]
     })
     return { plans: new Map(plans), failures: needs.flatMap(({ failures }) => failures) }
   }
@@ -93,6 +93,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
 }
 
 const NOTHING: Upgrades = { plans: new Map(), failures: [] }
+const NO_NEEDS: MissingOfMod = { missing: [], failures: [], isFinal: true }
 
 async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: Options): Promise<Newer[]> {
   const installed = skipVersion ? await modrinthClient.getProjectVersionsByHash(mods.map(({ hash }) => hash), 'sha1') : {}

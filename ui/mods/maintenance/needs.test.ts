@@ -10,6 +10,7 @@ import { useCurseforgeInstaller, useModrinthInstaller } from '../../market/insta
 import { useMarketQuickInstall } from '../../market/installing/useMarketQuickInstall.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { describeError } from '../../shell/notifications/describeError.ts'
+import type { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { findMissingDependencies } from './findMissingDependencies.ts'
 import { findUpgrades } from './findUpgrades.ts'
 
@@ -113,11 +114,16 @@ function openGame(market: Market, given: Case) {
   return { market, catalogue, mod, installed, setTrouble, withMod: (index: number) => [install(mod.versions[index], [market]), ...installed] }
 }
 
+/** What keeps the mod itself away: another try may find what it needs. */
+const isUnanswered = (failures: unknown[]) => failures.some((failure) => (failure as ExplainedFailure).key === 'dependencies.noAnswer')
+
 /** Each gives the names of the files that would come with version 2 of the mod, or fails with what the player reads. */
 const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<string[]>> = {
   async Install({ market, catalogue, mod, installed }) {
     const ids: unknown[] = []
+    let lacking: unknown[] | undefined
     const target = {
+      tellLacking: (_: string, told: unknown[]) => (lacking = told),
       ...{ kind: 'mod' as const, instancePath: ref('/game'), runtime: ref(runtime), fit: ref(getModFit(runtime)), installed: ref(installed), uninstall: vi.fn(), installRuntime: vi.fn(), takeTurn: <Result>(_: string, install: () => Promise<Result>) => install() },
       async installFromMarket(request: MarketRequest) {
         ids.push(...(request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)))
@@ -126,10 +132,11 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
     }
     const install = useMarketQuickInstall({ curseforge: useCurseforgeInstaller(target), modrinth: useModrinthInstaller(target) })
     await install({ title: 'mod', installed: [], files: [], [`${market}ProjectId`]: mod[`${market}Id`] } as never).catch((error) => {
-      expect(ids).toEqual([])
+      expect([ids, isUnanswered([error])]).toEqual([[], true])
       throw error
     })
     expect(ids.pop()).toBe(mod.versions[1][`${market}Id`])
+    if (lacking) throw lacking
     return catalogue.versions.filter((version) => ids.includes(version[`${market}Id`])).map(({ file }) => `mods/${file.name}`)
   },
   async 'Check Dependencies'({ withMod }) {
@@ -139,7 +146,7 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
   },
   async 'Upgrade Mods'({ market, withMod }) {
     const { plans, failures } = await findUpgrades(withMod(2), runtime, { policy: `${market}Only`, skipVersion: false, hasCurseforge: true, cache })
-    expect([...plans.values()].map(({ file }) => file.path)).toEqual(failures.length ? [] : ['mods/mod-2'])
+    expect([...plans.values()].map(({ file }) => file.path)).toEqual(isUnanswered(failures) ? [] : ['mods/mod-2'])
     if (failures.length) throw failures
     return [...plans.values()].flatMap(({ missing }) => missing.map(({ file }) => file.path))
   },

@@ -97,9 +97,12 @@ function describeNetworkFailure(error: unknown, translate: Translate): string | 
 /** Whether a server did not answer as it should. What was asked for may be fine. */
 export const isNetworkFailure = (error: unknown) => !!describeNetworkFailure(error, (key) => key)
 
-/** One failure of each kind is enough to understand: a network without a connection fails for every server. */
+/**
+ * One failure of each kind is enough to understand: a network without a connection fails for every server. What a page explains
+ * without such a cause is each time about something else.
+ */
 function describeKinds(errors: unknown[], texts: Texts): string {
-  const kinds = errors.map((error) => describeError(error, { ...texts, t: (key) => key }))
+  const kinds = errors.map((error) => describeError(error, error instanceof ExplainedFailure && !error.cause ? texts : { ...texts, t: (key) => key }))
   const different = errors.filter((_, index) => kinds.indexOf(kinds[index]!) === index)
   return different.slice(0, MANY).map((error) => describeError(error, texts)).join('\n')
 }
