@@ -84,7 +84,7 @@ function editServer(instance: Instance, server: Instance['server']) {
   }
 }
 
-function editRuntime(runtime: RuntimeVersions, edit: Partial<RuntimeVersions>) {
+export function editRuntime(runtime: RuntimeVersions, edit: Partial<RuntimeVersions>) {
   if (typeof edit.minecraft === 'string' && edit.minecraft !== runtime.minecraft) {
     // These loaders are made for one version of the game.
     Object.assign(runtime, { minecraft: edit.minecraft, forge: '', neoForged: '', liteloader: '', optifine: '' })

@@ -102,6 +102,11 @@ export function useInstanceEdit(
     data,
     /** Whether there is something to `save`. */
     isModified: computed(() => !isEqual(getForm(data), getForm(instance.value))),
+    /** Whether the game would start with other versions once that is saved. */
+    hasOtherVersions: computed(() => {
+      const { version, runtime } = getForm(instance.value)
+      return data.version !== version || !isEqual(data.runtime, runtime)
+    }),
     /** The message that says why the instance cannot get the name that was typed. The one that it has is never refused. */
     nameProblem: computed(() => {
       const { name, path } = instance.value

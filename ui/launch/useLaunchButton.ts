@@ -18,6 +18,8 @@ import { kInstanceLaunch } from './useInstanceLaunch.ts'
 type LaunchButton = ReturnType<typeof useLaunchButton>
 export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 
+type PreclickListener = (action: LaunchAction) => Promise<unknown>
+
 /** The one button that makes the selected instance ready and starts it. */
 export function useLaunchButton() {
   const { t } = useI18n()
@@ -75,14 +77,15 @@ export function useLaunchButton() {
     launch,
   }
 
-  const preclickListeners = new Set<() => Promise<unknown>>()
+  const preclickListeners = new Set<PreclickListener>()
 
-  /** Makes certain that the button means what it says. */
-  async function prepareClick() {
-    for (const listener of preclickListeners) await listener()
-    if (look.value.action !== 'launch') return
+  /** Makes certain that the button means what it says. Answers with false when the click is to do nothing. */
+  async function prepareClick(): Promise<boolean> {
+    for (const listener of preclickListeners) if ((await listener(look.value.action)) === false) return false
+    if (look.value.action !== 'launch') return true
     await java.checkPresence()
     await until(() => look.value.loading).toBe(false)
+    return true
   }
 
   let isPreparing = false
@@ -93,13 +96,13 @@ export function useLaunchButton() {
     isPreparing = true
     const clicked = game.getSelected()
     const { action } = look.value
-    await prepareClick().finally(() => (isPreparing = false))
+    if (!(await prepareClick().finally(() => (isPreparing = false)))) return
     if (path.value === clicked.instance.path) await actions[look.value.action]()
     else if (action === 'launch') await launch(clicked)
   }
 
-  /** Is awaited before a click takes effect, for as long as the component lives. A failure stops the click. */
-  function usePreclickListener(listener: () => Promise<unknown>) {
+  /** Is awaited before a click takes effect, for as long as the component lives. A failure stops the click, and so does `false`. */
+  function usePreclickListener(listener: PreclickListener) {
     preclickListeners.add(listener)
     onScopeDispose(() => preclickListeners.delete(listener))
   }

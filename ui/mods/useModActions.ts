@@ -5,25 +5,25 @@ import { sortReplaced } from '../instance/content/ProjectFile.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { removeOldVersions } from '../instance/mods/removeOldVersions.ts'
 import { kInstanceMods } from '../instance/mods/useInstanceMods.ts'
-import { useInstallModRuntime } from '../market/installing/installModRuntime.ts'
-import { isRuntimeWithoutLoader } from '../market/loaders.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
-import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useService } from '../shell/services/useService.ts'
 
 /** Long enough for the folder's watcher to see what has changed, in milliseconds. */
 const SEEN = 1500
 
-/** What can be done with the mods of the selected instance. What fails is told. */
-export function useModActions() {
+/**
+ * What can be done with the mods of the selected instance. What fails is told.
+ *
+ * @param lacksLoader asks for a mod loader where the instance has none. Without one, the game would pass over a new mod.
+ */
+export function useModActions(lacksLoader?: (mod: ModFile) => Promise<true | undefined>) {
   const { t } = useI18n()
-  const { path, runtime } = injection(kInstance)
+  const { path } = injection(kInstance)
   const { revalidate } = injection(kInstanceMods)
   const { install, uninstall, enable, disable } = useService(InstanceModsServiceKey)
   const { showItemInDirectory } = useService(BaseServiceKey)
   const watchAction = useFailureNotice()
-  const installRuntime = useInstallModRuntime()
 
   async function follow(files: ModFile[], change: () => Promise<unknown>) {
     await watchAction(files.length === 1 ? files[0].fileName : t('mod.mods', files.length), change())
@@ -32,13 +32,6 @@ export function useModActions() {
   }
   const toOptions = (files: ModFile[]) => ({ path: path.value, files: files.map((file) => file.path) })
 
-  /** Without one, the game would pass over the mod. */
-  async function giveLoader({ modLoaders }: ModFile) {
-    const versions = runtime.value
-    if (!isRuntimeWithoutLoader(versions) || (await installRuntime(path.value, versions, modLoaders))) return
-    throw new ExplainedFailure('mod.modloaderSelectNotSupported', { modloader: modLoaders.join(', '), minecraft: versions.minecraft })
-  }
-
   return {
     /** Brings in a file from elsewhere, such as another instance, in the place of others. */
     install: (file: ModFile, replaced: ModFile[] = []) =>
@@ -46,7 +39,7 @@ export function useModActions() {
         // One of the same name is gone by then.
         const { known, own } = sortReplaced(replaced.filter(({ fileName }) => fileName !== file.fileName))
         const [added, deleted, switchedOff] = [[file], known, own].map(toOptions)
-        await giveLoader(file)
+        if (await lacksLoader?.(file)) return
         const installed = await install(added)
         if (own.length) await removeOldVersions(uninstall, added.path, switchedOff.files, installed, disable)
         if (known.length) await removeOldVersions(uninstall, added.path, deleted.files, installed)

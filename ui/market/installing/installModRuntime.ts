@@ -19,30 +19,50 @@ import { useService } from '../../shell/services/useService.ts'
  */
 export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>
 
-type FindVersion = (minecraft: string, config: FetchCacheConfig) => Promise<Partial<RuntimeVersions> | undefined>
-
-/** It does not run beside every loader. */
-const WITHOUT_OPTIFINE = { optifine: '' }
+interface Loader {
+  /** Where the version of the loader stands. */
+  field: 'fabricLoader' | 'quiltLoader' | 'forge' | 'neoForged'
+  /** Whether OptiFine does not run beside it. */
+  excludesOptifine?: boolean
+  /** The version to install, if there is one for this version of the game. */
+  findVersion(minecraft: string, config: FetchCacheConfig): Promise<string | undefined>
+}
 
 /** The loaders that instances can be given, by the names that the markets use. */
-const LOADERS: Record<string, FindVersion | undefined> = {
-  async fabric(minecraft, config) {
-    if (!(await getCached(useFabricGameVersions, config)).includes(minecraft)) return undefined
-    return { ...WITHOUT_OPTIFINE, fabricLoader: (await getCached(useFabricLoaderVersions, config))[0]?.version }
+const LOADERS: Record<string, Loader | undefined> = {
+  fabric: {
+    field: 'fabricLoader',
+    excludesOptifine: true,
+    async findVersion(minecraft, config) {
+      if (!(await getCached(useFabricGameVersions, config)).includes(minecraft)) return undefined
+      return (await getCached(useFabricLoaderVersions, config))[0]?.version
+    },
   },
-  async quilt(minecraft, config) {
-    if (!(await getCached(useQuiltGameVersions, config)).includes(minecraft)) return undefined
-    return { ...WITHOUT_OPTIFINE, quiltLoader: (await getCached(useQuiltLoaderVersions, config))[0]?.version }
+  quilt: {
+    field: 'quiltLoader',
+    excludesOptifine: true,
+    async findVersion(minecraft, config) {
+      if (!(await getCached(useQuiltGameVersions, config)).includes(minecraft)) return undefined
+      return (await getCached(useQuiltLoaderVersions, config))[0]?.version
+    },
   },
-  async forge(minecraft, config) {
-    const versions = await getCached(useForgeVersions(minecraft), config)
-    const version = versions.find(({ type }) => type === 'recommended') ?? versions[0]
-    return version && { forge: version.version }
+  forge: {
+    field: 'forge',
+    async findVersion(minecraft, config) {
+      const versions = await getCached(useForgeVersions(minecraft), config)
+      return (versions.find(({ type }) => type === 'recommended') ?? versions[0])?.version
+    },
   },
-  async neoforge(minecraft, config) {
-    const version = getLatestVersion(await getCached(useNeoForgedVersions(minecraft), config))
-    return version ? { neoForged: version } : undefined
+  neoforge: {
+    field: 'neoForged',
+    findVersion: async (minecraft, config) => getLatestVersion(await getCached(useNeoForgedVersions(minecraft), config)),
   },
+}
+
+/** What an instance has once it is given one of the loaders. */
+export function addLoader(runtime: RuntimeVersions, name: string, version: string): RuntimeVersions {
+  const { field, excludesOptifine } = LOADERS[name]!
+  return { ...runtime, [field]: version, ...(excludesOptifine && { optifine: '' }) }
 }
 
 /** The first loader that can be installed decides. */
@@ -52,11 +72,12 @@ export function useInstallModRuntime(): InstallModRuntime {
 
   return async (instancePath, runtime, loaders) => {
     const loader = loaders.find((name) => name === 'minecraft' || LOADERS[name])
-    const findVersion = loader && LOADERS[loader]
-    if (!findVersion) return []
-    const found = await findVersion(runtime.minecraft, config)
+    const known = loader && LOADERS[loader]
+    if (!known) return []
+    const version = await known.findVersion(runtime.minecraft, config)
+    if (!version) return undefined
     // Without a version of its own, the instance starts the one that its loaders make up.
-    if (found) await editInstance({ instancePath, runtime: { ...runtime, ...found }, version: '' })
-    return found && [loader]
+    await editInstance({ instancePath, runtime: addLoader(runtime, loader, version), version: '' })
+    return [loader]
   }
 }

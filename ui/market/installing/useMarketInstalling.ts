@@ -46,6 +46,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
   const { t } = useI18n()
   const { notify } = useNotifier()
   const { resume } = injection(kTaskManager)
+  const giveLoader = useInstallModRuntime()
   const paused = useTasks(({ path, state }) => path === 'installInstance' && state === TaskState.Paused)
   const target: InstallTarget<File> = {
     kind,
@@ -63,7 +64,8 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     disable: disable && ((files, instancePath, successor) => removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor], disable)),
     tellLacking: (name, lacking) => notify({ level: 'warning', isLasting: true, title: `${name} • ${t('modInstall.installed')}`, error: lacking }),
-    installRuntime: installRuntime ?? useInstallModRuntime(),
+    // Nobody is asked, and nobody wants to lose OptiFine for a pack, which runs without a loader.
+    installRuntime: installRuntime ?? (async (path, runtime, loaders) => (runtime.optifine ? [] : giveLoader(path, runtime, loaders))),
     takeTurn: createTurns((instancePath) => paused.value.filter(({ param }) => param.instance === instancePath).forEach(resume)),
   }
   const curseforge = useCurseforgeInstaller(target)

@@ -2,12 +2,13 @@ import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { HOME_PAGES } from '#shared/network/services'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
+import { UNKNOWN_VERSION } from '../../instance/mods/compatibility/checkDependencies.ts'
 import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 import { injection } from '../../shell/models/injection.ts'
-import { kInstance } from '../../shell/models/useInstance.ts'
+import { EMPTY_INSTANCE, kInstance } from '../../shell/models/useInstance.ts'
 import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { isRuntimeWithoutLoader } from '../loaders.ts'
-import { type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
+import { addLoader, type InstallModRuntime, useInstallModRuntime } from './installModRuntime.ts'
 
 interface Question {
   loaders: string[]
@@ -89,12 +90,14 @@ export function useModLoaderWizard() {
   return {
     /** Whether the dialog is open. Closing it refuses what was asked. */
     wizardModel: computed({ get: () => !!question.value, set: (isOpen) => !isOpen && close() }),
-    wizardModItems: computed(() =>
-      (question.value?.loaders ?? []).flatMap((loader) => {
+    wizardModItems: computed(() => {
+      const { loaders = [], runtime = EMPTY_INSTANCE.runtime } = question.value ?? {}
+      return loaders.flatMap((loader) => {
         const choice = CHOICES[loader]
-        return choice ? [{ ...choice, onSelect: () => install(choice.title, loader) }] : []
-      }),
-    ),
+        // Which version it will be is found out once it is chosen.
+        return choice ? [{ ...choice, runtime: addLoader(runtime, loader, UNKNOWN_VERSION), onSelect: () => install(choice.title, loader) }] : []
+      })
+    }),
     wizardError,
     isInstalling,
     onInstallModRuntime,

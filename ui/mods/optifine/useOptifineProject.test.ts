@@ -41,6 +41,12 @@ test('without Forge, a build becomes part of the version that starts', async () 
   expect(calls).toEqual(['HD_U_I7', ''].map((optifine) => ['editInstance', { instancePath: '/game', runtime: { minecraft: '1.8', optifine } }]))
 })
 
+test('one that is part of the version is changed there, also beside Forge', async () => {
+  const { versions, install } = setUp({ forge: '11', optifine: 'HD_U_H8' })
+  await install(versions.value[0]!)
+  expect(calls).toEqual([['editInstance', { instancePath: '/game', runtime: { minecraft: '1.8', forge: '11', optifine: 'HD_U_I7' } }]])
+})
+
 test('beside Forge, the new file comes before the old one goes, unless both are one', async () => {
   const { versions, selectedVersion, install, remove } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
   selectedVersion.value = versions.value[1]

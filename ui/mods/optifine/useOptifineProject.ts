@@ -105,7 +105,8 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     if (!build) return
     updating.value = true
     try {
-      if (toValue(runtime).forge) {
+      // One that is part of the version is changed there: beside another among the mods, both would start.
+      if (toValue(runtime).forge && !toValue(runtime).optifine) {
         const [path, successor] = [toValue(instancePath), `OptiFine-${id}.jar`]
         const older = installed.value.filter(({ fileName }) => fileName !== successor)
         await installOptifineAsMod({ ...build, instancePath: path })

@@ -19,7 +19,7 @@ export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string
   })
   // For 1.20.1 it is still Forge, by name and number.
   const neoForged = filterForgeVersion(runtime.neoForged)
-  if (neoForged.startsWith('47.')) provided.forge = neoForged
+  if (neoForged && runtime.minecraft === '1.20.1') provided.forge = neoForged
   if (runtime.quiltLoader) {
     provided.quilt_loader = runtime.quiltLoader
     // Quilt passes for one, and does not say for which version of it.
