@@ -203,9 +203,10 @@ test('a modpack is told from other archives by what is in it', async () => {
   const found = await service.findModpacks([...Object.keys(archives), 'damaged.zip', 'gone.zip'].map((name) => join(root, name)))
   expect(found).toEqual(['curseforge.zip', 'mcbbs.ZIP', 'multimc.zip', 'modrinth.zip'].map((name) => join(root, name)))
 
-  const game = join(root, 'game.zip')
-  writeFileSync(game, await createArchive({ 'versions/1.20.1/1.20.1.json': {}, 'mods/a.jar': '' }))
-  expect(await service.findWholeGames([game, ...Object.keys(archives).map((name) => join(root, name)), join(root, 'damaged.zip')])).toEqual([game])
+  const games = ['game.zip', 'folder.zip'].map((name) => join(root, name))
+  writeFileSync(games[0]!, await createArchive({ 'versions/1.20.1/1.20.1.json': {}, 'mods/a.jar': '' }))
+  writeFileSync(games[1]!, await createArchive({ '.minecraft/versions/1.20.1/1.20.1.json': {}, 'start.exe': '' }))
+  expect(await service.findWholeGames([...games, ...Object.keys(archives).map((name) => join(root, name)), join(root, 'damaged.zip')])).toEqual(games)
 })
 
 test('a hostile pack costs nobody but itself', async () => {

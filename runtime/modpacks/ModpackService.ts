@@ -265,7 +265,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   async #hasVersion(path: string): Promise<boolean> {
     const zip = await this.zips.open(path).catch(() => undefined)
     zip?.dispose()
-    return [...(zip?.entries.keys() ?? [])].some((name) => /^versions\/([^/]+)\/\1\.json$/.test(name))
+    return [...(zip?.entries.keys() ?? [])].some((name) => /^(?:\.?minecraft\/)?versions\/([^/]+)\/\1\.json$/.test(name))
   }
 
   async #read(path: string, sha1: string, { file, entries }: SharedZip): Promise<ReadModpack> {

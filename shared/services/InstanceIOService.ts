@@ -18,8 +18,10 @@ export interface OtherInstance {
   options: Partial<CreateInstanceOptions>
   /** Its folder there. */
   path: string
-  /** Another folder with its worlds and mods. */
+  /** Another folder with its worlds and mods. Games that have one together are listed by when they were played, the last one first. */
   gameDirectory?: string
+  /** Folders in it that belong to other games. */
+  otherFolders?: string[]
 }
 
 export interface OtherLauncherData {

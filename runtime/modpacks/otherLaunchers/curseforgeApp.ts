@@ -11,8 +11,8 @@ interface CurseforgeInstance {
   /** Only what was made from a modpack has one. */
   manifest?: CurseforgeModpackManifest | null
   gameVersion?: string
-  /** Named like "forge-47.1.0" or "fabric-0.15.11-1.20.1". */
-  baseModLoader?: { name?: string; minecraftVersion?: string } | null
+  /** Named like "forge-47.1.0" or "fabric-0.15.11-1.20.1". The first years wrote its fields with capitals. */
+  baseModLoader?: { name?: string; minecraftVersion?: string; Name?: string; MinecraftVersion?: string } | null
   customAuthor?: string
   lastPlayed?: string
   isMemoryOverride?: boolean
@@ -45,8 +45,8 @@ export async function parseCurseforgeInstance(path: string): Promise<OtherInstan
 /** Players also make games there that belong to no modpack. */
 function getManifest({ manifest, name, gameVersion, baseModLoader }: CurseforgeInstance): Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> {
   if (manifest) return manifest
-  const version = gameVersion || baseModLoader?.minecraftVersion
+  const version = gameVersion || baseModLoader?.minecraftVersion || baseModLoader?.MinecraftVersion
   if (!version) throw new TypeError(`${name} does not say which version of the game it has`)
-  const id = baseModLoader?.name?.replace(`-${version}`, '')
+  const id = (baseModLoader?.name ?? baseModLoader?.Name)?.replace(`-${version}`, '')
   return { name, minecraft: { version, modLoaders: id ? [{ id, primary: true }] : [] } }
 }

@@ -1,20 +1,15 @@
 import { readFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import splitWords from 'string-argv'
 import type { MMCModpackManifest } from '#shared/modpacks/manifests'
 import { parseCFG } from '#shared/modpacks/parseCFG'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { parseJson } from '../../files/parseJson.ts'
-import { exists, isDirectory } from '../../files/presence.ts'
+import { isDirectory } from '../../files/presence.ts'
+import { findRoot } from './findRoot.ts'
 import { parseServerAddress } from './parseServerAddress.ts'
 
-/** Users pick the launcher's folder, the one with its instances, or an instance. */
-export async function detectMMCRoot(path: string): Promise<string> {
-  for (const folder of [path, dirname(path), dirname(dirname(path))]) {
-    if (await exists(join(folder, 'instances'))) return folder
-  }
-  return path
-}
+export const detectMMCRoot = (path: string) => findRoot(path, 'instances')
 
 /** The game's own files lie one folder deeper than the settings of an instance. */
 export async function findGameFolder(path: string): Promise<string | undefined> {
@@ -38,7 +33,9 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
   const settings = parseCFG(await readFile(join(path, 'instance.cfg'), 'utf8'))
   const pack: MMCModpackManifest['json'] = parseJson(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
   const getNumber = (key: string) => (settings[key] ? Number.parseInt(settings[key]) : undefined)
-  const [width, height] = [getNumber('MinecraftWinWidth'), getNumber('MinecraftWinHeight')]
+  /** Whether the game has it for itself. Otherwise it is what that launcher has found on its machine, or a value of earlier times. */
+  const isOwn = (group: string) => settings[`Override${group}`] !== 'false'
+  const [width, height] = isOwn('Window') ? [getNumber('MinecraftWinWidth'), getNumber('MinecraftWinHeight')] : []
   const getVersion = (uids: string[]) => pack.components.find(({ uid }) => uids.includes(uid))?.version ?? ''
   const runtime = Object.fromEntries(Object.entries(COMPONENTS).map(([name, uids]) => [name, getVersion(uids)]))
 
@@ -47,18 +44,16 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
     gameDirectory: await findGameFolder(path),
     options: {
       name: settings.name,
-      // Otherwise it is what that launcher has found on the machine where it ran.
-      java: settings.OverrideJavaLocation === 'false' ? undefined : settings.JavaPath,
+      java: isOwn('JavaLocation') ? settings.JavaPath : undefined,
       server: settings.JoinServerOnLaunch === 'true' ? parseServerAddress(settings.JoinServerOnLaunchAddress) : undefined,
-      // Without it, these are amounts of earlier times.
       ...(settings.OverrideMemory === 'true' && {
         assignMemory: true,
         minMemory: getNumber('MinMemAlloc'),
         maxMemory: getNumber('MaxMemAlloc'),
       }),
-      showLog: settings.ShowConsole ? settings.ShowConsole === 'true' : undefined,
+      showLog: settings.ShowConsole && isOwn('Console') ? settings.ShowConsole === 'true' : undefined,
       description: settings.notes,
-      vmOptions: settings.JvmArgs ? splitWords(settings.JvmArgs) : undefined,
+      vmOptions: settings.JvmArgs && isOwn('JavaArgs') ? splitWords(settings.JvmArgs) : undefined,
       lastPlayedDate: getNumber('lastLaunchTime'),
       // In seconds, unlike the time above.
       playtime: (getNumber('totalTimePlayed') ?? 0) * 1000,

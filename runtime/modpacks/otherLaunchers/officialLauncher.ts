@@ -6,6 +6,7 @@ import { getBareVersion, getResolvedVersionHeader } from '#shared/versions/loade
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
 import { ENOENT_ERROR, exists, isDirectory, isSystemError } from '../../files/presence.ts'
+import { isInside } from '../../files/resolveInside.ts'
 import { hasOwnGame } from '../../game/versions/hasOwnGame.ts'
 import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
@@ -29,39 +30,48 @@ interface LauncherProfile {
 type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLatestSnapshot'>
 
 /**
- * The games of a folder like that of the game's own launcher: its profiles, then the versions that no profile uses.
- * A profile has its worlds and mods in a folder of its own, or shares those in the launcher's folder with others: they come
- * along with the one that was used last.
+ * The games of a folder like that of the game's own launcher: its profiles, then the versions that no profile uses. Most have
+ * their worlds and mods in that folder, together with all others. Some have a folder of their own.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
   const profiles = await readProfiles(root)
   const versionIds = await readdir(join(root, 'versions'))
   const unused = new Set(profiles.length > 0 ? versionIds : await listTopVersions(root, versionIds))
-  const fromProfiles = await Promise.all(
-    profiles.map(async (profile): Promise<OtherInstance[]> => {
-      const gameDirectory = profile.gameDir ? await findGameDirectory(root, profile.gameDir) : root
+  const read = await Promise.all(
+    profiles.filter(isPlayed).map(async (profile): Promise<OtherInstance[]> => {
       const instance = await parseProfile(root, profile, newest, unused).catch(() => undefined)
-      return instance ? [{ ...instance, gameDirectory }] : []
+      return instance ? [{ ...instance, gameDirectory: profile.gameDir ? await findGameDirectory(root, profile.gameDir) : root }] : []
     }),
   )
-  const isSharing = ({ gameDirectory }: OtherInstance) => !!gameDirectory && isSamePath(gameDirectory, root)
-  const lastUsed = fromProfiles.flat().find(isSharing)
-  const games = fromProfiles.flat().map((game) => (isSharing(game) && game !== lastUsed ? { ...game, gameDirectory: undefined } : game))
+  const games = read.flat()
   // The profile has its worlds elsewhere. Those beside its version are of another game.
-  const isListed = (folder: string) => games.some(({ path, gameDirectory }) => isSamePath(gameDirectory ?? path, folder))
+  const isListed = (folder: string) => games.some(({ gameDirectory }) => isSamePath(gameDirectory!, folder))
   for (const { path } of games) if (!isListed(path) && (await hasOwnGame(path))) unused.add(basename(path))
 
-  const fromVersions = await Promise.all(
-    [...unused].map(async (id): Promise<OtherInstance[]> => {
+  games.push(...(await readVersions(root, [...unused])))
+  const folders = [root, ...games.map(({ path, gameDirectory = path }) => gameDirectory)]
+  return games.map(({ path, gameDirectory, options }) => {
+    const folder = folders.find((each) => isSamePath(each, gameDirectory ?? path))!
+    const otherFolders = folders.filter((each) => each !== folder && isInside(folder, each))
+    return { path, options, otherFolders, gameDirectory: gameDirectory && folder }
+  })
+}
+
+/** Another launcher adds a profile for installers of mod loaders, which want one. Nobody plays it. */
+const isPlayed = ({ name, type }: LauncherProfile) => !(name === 'PCL' && type === 'latest-release')
+
+/** The versions as games, the one that probably ran last first. */
+async function readVersions(root: string, ids: string[]): Promise<OtherInstance[]> {
+  const read = await Promise.all(
+    ids.map(async (id) => {
       const path = join(root, 'versions', id)
       const runtime = await readRuntime(root, id).catch(() => undefined)
-      return runtime ? [{ path, options: await parsePCLInstance(path, { name: id, runtime }) }] : []
+      if (!runtime) return []
+      const game = { path, options: await parsePCLInstance(path, { name: id, runtime }), gameDirectory: (await hasOwnGame(path)) ? undefined : root }
+      return [{ game, time: (await stat(path)).mtimeMs }]
     }),
   )
-  const versions = fromVersions.flat()
-  // Other launchers that use such a folder have no profiles.
-  const lastVersion = lastUsed ? undefined : await findLastUsed(versions)
-  return [...games, ...versions.map((version) => (version === lastVersion ? { ...version, gameDirectory: root } : version))]
+  return read.flat().sort((a, b) => b.time - a.time).map(({ game }) => game)
 }
 
 /** An archive with a whole game has the version that is played, and those that it is built on. They count where they have worlds, too. */
@@ -93,12 +103,6 @@ async function readProfileList(path: string): Promise<LauncherProfile[]> {
 
 const isSameGame = (one: LauncherProfile, other: LauncherProfile) =>
   (['type', 'name', 'lastVersionId', 'gameDir'] as const).every((field) => (one[field] ?? '') === (other[field] ?? ''))
-
-/** The version that probably ran last in the launcher's own folder. */
-async function findLastUsed(versions: OtherInstance[]): Promise<OtherInstance | undefined> {
-  const times = await Promise.all(versions.map(async ({ path }) => ((await hasOwnGame(path)) ? 0 : (await stat(path)).mtimeMs)))
-  return versions[times.indexOf(Math.max(1, ...times))]
-}
 
 /** Whether it tells where its game lies. One that does not must not keep the others from being read. */
 const isReadable = (profile: LauncherProfile | null): profile is LauncherProfile =>

@@ -1,5 +1,6 @@
-import { readFileSync, renameSync, symlinkSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, readFileSync, renameSync, statSync, symlinkSync } from 'node:fs'
+import { statfs } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { OtherLauncher } from '#shared/services/InstanceIOService'
 import { canLink } from '#tests/support/conditions'
@@ -13,6 +14,7 @@ import { InstanceIOService } from '../InstanceIOService.ts'
 import { getRamFromPCLRamRange } from './pcl.ts'
 
 vi.mock(import('../../files/copyFile.ts'), { spy: true })
+vi.mock(import('node:fs/promises'), { spy: true })
 
 async function start() {
   const testApp = await createInstanceApp()
@@ -36,6 +38,100 @@ const json = (value: object) => JSON.stringify(value)
 /** With the mark that some editors put in front. */
 const markedJson = (value: object) => `\ufeff${json(value)}`
 const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: markedJson({ id, mainClass: 'Main', libraries: [], ...more }), [`versions/${id}/${id}.jar`]: id })
+
+/** Files as these launchers have written them over the years. */
+const SAMPLES = join(import.meta.dirname, 'samples')
+
+test.for([
+  [
+    'MultiMC',
+    'mmc',
+    [
+      {
+        ...{ name: 'Sky Islands', description: 'with Kim\nand Alex', runtime: { minecraft: '1.12.2', forge: '14.23.5.2768' }, playtime: 345_600_000 },
+        ...{ assignMemory: true, minMemory: 512, maxMemory: 6144, java: '' },
+        ...{ resolution: undefined, showLog: undefined, vmOptions: undefined },
+      },
+      {
+        ...{ name: 'Hafen über See', runtime: { minecraft: '1.21.1', neoForged: '21.1.77' }, playtime: 7_200_000, assignMemory: undefined },
+        ...{ resolution: { width: 1280, height: 720, fullscreen: false }, showLog: false, vmOptions: ['-Dharbour.title=Old Harbour', '-Xss2M'] },
+        server: { host: 'play.harbour.example', port: 25566 },
+      },
+    ],
+  ],
+  [
+    'curseforge/Instances',
+    'curseforge',
+    [
+      { name: 'Bees', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, assignMemory: 'auto', lastPlayedDate: 0 },
+      { name: 'Mine', runtime: { minecraft: '1.10.2', forge: '12.18.3.2185' } },
+      { name: 'Quiet Valley', author: 'kim', runtime: { minecraft: '1.16.5', forge: '36.2.39' }, assignMemory: true, maxMemory: 6144 },
+    ],
+  ],
+  ['ModrinthApp/profiles', 'modrinth', [{ name: 'Castle', runtime: { minecraft: '1.20.4', quiltLoader: '0.23.1' } }]],
+  [
+    'PCL',
+    'vanilla',
+    [
+      { name: '1.8.9', runtime: { minecraft: '1.8.9', forge: '' }, assignMemory: 'auto', minMemory: undefined },
+      {
+        ...{ name: 'Workshop', runtime: { minecraft: '1.20.1', forge: '47.1.0' }, assignMemory: true, maxMemory: 6000 },
+        ...{ prependCommand: undefined, preExecuteCommand: 'cd "." && java -jar backup.jar', vmOptions: ['-XX:+UseG1GC', '-Dnote=two words'] },
+        server: { host: 'play.workshop.example' },
+      },
+    ],
+  ],
+] as const)('games of %s come with their loaders and settings', async ([folder, type, games]) => {
+  const { importAll } = await start()
+  const found = await importAll(join(SAMPLES, folder), type)
+  expect(found.sort((a, b) => a.name.localeCompare(b.name))).toMatchObject([...games].sort((a, b) => a.name.localeCompare(b.name)))
+})
+
+test('games that have one folder together all get what suits them, and the one played last its worlds', async () => {
+  const root = join(createTestFolder(), '.minecraft')
+  cpSync(join(SAMPLES, '.minecraft'), root, { recursive: true })
+  const common = ['options.txt', 'resourcepacks/stones.zip', 'servers.dat']
+  const mods = ['config/bees.toml', 'mods/bees.jar']
+  const worlds = ['saves/Village/level.dat', 'screenshots/a.png']
+  const own = ['profiles/harbour/saves/Ship/level.dat', 'instances/Island/saves/Beach/level.dat']
+  writeFiles(root, Object.fromEntries([...common, ...mods, ...worlds, ...own].map((name) => [name, name])))
+
+  const importSome = async (isChosen: (name: string) => boolean) => {
+    const { service, instances } = await start()
+    const { instances: all, folder } = await service.parseLauncherData(dirname(root), 'vanilla')
+    const chosen = all.filter(({ options }) => isChosen(options.name!))
+    expect(await service.importLauncherData({ folder, instances: chosen })).toEqual([])
+    const games = instances.state.instances.filter(({ name }) => name !== 'Pack')
+    const getFiles = (path: string) => listFiles(path).filter((name) => name !== 'instance.json')
+    return { games, files: Object.fromEntries(games.map(({ name, path }) => [name, getFiles(path)])) }
+  }
+  const sort = (...names: string[][]) => names.flat().sort()
+
+  const { games, files } = await importSome(() => true)
+  expect(files).toEqual({
+    'fabric-loader-1.20.1': sort(common, mods, worlds),
+    forge: sort(common, mods),
+    Minecraft: common,
+    Harbour: ['saves/Ship/level.dat'],
+    ...{ '1.20.1': common, '1.12.2': common, '1.7.10': common },
+  })
+  const modded = games.filter(({ name }) => files[name]!.includes('mods/bees.jar'))
+  const copies = new Set(modded.map(({ path }) => statSync(join(path, 'mods/bees.jar')).ino))
+  if (canLink) expect(copies.size, 'mods take no more room for each game').toBe(1)
+
+  // Who takes only some gets the worlds with the one of these that was played last, and nothing of the others.
+  const some = await importSome((name) => ['Minecraft', 'forge'].includes(name))
+  expect(some.files).toEqual({ Minecraft: sort(common, worlds), forge: sort(common, mods) })
+})
+
+test('games that the disk has no room for are named, and nothing of them is copied', async () => {
+  const { service, instances } = await start()
+  const data = await service.parseLauncherData(join(SAMPLES, 'ModrinthApp'), 'modrinth')
+  vi.mocked(statfs).mockResolvedValueOnce({ bavail: 1, bsize: 1 } as never)
+  vi.mocked(copyFile).mockClear()
+  expect(await service.importLauncherData(data)).toMatchObject([{ name: 'Castle', reason: { name: 'NoRoomError', free: '1 MB' } }])
+  expect(instances.state.instances).toHaveLength(1)
+})
 
 test('games of MultiMC come with their settings, mods and worlds', async () => {
   const root = createTestFolder()
@@ -141,7 +237,7 @@ test("the game's own launcher keeps worlds in a profile's folder, in its own, or
   const games = await importAll(root, 'vanilla')
   expect(listFiles(getPath('versions')).filter((name) => !/^([^/]+)\/\1\.(jar|json)$/.test(name))).toEqual([])
   expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({
-    Minecraft: [],
+    Minecraft: ['options.txt'],
     Mine: ['journeymap/data/map.png', 'options.txt', 'saves/Here/level.dat', 'scripts/recipes.zs'],
     Elsewhere: ['saves/There/level.dat'],
     'From another PC': ['saves/Ship/level.dat'],
@@ -169,8 +265,9 @@ test('the worlds beside a version stay apart from those of the profile that play
   const games = await importAll(root, 'vanilla')
   expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({
     Last: ['saves/New World/level.dat'],
-    Earlier: ['mods/a.jar'],
+    Earlier: [],
     '1.12.2': ['saves/New World/region/r.0.0.mca'],
+    '1.8.9': ['mods/a.jar'],
   })
 })
 
@@ -186,10 +283,8 @@ test('where no profile can be played, the worlds of the folder come along with a
     'versions/own/saves/Beside/level.dat': '',
   })
   const { importAll } = await start()
-  expect(await importAll(root, 'vanilla')).toMatchObject([
-    { name: '1.12.2', files: ['saves/Here/level.dat'] },
-    { name: 'own', files: ['saves/Beside/level.dat'] },
-  ])
+  const games = await importAll(root, 'vanilla')
+  expect(Object.fromEntries(games.map(({ name, files }) => [name, files]))).toEqual({ '1.12.2': ['saves/Here/level.dat'], own: ['saves/Beside/level.dat'] })
 })
 
 test('a whole game that a friend has packed comes with its worlds and mods, and alone', async () => {

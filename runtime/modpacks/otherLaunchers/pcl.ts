@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import splitWords from 'string-argv'
+import { LEAST_MEMORY } from '#shared/launch/toMegabytes'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { parseServerAddress } from './parseServerAddress.ts'
 
@@ -12,6 +13,14 @@ export function getRamFromPCLRamRange(step: number): number {
   if (step <= 25) return (3 + step + (step - 12) * 5) * 10
   if (step <= 33) return (80 + (step - 25) * 10) * 10
   return (160 + (step - 33) * 20) * 10
+}
+
+/** What the step stands for there: the most that the game may take, in megabytes. */
+function getMaximum(step: number): number {
+  if (step <= 12) return 300 + step * 100
+  if (step <= 25) return 1500 + (step - 12) * 500
+  if (step <= 33) return 8000 + (step - 25) * 1000
+  return 16_000 + (step - 33) * 2000
 }
 
 const RUNTIME_KEYS = {
@@ -34,18 +43,25 @@ export async function parsePCLInstance(versionFolder: string, options: Options):
     options.runtime?.[name as keyof typeof RUNTIME_KEYS] || settings[key] || '',
   ])
   const assignMemory = ({ 0: 'auto', 1: true } as const)[Number(settings.VersionRamType) as 0 | 1]
+  const step = Number(settings.VersionRamCustom) || 0
   const icon = settings.Logo && !settings.Logo.includes(':') ? await readPicture(join(versionFolder, settings.Logo)) : undefined
   return {
     ...options,
     runtime: { ...options.runtime, ...Object.fromEntries(versions) },
-    ...(settings.VersionRamType && { assignMemory, minMemory: getRamFromPCLRamRange(Number(settings.VersionRamCustom) || 0) }),
+    ...(settings.VersionRamType && { assignMemory }),
+    // Who has never moved the slider has no step.
+    ...(settings.VersionRamType &&
+      settings.VersionRamCustom && { minMemory: Math.max(LEAST_MEMORY, getRamFromPCLRamRange(step)), maxMemory: getMaximum(step) }),
     ...(icon && { icon }),
     ...(settings.VersionAdvanceJvm && { vmOptions: splitWords(settings.VersionAdvanceJvm) }),
     ...(settings.VersionAdvanceGame && { mcOptions: splitWords(settings.VersionAdvanceGame) }),
-    ...(settings.VersionAdvanceRun && { prependCommand: settings.VersionAdvanceRun }),
+    ...(settings.VersionAdvanceRun && { preExecuteCommand: getCommand(settings.VersionAdvanceRun) }),
     ...(settings.VersionServerEnter && { server: parseServerAddress(settings.VersionServerEnter) }),
   }
 }
+
+/** It runs before the game, in its folder. That launcher has names for this folder. */
+const getCommand = (command: string) => command.replaceAll(/\{(verpath|verindie)\}/g, '.')
 
 async function readPicture(path: string): Promise<string | undefined> {
   const content = await readFile(path).catch(() => undefined)

@@ -5,6 +5,7 @@ import type { OtherInstance, OtherLauncher, OtherLauncherData, OtherLauncherFold
 import { exists, ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parseCurseforgeInstance } from './curseforgeApp.ts'
+import { findRoot } from './findRoot.ts'
 import { parseModrinthInstance } from './modrinthApp.ts'
 import { detectMMCRoot, parseMultiMCInstance } from './multiMC.ts'
 import { parseVanillaInstance } from './officialLauncher.ts'
@@ -34,8 +35,8 @@ const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'l
 
 /** Reads which games another launcher has. Those that cannot be read are left out. */
 export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService): Promise<OtherLauncherData> {
-  const root = type === 'mmc' ? await detectMMCRoot(path) : path
   const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
+  const root = type === 'mmc' ? await detectMMCRoot(path) : await findRoot(path, layout?.instances ?? 'versions', ['.minecraft', 'minecraft'])
   try {
     const instances = layout ? await readInstances(root, layout) : await parseVanillaInstance(root, versions)
     return { instances, folder: await findFolders(root, layout?.folders ?? OFFICIAL_FOLDERS) }
