@@ -113,7 +113,20 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     expect(await page.$$eval('#left-pane [aria-current]', ({ length }) => length)).toBe(1)
 
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
-    await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
+    const launchButton = page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)')
+    await launchButton.wait()
+
+    // Who takes the mod loader away reads what that costs, and does not start the old versions by mistake.
+    await press(page, 'Base Settings')
+    await page.locator('::-p-aria([name="Fabric"][role="combobox"])').click()
+    await page.locator('.v-menu ::-p-text(Disable Fabric)').click()
+    await page.locator('.unsaved ::-p-text(Mods that will not load: 4)').wait()
+    await launchButton.click()
+    await page.waitForSelector('.unsaved.shaking')
+    await press(page, 'Reset')
+    await page.waitForSelector('.unsaved', { hidden: true })
+
+    await launchButton.click()
     const log = await launcher.page(/logger\.html/)
     await log.locator('::-p-text(Reloading ResourceManager)').wait()
   } finally {

@@ -108,6 +108,8 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
     await page.locator(`nav [aria-label="${name}"]`).click()
     await launcher.click('Saves')
     await press(page, 'Instance use independent saves folder')
+    await launcher.see('All worlds of this game move')
+    await press(page, 'OK')
     await page.waitForSelector('[aria-label="Instance use shared saves folder"]')
     await expect.poll(() => listRows(page)).toEqual(['Island'])
   }
@@ -115,6 +117,8 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
 
   // A game that leaves the shared folder can still have its worlds, one by one.
   await press(page, 'Instance use shared saves folder')
+  await launcher.see('The worlds stay in the shared folder')
+  await press(page, 'OK')
   // The world is another entry from then on.
   await launcher.see('Unselected Saves')
   await page.locator('#left-pane [aria-label="Island"]').click()
