@@ -45,6 +45,22 @@ test('a folder comes out of an archive as it went in, with its progress counted 
   expect(await isSameFile(at('copy', 'region', 'r.0.0.mca'), at('world', 'region', 'r.0.0.mca'))).toBe(true)
 })
 
+test('what a game writes after an archive was begun is in it, and fails nothing', async () => {
+  const task = new ZipTask(at('played.zip'))
+  // The first one is being read when the others change.
+  const sizes = { 'first.mca': 3_000_000, 'grows.mca': 1000, 'shrinks.mca': 1000 }
+  for (const [name, size] of Object.entries(sizes)) {
+    await writeFile(at(name), randomBytes(size))
+    await task.includeAs(at(name), name)
+  }
+  Object.assign(sizes, { 'grows.mca': 2000, 'shrinks.mca': 500 })
+  for (const name of ['grows.mca', 'shrinks.mca'] as const) await writeFile(at(name), randomBytes(sizes[name]))
+  await task.startAndWait()
+  const zip = await open(at('played.zip'))
+  for (const entry of await readAllEntries(zip)) expect(await readEntry(zip, entry)).toEqual(await readFile(at(entry.fileName)))
+  zip.close()
+})
+
 test('what the disk has no room for is not begun', async () => {
   const zip = await open(await createArchive({ 'a.txt': 'a' }))
   const entries = (await readAllEntries(zip)).map((entry) => Object.assign(entry, { uncompressedSize: 2 ** 50 }))

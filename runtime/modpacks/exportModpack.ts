@@ -84,7 +84,7 @@ async function createArchive(context: ExportContext, options: ExportModpackOptio
 
     const isNamed = (!(curseforge || mcbbs) || identity) && (!modrinth || isAtModrinth)
     if (isNamed && (curseforge || mcbbs || modrinth)) continue
-    addGameFile(task, file.realPath, path, `overrides/${path}`)
+    await addGameFile(task, file.realPath, path, `overrides/${path}`)
     if (!identity) mcbbs?.files!.push({ type: 'addon', force: false, path, hash: sha1 })
   }
 

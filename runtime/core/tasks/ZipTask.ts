@@ -1,4 +1,4 @@
-import { createWriteStream } from 'node:fs'
+import { createReadStream, createWriteStream, type Stats } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { ZipFile, type DirectoryOptions, type FileOptions, type Options, type ReadStreamOptions } from 'yazl'
 import { replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
+import { handleOnlyNotFound } from '../../files/presence.ts'
 import { CancelledError } from './BaseTask.ts'
 import { StreamTask } from './StreamTask.ts'
 
@@ -26,6 +27,7 @@ export class ZipTask extends StreamTask {
     writer.on('error', (error) => this.#stop.abort(error))
   }
 
+  /** Adds a file that nobody writes to meanwhile. */
   addFile(realPath: string, metadataPath: string, options?: Partial<FileOptions>) {
     this.writer.addFile(realPath, metadataPath, { compress: !PACKED_FILE.test(realPath), ...options })
   }
@@ -45,15 +47,24 @@ export class ZipTask extends StreamTask {
 
   /**
    * Adds a file, or a folder with all it holds; by default what the folder holds lies at the root of the archive.
+   * A game may go on writing there.
    * @param leftOut the name of the files that stay outside, at any depth
    */
   async includeAs(realPath: string, zipPath = '', leftOut?: string): Promise<void> {
     const stats = await stat(realPath)
-    if (stats.isFile()) this.addFile(realPath, zipPath)
+    if (stats.isFile()) this.#addOpenFile(realPath, zipPath, stats)
     if (!stats.isDirectory()) return
     if (zipPath) this.addEmptyDirectory(zipPath)
     const names = (await readdir(realPath)).filter((name) => name !== leftOut)
-    await Promise.all(names.map((name) => this.includeAs(join(realPath, name), zipPath ? `${zipPath}/${name}` : name, leftOut)))
+    const include = (name: string) => this.includeAs(join(realPath, name), zipPath ? `${zipPath}/${name}` : name, leftOut)
+    await Promise.all(names.map((name) => include(name).catch(handleOnlyNotFound)))
+  }
+
+  /** Only when its turn comes is it known how long it is. */
+  #addOpenFile(realPath: string, metadataPath: string, { mtime, mode }: Stats) {
+    this.writer.addReadStreamLazy(metadataPath, { compress: !PACKED_FILE.test(realPath), mtime, mode }, (answer) => {
+      answer(undefined, createReadStream(realPath).on('error', (error) => this.writer.emit('error', error)))
+    })
   }
 
   protected override async runTask(): Promise<void> {

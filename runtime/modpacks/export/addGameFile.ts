@@ -7,7 +7,7 @@ import { isLog, readLog } from '../../instances/gameLogs.ts'
  * @param path where it lies in the game
  * @param place where it lies in the archive
  */
-export function addGameFile(task: ZipTask, realPath: string, path: string, place = path): void {
+export async function addGameFile(task: ZipTask, realPath: string, path: string, place = path): Promise<void> {
   if (isLog(path)) task.addReadStream(Readable.from(readLog(realPath)), place)
-  else task.addFile(realPath, place)
+  else await task.includeAs(realPath, place)
 }

@@ -35,7 +35,7 @@ export async function createInstanceArchive(
       task.addFile(folder.getLibraryByPath(path), `libraries/${path}`)
     }
   }
-  if (files) for (const path of files) addGameFile(task, resolveInside(src, path), path)
+  if (files) for (const path of files) await addGameFile(task, resolveInside(src, path), path)
   else await task.includeAs(src, '', SESSION_LOCK)
   return task
 }
