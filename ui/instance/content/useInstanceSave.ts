@@ -94,7 +94,8 @@ const listByName = (saves: readonly InstanceSaveMetadata[], enabled: boolean) =>
 
 const toFile = (save: InstanceSaveMetadata, enabled: boolean): SaveFile => ({
   ...save,
-  icon: save.icon || BuiltinImages.unknownServer,
+  // Another world may have had the name, or this one its picture only later: windows keep what they have shown under an address.
+  icon: save.icon ? `${save.icon}&lastPlayed=${save.lastPlayed}` : BuiltinImages.unknownServer,
   version: '',
   mtime: save.lastPlayed,
   enabled,
