@@ -699,6 +699,11 @@ test("a friend's game follows its host, but for what the player has switched, ch
   // One alone is no other version of the whole.
   await take(await make('same.jar', '2'))
   expect(list()).toHaveLength(6)
+
+  // Whoever leaves the friend's mods alone also keeps those that the friend has deleted.
+  const untouched = ['on.jar.disabled', 'mine.jar', 'same.jar'].map((name) => `mods/${name}`)
+  await game.service.installInstanceFiles({ kind: 'friend', path: game.path, files: [share('alice', 'config/a.txt', 'a')], untouched })
+  expect(list()).toHaveLength(6)
 })
 
 test("a friend's world replaces the player's as a whole, but not while it is played", async () => {

@@ -29,6 +29,8 @@ export async function joinFriendMods(
   resources: ResourceManager,
   getDigest: GetDigest,
 ): Promise<InstanceFileUpdate[]> {
+  // Who leaves all mods alone keeps those that the friend has deleted, too.
+  if (!files.some(({ path }) => path.startsWith('mods/'))) return updates
   const added = getAddedMods(updates)
   const given = new Map((await readGivenMods(workspace.getTarget(''), friend)).map((mod) => [getModName(mod), mod]))
   if (added.length === 0 && given.size === 0) return updates
