@@ -29,6 +29,10 @@ const { values: options } = parseArgs({
 const folder = mkdtempSync(join(tmpdir(), 'pack-'))
 try {
   const program = join(folder, 'ostrel-launcher/dist')
+  // It would be offered to its own players for ever.
+  if (!readFileSync(join(options.program, 'main/main.js'), 'utf8').includes(`version: "${options.version}"`)) {
+    throw new Error(`The built program is another version than ${options.version}. Set "version" in package.json, and build it anew.`)
+  }
   copyProgram(options.program, program)
   await writeUpdate(program, options.version, join(options.to, 'updates'))
   writeArchive(dirname(program), options.version, options.to)
@@ -80,9 +84,13 @@ function findPackage(name, from) {
 async function writeUpdate(program, version, target) {
   const name = files.getArchiveName(version, os, process.arch)
   const archive = join(target, os, version, name)
+  await createPackage(program, join(folder, name))
+  const content = readFileSync(join(folder, name))
+  if (existsSync(archive) && !content.equals(readFileSync(archive))) {
+    throw new Error(`Version ${version} was packed before, as another program. Whoever has that would never be offered this one: set a higher "version" in package.json. If nobody has it yet, delete ${dirname(archive)}.`)
+  }
   mkdirSync(dirname(archive), { recursive: true })
-  await createPackage(program, archive)
-  const content = readFileSync(archive)
+  writeFileSync(archive, content)
   writeFileSync(`${archive}.gz`, gzipSync(content))
   writeFileSync(`${archive}.sha256`, createHash('sha256').update(content).digest('hex'))
 
