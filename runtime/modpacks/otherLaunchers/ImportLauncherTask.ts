@@ -99,7 +99,7 @@ export class ImportLauncherTask extends FileWork<FailedImport[]> {
     for (const folder of new Set(isAlone ? [gameDirectory] : [gameDirectory ?? path, path])) if (await exists(folder)) folders.push(folder)
     const parts = (await Promise.all(folders.map((folder) => this.#listParts(instance, folder, target)))).flat()
     // The games of this launcher may lie in the folder, too.
-    const others = [...otherFolders, this.getPath('instances')]
+    const others = [...otherFolders, this.getPath(), this.getPath('instances')]
     const isWanted = (path: string) => !others.some((folder) => isSamePath(folder, path))
     await this.#copy(parts, target, next, isWanted, (from) => this.#link(instance, from, target))
     // What is not there is left out. That must not be because its disk has been pulled out.

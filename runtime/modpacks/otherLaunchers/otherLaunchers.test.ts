@@ -303,6 +303,13 @@ test('a whole game that a friend has packed comes with its worlds and mods, and 
   expect(instances.map(({ options }) => options.name).sort(), 'the version below it was played, too').toEqual(['1.12.2', 'modded'])
 })
 
+test.for(['', 'launcher'])('games come out of a folder in which this launcher keeps its own, also in a folder there ("%s")', async (place) => {
+  const { importAll, getPath } = await start()
+  const root = join(getPath(), place && '..')
+  writeFiles(root, { ...version('1.12.2'), 'saves/Here/level.dat': '' })
+  expect(await importAll(root, 'vanilla')).toMatchObject([{ name: '1.12.2', files: ['saves/Here/level.dat'] }])
+})
+
 test('a game in the lists of both launchers of the game comes once, and a damaged list hides nothing of the other', async () => {
   const root = createTestFolder()
   const castle = { name: 'Castle', lastVersionId: '1.12.2', lastUsed: '2023' }
