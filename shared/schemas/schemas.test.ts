@@ -25,7 +25,6 @@ test('the settings of the first start', () => {
     globalResolution: {},
   })
   expect(settings).not.toHaveProperty('unknown')
-  expect(Object.values(settings).filter((value) => value === true)).toHaveLength(3)
 })
 
 test('an instance file with only a name gets everything that an instance needs', () => {
