@@ -1,5 +1,6 @@
 import { performance } from 'node:perf_hooks'
 import type { PoolStatus } from '#shared/network/PoolStatus'
+import { getSilence, noteHeard, wasAnswering } from './heardServers.ts'
 import { Client, errors, type Dispatcher } from './undici.ts'
 
 /**
@@ -10,9 +11,20 @@ const FIRST_CONNECTIONS = 6
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
-/** A request option: how long the head of an answer may take, connecting included, in milliseconds. The time in a queue is free. */
+/** How often it is looked whether a server has fallen silent. */
+const LOOK_INTERVAL = 1000
+
+/** Request options in milliseconds. The time in a queue is free. */
 export interface AnswerTimeoutOption {
+  /** How long the head of an answer may take, connecting included. */
   answerTimeout?: number
+  /** How long a server that was answering may be silent on all of its connections. On a slow line, one alone may well be. */
+  silenceTimeout?: number
+}
+
+/** A request option: whether it goes out at once on a connection of its own, however it stands with the others. */
+export interface ProbeOption {
+  isProbe?: boolean
 }
 
 /**
@@ -27,6 +39,8 @@ export class ConnectionPool {
   private readonly reused = new WeakSet<Client>()
   /** Clients that could not connect, or whose server took too long to answer. */
   private readonly failed = new WeakSet<Client>()
+  /** Gives up each request that does not bear the silence of its server. */
+  private readonly watched = new Set<() => void>()
   /** How many connections are worth their cost, as far as is known. */
   private worthwhile = FIRST_CONNECTIONS
   private growthTimer?: NodeJS.Timeout
@@ -61,7 +75,12 @@ export class ConnectionPool {
     return size === 0 && connected === 0
   }
 
-  dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): void {
+  dispatch(options: Dispatcher.DispatchOptions & ProbeOption, handler: Dispatcher.DispatchHandler): void {
+    if (options.isProbe) {
+      const client = this.open()
+      this.failed.add(client)
+      return this.send(client, { options, handler })
+    }
     this.queue.push({ options, handler })
     this.serveQueue()
   }
@@ -114,10 +133,23 @@ export class ConnectionPool {
     const giveUp = () => {
       this.failed.add(client)
       void client.destroy(new errors.HeadersTimeoutError())
+      // Those that rest are as old, and no better.
+      for (const idle of this.free.splice(0)) this.drop(idle)
     }
     const timer = options.answerTimeout && setTimeout(giveUp, options.answerTimeout)
-    const exchange = new Exchange(handler, () => clearTimeout(timer), (error) => {
+    const begin = performance.now()
+    const watch = options.silenceTimeout && setInterval(() => {
+      // While the disk is busy, it is this side that takes nothing.
+      const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
+      // The first new connection breaks the silence, and would hide that the others are dead, too.
+      if (silence > options.silenceTimeout! && wasAnswering(this.origin)) for (const end of this.watched) end()
+    }, LOOK_INTERVAL)
+    if (watch) this.watched.add(giveUp)
+    const onAnswer = () => clearTimeout(timer)
+    const exchange = new Exchange(handler, this.origin, onAnswer, (error) => {
       clearTimeout(timer)
+      clearInterval(watch)
+      this.watched.delete(giveUp)
       // The server may close an unused connection at the very moment when the next request sets out on it.
       const isLost = this.reused.delete(client) && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
       if (isLost) this.queue.unshift(request)
@@ -130,14 +162,15 @@ export class ConnectionPool {
   }
 
   private release(client: Client) {
-    if (this.failed.has(client)) {
-      this.clients.delete(client)
-      void client.destroy()
-    } else {
-      this.free.push(client)
-    }
+    if (this.failed.has(client)) this.drop(client)
+    else this.free.push(client)
     this.serveQueue()
     if (this.free.length === this.clients.size) this.onDrain()
+  }
+
+  private drop(client: Client) {
+    this.clients.delete(client)
+    void client.destroy()
   }
 }
 
@@ -157,6 +190,7 @@ class Exchange implements Dispatcher.DispatchHandler {
 
   constructor(
     private readonly handler: Dispatcher.DispatchHandler,
+    private readonly origin: string,
     private readonly onAnswer: () => void,
     private readonly onEnd: (error?: Error) => void,
   ) {}
@@ -168,11 +202,13 @@ class Exchange implements Dispatcher.DispatchHandler {
 
   onResponseStart(...response: Parameters<NonNullable<Dispatcher.DispatchHandler['onResponseStart']>>) {
     this.isAnswered = true
+    noteHeard(this.origin)
     this.onAnswer()
     this.handler.onResponseStart?.(...response)
   }
 
   onResponseData(controller: Dispatcher.DispatchController, chunk: Buffer) {
+    noteHeard(this.origin)
     this.handler.onResponseData?.(controller, chunk)
   }
 

@@ -26,6 +26,8 @@ export interface TaskPayload {
   state: TaskState
   /** Whether it can be paused and cancelled. */
   isOperable: boolean
+  /** Whether it waits for the network. */
+  isOffline: boolean
   /** When this record was made, in milliseconds since 1970. */
   time: number
   error?: TaskError
@@ -56,6 +58,7 @@ export interface TaskChangedPayload {
   error?: TaskError
   progress?: number
   total?: number
+  isOffline?: boolean
   from?: string
   to?: string
   /** How many bytes moved meanwhile. */

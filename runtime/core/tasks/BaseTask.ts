@@ -54,6 +54,8 @@ export abstract class BaseTask<Result = unknown> {
   files?: FileUse
   /** Whether it can be paused and cancelled. */
   isOperable = true
+  /** Whether it waits for the network. */
+  isOffline = false
   /** The failure as it is shown to pages; set by the executor. */
   error?: unknown
   /** Set by whoever made the task, to hear when it rests. The context is the executor's. */

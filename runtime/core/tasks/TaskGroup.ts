@@ -50,6 +50,8 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
     }
     this.total = total
     this.progress = progress
+    const running = this.children.filter(({ isRunning }) => isRunning)
+    this.isOffline = running.length > 0 && running.every(({ isOffline }) => isOffline)
     this.update(chunkSize)
   }
 

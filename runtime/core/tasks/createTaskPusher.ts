@@ -46,11 +46,12 @@ export function createTaskPusher(emitter: EventEmitter<TaskEvents>, push: (batch
       schedule()
     },
     update(uuid, task, chunkSize) {
-      const { progress, total, from, to } = task
+      const { progress, total, from, to, isOffline } = task
       const moved = updates.get(`${uuid}@${task.id}`)?.chunkSize
       change(uuid, task, {
         progress,
         total,
+        isOffline,
         ...(from !== undefined && { from }),
         ...(to !== undefined && { to }),
         ...(chunkSize !== undefined && { chunkSize: (moved ?? 0) + chunkSize }),

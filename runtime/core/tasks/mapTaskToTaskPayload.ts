@@ -15,6 +15,7 @@ export function mapTaskToTaskPayload(uuid: string, task: BaseTask): TaskPayload 
     from: task.from ?? '',
     state: task.state,
     isOperable: task.isOperable,
+    isOffline: task.isOffline,
     time: Date.now(),
     error: task.error as TaskError | undefined,
     children: task instanceof TaskGroup ? task.children.map((child) => mapTaskToTaskPayload(uuid, child)) : [],

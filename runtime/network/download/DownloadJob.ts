@@ -1,18 +1,27 @@
 import { joinErrors } from '../../core/errors/joinErrors.ts'
 import type { DefaultRangePolicy, Range } from './DefaultRangePolicy.ts'
-import { getWithRange, type Transfer } from './getWithRange.ts'
+import { getWithRange, type HeaderMetadata, type Transfer } from './getWithRange.ts'
+import { isLost } from './waitForServer.ts'
+
+/** How often a connection may break before anything has come over it. */
+const CHANCES = 3
 
 /** One attempt to download a whole file from one address, in several parts at once when the server allows it. */
 export class DownloadJob {
   /** The first part, which is open until the server has told the size of the file, and then the others. */
   private ranges: Range[] = []
   private contentLength = 0
+  private acceptsRanges = false
 
-  /** @param onProgress called with the address after redirects; the total is 0 while it is not known */
+  /**
+   * @param isBack waits for the server if its connections have broken, and tells whether it answers again
+   * @param onProgress called with the address after redirects; the total is 0 while it is not known
+   */
   constructor(
     private url: URL,
     private readonly transfer: Transfer,
     private readonly rangePolicy: DefaultRangePolicy,
+    private readonly isBack: (error: Error) => Promise<boolean>,
     private readonly onProgress: (url: URL, chunkSize: number, progress: number, total: number) => void,
   ) {}
 
@@ -30,25 +39,40 @@ export class DownloadJob {
 
   /** Answers with what went wrong in each request: in the one that asks for the file, and in those for its other parts. */
   private async request(inParts: boolean): Promise<(Error | undefined)[]> {
-    this.ranges = [{ start: 0, end: -1 }]
+    const whole: Range = { start: 0, end: -1 }
+    this.ranges = [whole]
     const others: Promise<Error | undefined>[] = []
-    const first = await getWithRange(
-      this.url,
-      this.ranges[0]!,
-      this.transfer,
-      ({ url, contentLength, acceptsRanges }) => {
-        this.url = url
-        this.contentLength = contentLength
-        const parts = inParts && acceptsRanges ? this.rangePolicy.computeRanges(contentLength) : [{ start: 0, end: contentLength - 1 }]
-        this.ranges[0]!.end = parts[0]!.end
-        for (const part of parts.slice(1)) {
-          this.ranges.push(part)
-          others.push(getWithRange(url, part, this.transfer, () => this.report(0), this.report))
-        }
-      },
-      this.report,
-    )
+    const first = await this.get(this.url, whole, ({ url, contentLength, acceptsRanges }) => {
+      // It goes on after a break.
+      if (whole.end !== -1) return
+      this.url = url
+      this.contentLength = contentLength
+      this.acceptsRanges = inParts && acceptsRanges
+      const parts = this.acceptsRanges ? this.rangePolicy.computeRanges(contentLength) : [{ start: 0, end: contentLength - 1 }]
+      whole.end = parts[0]!.end
+      for (const part of parts.slice(1)) {
+        this.ranges.push(part)
+        others.push(this.get(url, part, () => this.report(0)))
+      }
+    })
     return [first, ...(await Promise.all(others))]
+  }
+
+  /** Downloads a part. If the connection breaks, it goes on from there once the server answers again. */
+  private async get(url: URL, range: Range, onHeaderMetadata: (metadata: HeaderMetadata) => void): Promise<Error | undefined> {
+    const transfer = { ...this.transfer }
+    for (let chances = CHANCES; ; chances--) {
+      const { start } = range
+      const error = await getWithRange(url, range, transfer, onHeaderMetadata, this.report)
+      if (range.start > start) chances = CHANCES
+      if (!error || !chances || !isLost(error) || !(await this.isBack(error))) return error
+      // Some servers take long for what they have to make first.
+      transfer.bearsSilence = range.start === start || !this.acceptsRanges
+      if (this.acceptsRanges) continue
+      await transfer.file.clear()
+      Object.assign(range, { start: 0, end: -1 })
+      this.contentLength = 0
+    }
   }
 
   private readonly report = (chunkSize: number) => {

@@ -47,7 +47,12 @@ export class DownloadMultipleTask extends AbortableTask<void> {
       onProgress: (file, progress, total) => setProgress(files[file]![0]!, progress, total),
       onData: (url, chunkSize) => {
         this.from = url
+        if (chunkSize > 0) this.isOffline = false
         this.update(chunkSize)
+      },
+      onWaiting: () => {
+        this.isOffline = true
+        this.update(0)
       },
       onFinished: (file) => {
         for (const index of files[file]!) {

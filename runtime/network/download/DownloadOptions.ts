@@ -36,6 +36,8 @@ export interface DownloadFileOptions extends DownloadOptions {
   validator?: DownloadValidator | Checksum
   progressController?: ProgressController
   abortSignal?: AbortSignal
+  /** Called every second while a server that was answering is out of reach. */
+  onWaiting?: () => void
   /** The expected number of bytes. */
   expectedTotal?: number
 }
@@ -48,6 +50,8 @@ export interface DownloadListener {
   onProgress(index: number, progress: number, total: number): void
   /** Bytes have arrived, and `onProgress` has been told of all of them. */
   onData(url: string, chunkSize: number): void
+  /** Like the option of this name. */
+  onWaiting(): void
   onFinished(index: number): void
   onFailed(index: number, error: unknown): void | Promise<void>
 }

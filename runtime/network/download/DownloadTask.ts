@@ -22,7 +22,12 @@ export class DownloadTask extends AbortableTask<void> {
         this.from = url.href
         this.progress = progress
         this.total = total
+        if (chunkSize > 0) this.isOffline = false
         this.update(chunkSize)
+      },
+      onWaiting: () => {
+        this.isOffline = true
+        this.update(0)
       },
     }
     return takeTurns([options.destination], signal, () => download(options))

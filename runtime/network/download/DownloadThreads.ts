@@ -4,6 +4,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
+import { getLastHeard, noteHeard } from '../heardServers.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
 import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader, PlainFileOptions } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
@@ -78,9 +79,11 @@ export class DownloadThreads implements ManyFilesDownloader {
     this.runs.set(id, run)
     try {
       const options = share.map((index) => toPlainOptions(files[index]!))
-      for await (const report of thread.download(id, options, this.getShare())) {
+      for await (const report of thread.download(id, options, this.getShare(), getLastHeard())) {
         run.pools = report.pools
         for (const [place, progress] of report.progress) listener.onProgress(share[place]!, ...progress)
+        if (report.isWaiting) listener.onWaiting()
+        if (report.url) noteHeard(new URL(report.url).origin)
         if (report.url) listener.onData(report.url, report.chunkSize)
         for (const place of report.finished) listener.onFinished(settle(place))
         for (const [place, record] of report.failed) await listener.onFailed(settle(place), toError(record))

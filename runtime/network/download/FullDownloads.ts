@@ -2,6 +2,7 @@ import { NetworkAgent } from '../NetworkAgent.ts'
 import { RangePolicy } from '../RangePolicy.ts'
 import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
+import { waitForServer } from './waitForServer.ts'
 
 /** Downloads files with all that the HTTP client can do, over connections of its own. */
 export class FullDownloads {
@@ -11,6 +12,12 @@ export class FullDownloads {
   constructor(userAgent: string) {
     this.agent = new NetworkAgent(userAgent)
     this.rangePolicy = new RangePolicy(this.agent)
+  }
+
+  /** Waits for the server that is asked first for a file. */
+  isBack({ url }: PlainFileOptions, signal: AbortSignal, onWaiting: () => void): Promise<boolean> {
+    const [first, ...others] = [url].flat()
+    return waitForServer(first!, others, this.agent, signal, onWaiting)
   }
 
   run(files: PlainFileOptions[], signal: AbortSignal, listener: DownloadListener): Promise<void> {

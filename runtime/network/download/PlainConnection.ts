@@ -29,6 +29,7 @@ export class PlainConnection {
   private size = 0
   private failure?: Error
   private isLastAnswer = false
+  private bearsSilence = false
   private reader?: { size: number; resolve(chunks: Buffer[]): void; reject(error: Error): void }
 
   private constructor(
@@ -72,6 +73,16 @@ export class PlainConnection {
     return !this.failure && !this.isLastAnswer
   }
 
+  /** Whether it has broken. */
+  get hasFailed() {
+    return !!this.failure
+  }
+
+  /** Whether the server is to say something. */
+  get isWaiting() {
+    return !!this.reader && !this.bearsSilence
+  }
+
   /** Asks for a file, and gives it in pieces. Whoever does not take all of them has to close the connection. */
   async *get({ pathname, search }: URL): AsyncGenerator<Buffer[]> {
     this.socket.write(`GET ${pathname}${search} HTTP/1.1\r\n${this.headers}`)
@@ -97,6 +108,7 @@ export class PlainConnection {
 
   /** From now on, it is not given up for silence. */
   bearSilence() {
+    this.bearsSilence = true
     this.socket.setTimeout(0)
   }
 

@@ -1,5 +1,6 @@
 import { performance } from 'node:perf_hooks'
 import type { PoolStatus } from '#shared/network/PoolStatus'
+import { getSilence, noteHeard, wasAnswering, watchSleep } from '../heardServers.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { files as disk } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
@@ -14,6 +15,9 @@ const FIRST_CONNECTIONS = 8
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
+/** How long a server may be silent on all connections, in milliseconds: after a change of the network, they are dead. */
+const MAX_SILENCE = 4000
+
 /** After so many failures in a row at an origin, nothing more is asked of it here. */
 const MAX_FAILURES = 3
 
@@ -25,6 +29,8 @@ interface PlainDownloadSettings extends PlainConnectionOptions {
 export class PlainDownloads {
   private readonly queue: number[]
   private readonly left: number[] = []
+  /** The files whose connection has broken once. */
+  private readonly broken = new Set<number>()
   private readonly open = new Map<PlainConnection, string>()
   private readonly failures = new Map<string, number>()
 
@@ -33,6 +39,8 @@ export class PlainDownloads {
     private readonly getSettings: () => PlainDownloadSettings,
     private readonly signal: AbortSignal,
     private readonly listener: DownloadListener,
+    /** Waits for a server that was answering, and tells whether it is there again. */
+    private readonly isBack: (file: PlainFileOptions) => Promise<boolean>,
   ) {
     this.queue = [...files.keys()].reverse()
   }
@@ -45,10 +53,12 @@ export class PlainDownloads {
     const employ = (count: number) => {
       while (workers.length < Math.min(count, this.getSettings().connectionLimit) && this.queue.length > 0) workers.push(this.work())
     }
+    const stopWatching = watchSleep()
     employ(FIRST_CONNECTIONS)
     let last = this.queue.length
     let before = performance.eventLoopUtilization()
     const timer = setInterval(() => {
+      for (const [connection, origin] of this.open) if (connection.isWaiting && getSilence(origin) > MAX_SILENCE && wasAnswering(origin)) connection.close()
       const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
       if (!isBusy && last - this.queue.length < workers.length) employ(workers.length * 2)
       last = this.queue.length
@@ -57,6 +67,7 @@ export class PlainDownloads {
     // Also those who come meanwhile.
     for (const worker of workers) await worker
     clearInterval(timer)
+    stopWatching()
     this.signal.removeEventListener('abort', closeAll)
     return this.left
   }
@@ -99,12 +110,24 @@ export class PlainDownloads {
         this.failures.delete(origin)
         this.listener.onFinished(index)
       } catch {
-        this.failures.set(origin, this.getFailures(origin) + 1)
-        this.left.push(index)
+        const isLost = !connection || connection.hasFailed
         leave()
+        if (isLost && (await this.isWorthAnother(index, origin))) {
+          this.queue.push(index)
+        } else {
+          this.failures.set(origin, this.getFailures(origin) + 1)
+          this.left.push(index)
+        }
       }
     }
     leave()
+  }
+
+  /** Whether a file whose connection has broken can be had in the same way. */
+  private async isWorthAnother(index: number, origin: string): Promise<boolean> {
+    if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES || this.broken.has(index) || !wasAnswering(origin)) return false
+    this.broken.add(index)
+    return this.isBack(this.files[index]!)
   }
 
   private getFailures(origin: string) {
@@ -128,6 +151,7 @@ export class PlainDownloads {
     try {
       let progress = 0
       for await (const chunks of connection.get(url)) {
+        noteHeard(url.origin)
         await output.write(chunks, progress)
         const size = chunks.reduce((sum, { length }) => sum + length, 0)
         progress += size

@@ -25,6 +25,7 @@ export async function downloadFiles(
           listener.onProgress(index, progress, total)
           listener.onData(url.href, chunkSize)
         },
+        onWaiting: listener.onWaiting,
       })
       listener.onFinished(index)
     } catch (error) {

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
+import { startShakyServer } from '#tests/support/startShakyServer'
 import { createDownloadThread } from './downloadThread.ts'
 
 const content = (name: string) => `${name} `.repeat(100_000)
@@ -50,4 +51,28 @@ test('files arrive whole in whatever manner a server answers', async () => {
     expect(finished.sort((a, b) => a - b), manner).toEqual([...names.keys()])
     expect(names.map((name) => readFileSync(join(folder, name), 'utf8') === expected[names.indexOf(name)])).not.toContain(false)
   }
+})
+
+test.each(['breaks', 'changes'])('many files arrive, and none is fetched again that is whole, although the network %s', async (event) => {
+  const contents = Object.fromEntries(Array.from({ length: 80 }, (_, index) => [`file-${index}`, randomBytes(100_000)]))
+  const server = await startShakyServer(contents)
+  const folder = createTestFolder()
+  const files = Object.entries(contents).map(([name, content]) => ({
+    url: server.url + name,
+    destination: join(folder, name),
+    validator: { algorithm: 'sha1', hash: createHash('sha1').update(content).digest('hex') },
+  }))
+  let [finished, isOver, hasWaited] = [0, false, false]
+  for await (const report of createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })) {
+    finished += report.finished.length
+    hasWaited ||= report.isWaiting
+    expect(report.failed).toEqual([])
+    if (isOver || finished < 10) continue
+    isOver = true
+    if (event === 'breaks') void server.vanish(1500)
+    else server.abandon()
+  }
+  expect([finished, hasWaited]).toEqual([80, event === 'breaks'])
+  // Only what the connections were busy with.
+  expect(server.asked.length).toBeLessThanOrEqual(80 + 4)
 })

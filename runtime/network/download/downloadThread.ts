@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { getSerializedError, type SerializedError } from '../../core/errors/getSerializedError.ts'
+import { noteHeard } from '../heardServers.ts'
 import type { NetworkSettings } from '../NetworkAgent.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import type { FullDownloads } from './FullDownloads.ts'
@@ -10,8 +11,11 @@ const REPORT_INTERVAL = 100
 
 /** Downloads files on a thread of its own, with its own connections. */
 export interface DownloadThread {
-  /** Reports from time to time, until every file has succeeded or failed. */
-  download(run: string, list: PlainFileOptions[], settings: NetworkSettings): AsyncGenerator<DownloadReport, void>
+  /**
+   * Reports from time to time, until every file has succeeded or failed.
+   * @param lastHeard the origin of a server that has just answered another thread
+   */
+  download(run: string, list: PlainFileOptions[], settings: NetworkSettings, lastHeard?: string): AsyncGenerator<DownloadReport, void>
   /** Stops the files of a run; its last report tells when they have stopped. */
   abort(run: string): Promise<void>
   configure(settings: NetworkSettings): Promise<void>
@@ -23,6 +27,8 @@ export interface DownloadThread {
 interface DownloadReport {
   progress: Map<number, [progress: number, total: number]>
   finished: number[]
+  /** Whether a server is waited for that was answering. */
+  isWaiting: boolean
   failed: [index: number, error: SerializedError | SerializedError[]][]
   chunkSize: number
   /** Where the last bytes came from. */
@@ -56,8 +62,9 @@ export function createDownloadThread(userAgent: string) {
     },
     abort: (run: string) => runs.get(run)?.controller.abort(),
 
-    async *download(run: string, list: PlainFileOptions[], current: NetworkSettings): AsyncGenerator<DownloadReport, void> {
+    async *download(run: string, list: PlainFileOptions[], current: NetworkSettings, lastHeard?: string): AsyncGenerator<DownloadReport, void> {
       this.configure(current)
+      if (lastHeard) noteHeard(lastHeard)
       let report = createReport()
       const listener: DownloadListener = {
         onProgress: (index, ...progress) => void report.progress.set(index, progress),
@@ -65,6 +72,7 @@ export function createDownloadThread(userAgent: string) {
           report.url = url
           report.chunkSize += chunkSize
         },
+        onWaiting: () => void (report.isWaiting = true),
         onFinished: (index) => void report.finished.push(index),
         async onFailed(index, error) {
           const record = await getSerializedError(error)
@@ -72,7 +80,8 @@ export function createDownloadThread(userAgent: string) {
         },
       }
       const controller = new AbortController()
-      const plain = new PlainDownloads(list, () => ({ ...settings, userAgent }), controller.signal, listener)
+      const isBack = async (file: PlainFileOptions) => (await loadFullDownloads()).isBack(file, controller.signal, listener.onWaiting)
+      const plain = new PlainDownloads(list, () => ({ ...settings, userAgent }), controller.signal, listener, isBack)
       runs.set(run, { controller, plain })
 
       async function downloadAll() {
@@ -84,6 +93,7 @@ export function createDownloadThread(userAgent: string) {
           {
             onProgress: (place, ...progress) => listener.onProgress(left[place]!, ...progress),
             onData: listener.onData,
+            onWaiting: listener.onWaiting,
             onFinished: (place) => listener.onFinished(left[place]!),
             onFailed: (place, error) => listener.onFailed(left[place]!, error),
           },
@@ -105,4 +115,4 @@ export function createDownloadThread(userAgent: string) {
   }
 }
 
-const createReport = (): DownloadReport => ({ progress: new Map(), finished: [], failed: [], chunkSize: 0, pools: {} })
+const createReport = (): DownloadReport => ({ progress: new Map(), finished: [], isWaiting: false, failed: [], chunkSize: 0, pools: {} })

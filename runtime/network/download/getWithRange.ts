@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import type { AnswerTimeoutOption } from '../ConnectionPool.ts'
-import type { NoRetryOption } from '../retryDecision.ts'
+import type { NoRetryOption, RetryOption } from '../retryDecision.ts'
 import { errors, type Dispatcher } from '../undici.ts'
 import type { Range } from './DefaultRangePolicy.ts'
 import type { OutputFile } from './OutputFile.ts'
@@ -15,10 +15,12 @@ export interface Transfer {
   isPatient?: boolean
   /** Whether another server may have the file. */
   isHurried?: boolean
+  /** Whether it is waited for a while longer although the server has fallen silent altogether. */
+  bearsSilence?: boolean
 }
 
 /** What the head of an answer tells. */
-interface HeaderMetadata {
+export interface HeaderMetadata {
   /** The address after redirects. */
   url: URL
   /** 0 when the server does not tell. */
@@ -29,6 +31,8 @@ interface HeaderMetadata {
 
 /** How long a server may keep silent while there is another one, in milliseconds. */
 const HURRIED_PATIENCE = 10_000
+/** How long a server that was answering may be silent on all connections, in milliseconds: after a change of the network, they are dead. */
+const SILENCE_TIMEOUT = 4000
 /** Chunks are joined to writes of about this size, since each write has its price. */
 const WRITE_SIZE = 512 * 1024
 /** How much of a body may wait for the disk before the server has to wait. */
@@ -62,12 +66,15 @@ export function getWithRange(
     abortSignal?.addEventListener('abort', abort)
 
     const isFirst = range.end === -1
-    const options: Dispatcher.DispatchOptions & NoRetryOption & AnswerTimeoutOption = {
+    const options: Dispatcher.DispatchOptions & RetryOption & NoRetryOption & AnswerTimeoutOption = {
       origin: url.origin,
       path: url.pathname + url.search,
       method: 'GET',
       headers: isFirst ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
       noRetry,
+      // What breaks is taken up again by the download, which knows when the server is back.
+      retryOptions: { errorCodes: [] },
+      ...(!transfer.isPatient && !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
       ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : isFirst && transfer.isHurried && { answerTimeout: HURRIED_PATIENCE }),
     }
     try {
@@ -165,7 +172,8 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     if (this.isWriting) return
     this.isWriting = true
     try {
-      while (this.waiting.length > 0 && !this.outcome?.error) {
+      // Also after a break: the download goes on from here.
+      while (this.waiting.length > 0) {
         const chunks = this.waiting
         const position = this.range.start - this.waitingSize
         this.waiting = []

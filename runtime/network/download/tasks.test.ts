@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { MessageChannel, type Worker } from 'node:worker_threads'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
+import { startShakyServer } from '#tests/support/startShakyServer'
 import { World, type WorldFile } from '#tests/world/World'
 import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
 import { serveWorker } from '../../core/workers/serveWorker.ts'
@@ -49,6 +50,39 @@ test('a download is paused in the middle, and begins again when it is resumed', 
   await task.wait()
   expect(task).toMatchObject({ progress: file.size, total: file.size })
   expect(readFileSync(task.to!)).toHaveLength(file.size)
+})
+
+test.each(['breaks', 'changes'])('a large file goes on from where it was when the network %s', async (event) => {
+  const content = randomBytes(6_000_000)
+  const server = await startShakyServer({ large: content })
+  const task = new DownloadTask({ url: `${server.url}large`, destination: join(folder, 'large'), dispatcher: new NetworkAgent('test') })
+  let received = 0
+  const done = task.startAndWait({ onUpdate: (_task, chunkSize = 0) => void (received += chunkSize) })
+  await vi.waitFor(() => expect(received).toBeGreaterThan(2_000_000), 5000)
+  if (event === 'changes') {
+    server.abandon()
+  } else {
+    void server.vanish(2500)
+    await vi.waitFor(() => expect(task.isOffline).toBe(true), 5000)
+  }
+  await done
+  expect(task.isOffline).toBe(false)
+  expect(received).toBe(content.length)
+  expect(readFileSync(task.to!).equals(content)).toBe(true)
+})
+
+test('a server that is gone is not waited for while another one has the file', async () => {
+  const content = randomBytes(3_000_000)
+  const [server, mirror] = [await startShakyServer({ file: content }), await startShakyServer({ file: content })]
+  const url = [`${server.url}file`, `${mirror.url}file`]
+  const task = new DownloadTask({ url, destination: join(folder, 'file'), dispatcher: new NetworkAgent('test') })
+  task.start()
+  await vi.waitFor(() => expect(task.progress).toBeGreaterThan(0), 5000)
+  void server.vanish(60_000).catch(() => {})
+  const begin = performance.now()
+  await task.wait()
+  expect(task.from).toBe(url[1])
+  expect(performance.now() - begin).toBeLessThan(30_000)
 })
 
 test('two downloads of one file take turns, and one that waits can be cancelled', async () => {

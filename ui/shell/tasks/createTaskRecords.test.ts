@@ -4,7 +4,7 @@ import type { TaskAddedPayload, TaskPayload } from '#shared/tasks/taskPayloads'
 import { createTaskRecords } from './createTaskRecords.ts'
 
 const added = (uuid: string, id: number, parentId?: number): TaskAddedPayload => ({ uuid, id, parentId, path: 'install', param: {}, isOperable: true, time: 1 })
-const running = (uuid: string) => ({ ...added(uuid, 0), from: '', to: '', state: TaskState.Running, progress: 1, total: 9, children: [] }) as TaskPayload
+const running = (uuid: string) => ({ ...added(uuid, 0), from: '', to: '', state: TaskState.Running, progress: 1, total: 9, isOffline: false, children: [] }) as TaskPayload
 
 test('the tasks of a window follow what the main process tells', () => {
   const records = createTaskRecords()

@@ -19,6 +19,8 @@ export interface TaskRecord {
   progress: number
   /** -1 until it is known. */
   total: number
+  /** Whether it waits for the network. */
+  isOffline: boolean
   /** Whether it can be paused and cancelled. */
   readonly isOperable: boolean
   readonly parentId?: number
@@ -50,12 +52,13 @@ export function createTaskRecords() {
     return record
   }
 
-  function change({ uuid, id, time, state, progress, total, from, to, error, chunkSize }: TaskChangedPayload) {
+  function change({ uuid, id, time, state, progress, total, isOffline, from, to, error, chunkSize }: TaskChangedPayload) {
     const record = trees.get(uuid)?.get(id)
     if (!record) return
     record.state = state ?? record.state
     record.progress = progress ?? record.progress
     record.total = total ?? record.total
+    record.isOffline = isOffline ?? record.isOffline
     record.time = new Date(time)
     record.message = error ? Object.freeze(error) : from || to || record.message
     // All tasks above a download tell the same bytes again, and what is copied or unpacked does not come over the line.
@@ -86,7 +89,7 @@ export function createTaskRecords() {
 const isAddress = (source = '') => /^(https?|peer):/.test(source)
 
 function createRecord(payload: TaskAddedPayload & Partial<TaskPayload>): TaskRecord {
-  const { uuid, id, parentId, path, param, isOperable, time, error, from, to, state, progress, total } = payload
+  const { uuid, id, parentId, path, param, isOperable, time, error, from, to, state, progress, total, isOffline = false } = payload
   return shallowReactive({
     id: `${uuid}@${id}`,
     taskId: uuid,
@@ -98,6 +101,7 @@ function createRecord(payload: TaskAddedPayload & Partial<TaskPayload>): TaskRec
     state: state ?? TaskState.Running,
     progress: progress ?? 0,
     total: total ?? -1,
+    isOffline,
     parentId,
     rawChildren: [],
     childCount: 0,

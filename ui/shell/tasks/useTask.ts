@@ -7,12 +7,12 @@ import { useTaskName } from './useTaskName.ts'
 
 type Filter = (task: TaskRecord) => boolean
 
-/** The newest operation that runs, or waits to go on, and passes the filter. */
+/** The newest operation that passes the filter and runs, or else one that waits to go on. They are paused and resumed together. */
 export function useTask(filter: Filter) {
   const { tasks, pause, resume } = injection(kTaskManager)
   const getName = useTaskName()
-  const isUnderWay = ({ state }: TaskRecord) => state === TaskState.Running || state === TaskState.Paused
-  const task = computed(() => tasks.value.find((task) => isUnderWay(task) && filter(task)))
+  const list = (state: TaskState) => tasks.value.filter((task) => task.state === state && filter(task))
+  const task = computed(() => list(TaskState.Running)[0] ?? list(TaskState.Paused)[0])
 
   return {
     task,
@@ -22,8 +22,9 @@ export function useTask(filter: Filter) {
     progress: computed(() => task.value?.progress ?? -1),
     total: computed(() => task.value?.total ?? -1),
     message: computed(() => task.value?.message ?? ''),
-    pause: () => task.value && pause(task.value),
-    resume: () => task.value && resume(task.value),
+    isOffline: computed(() => !!task.value?.isOffline),
+    pause: () => list(TaskState.Running).forEach(pause),
+    resume: () => list(TaskState.Paused).forEach(resume),
   }
 }
 

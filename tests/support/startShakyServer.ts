@@ -1,0 +1,50 @@
+import { once } from 'node:events'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { onTestFinished } from 'vitest'
+
+const PIECE = 64 * 1024
+
+/** A file server whose network can fail. It ends with the test. */
+export async function startShakyServer(files: Record<string, Buffer>) {
+  /** The names of the files that were asked for from their beginning. */
+  const asked: string[] = []
+  const sockets = new Set<Socket>()
+  const dead = new Set<Socket>()
+  const server = createServer(async ({ url, method, headers, socket }, response) => {
+    const file = files[url!.slice(1)]!
+    const [start, end] = /\d+-\d+/.exec(headers.range ?? '')?.[0].split('-').map(Number) ?? [0, file.length - 1]
+    const status = headers.range ? { 'content-range': `bytes ${start}-${end}/${file.length}` } : {}
+    if (dead.has(socket)) return
+    response.writeHead(headers.range ? 206 : 200, { 'accept-ranges': 'bytes', 'content-length': end! + 1 - start!, ...status })
+    if (method === 'GET' && !headers.range) asked.push(url!.slice(1))
+    if (method === 'GET') await send(response, file.subarray(start, end! + 1))
+    if (!dead.has(socket)) response.end()
+  })
+
+  async function send(response: ServerResponse, content: Buffer) {
+    for (let start = 0; start < content.length && !dead.has(response.socket!) && !response.destroyed; start += PIECE) {
+      response.write(content.subarray(start, start + PIECE))
+      await sleep(10)
+    }
+  }
+
+  server.on('connection', (socket) => sockets.add(socket))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const { port } = server.address() as AddressInfo
+  const end = () => void server.close().closeAllConnections()
+  onTestFinished(end)
+  return {
+    url: `http://127.0.0.1:${port}/`,
+    asked,
+    /** Breaks all connections, and takes new ones only after a time. */
+    async vanish(duration: number) {
+      end()
+      await sleep(duration)
+      await once(server.listen(port, '127.0.0.1'), 'listening')
+    },
+    /** From now on, nothing more comes over the connections that are there. */
+    abandon: () => sockets.forEach((socket) => dead.add(socket)),
+  }
+}
