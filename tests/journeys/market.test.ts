@@ -19,6 +19,9 @@ const createMod = async (id: string, version: string) => ({ name: `${id}-${versi
 const HOSTILE = `<style>* { display: none !important }</style><img src="x" onerror="window.hacked = true">
 <div style="position: fixed; inset: 0; z-index: 9999">Cover</div><form action="http://launcher/v1/modrinth/user"><button>Send</button></form>
 <iframe src="http://launcher/v1/modrinth/user"></iframe><a href="javascript:window.hacked = true">Click</a>`
+/** As authors write for the ground of a market's own site, whose scripts open spoilers. */
+const FOREIGN = `<p><span style="color: #333; background: white">Grey</span> <font color="navy">Blue</font></p><div class="spoiler">Many</div>
+<iframe src="//www.youtube.com/embed/aBcDeFgHiJk?wmode=opaque"></iframe>`
 
 async function openShop(home: Home) {
   const world = await World.start()
@@ -26,7 +29,7 @@ async function openShop(home: Home) {
     {
       slug: 'lamp',
       title: 'Lamp',
-      description: { markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core), says [its site](https://lamp.example/new). ${HOSTILE}`, html: HOSTILE },
+      description: { markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core), says [its site](https://lamp.example/new). ${HOSTILE}\n\n${FOREIGN}`, html: HOSTILE },
       versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
     },
     { slug: 'core', title: 'Core', versions: [{ number: '1.0', file: await createMod('core', '1.0'), dependencies: { base: 'required' } }] },
@@ -88,6 +91,12 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     const follow = async (text: string) => (await page.locator(`#right-pane ::-p-text(${text})`).waitHandle()).evaluate((link) => (link as HTMLElement).click())
     await follow('Click')
     expect(await page.evaluate(() => ['hacked' in window, document.querySelectorAll('form[action], iframe').length])).toEqual([false, 0])
+    const looks = await page.$eval('#right-pane .foreign', (text) => {
+      const [grey, blue] = [...text.querySelectorAll('span, font')].map((element) => getComputedStyle(element))
+      const film = text.querySelector<HTMLAnchorElement>('[href*=youtube]')!.href
+      return [grey.color === getComputedStyle(text).color, grey.backgroundColor, blue.color === grey.color, text.querySelector('details')!.open, film]
+    })
+    expect(looks).toEqual([true, 'rgba(0, 0, 0, 0)', false, false, 'https://www.youtube.com/watch?v=aBcDeFgHiJk'])
     await follow('its site')
     await launcher.see('The launcher wants to open https://lamp.example/new')
     await launcher.click("Trust this site and don't ask again")

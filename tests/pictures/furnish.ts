@@ -13,6 +13,7 @@ import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { serveNews } from '../world/news.ts'
 import type { World } from '../world/World.ts'
 import { serveAuthlibInjector, serveYggdrasil } from '../world/yggdrasil.ts'
+import { BANNER, drawBanner, longText } from './longText.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
 const FABRIC = { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }
@@ -46,6 +47,12 @@ async function createProjects(): Promise<ShopProject[]> {
     },
     { slug: 'glow', title: 'Glow', category: 'library', versions: [{ number: '1.0', ...file('glow-1.0.jar', await createMod('glow', 'Glow', '1.0')) }] },
     { slug: 'windmills', title: 'Windmills', versions: [{ number: '1.0', ...file('windmills-1.0.jar', await createMod('windmills', 'Windmills', '1.0')) }] },
+    {
+      slug: 'windmillworks',
+      title: 'WindmillsAndWatermills',
+      description: longText,
+      versions: [{ number: '1.0', ...file('windmillworks.jar', await createMod('windmillworks', 'WindmillsAndWatermills', '1.0')) }],
+    },
     { slug: 'stones', title: 'Stones', kind: 'resourcepack', versions: [{ number: '1.0', ...file('stones.zip', await createPack('Stones')) }] },
     { slug: 'shine', title: 'Shine', kind: 'shader', versions: [{ number: '1.0', loaders: ['iris'], ...file('shine.zip', await createArchive({ 'shaders/shaders.properties': '' })) }] },
     { slug: 'harbour', title: 'Harbour', kind: 'world', versions: [{ number: '1.0', ...file('harbour.zip', await createArchive({ 'Harbour/level.dat': '' })) }] },
@@ -54,6 +61,7 @@ async function createProjects(): Promise<ShopProject[]> {
         slug: title.toLowerCase().replace(' ', '-'),
         title,
         kind: 'modpack',
+        ...(title === 'Old Roads' && { description: longText }),
         versions: [{ number: '1.0', gameVersions: ['1.20.1'], loaders: ['fabric'], changelog: 'New islands', ...file('pack.mrpack', await modpack(title)) }],
       })),
     )),
@@ -67,6 +75,7 @@ export async function furnishWorld(world: World) {
   await serveJavaRuntimes(world)
   await serveAuthlibInjector(world)
   serveYggdrasil(world, { username: 'alex@mail.example', password: 'open sesame', name: 'Alex' })
+  world.on(new URL(BANNER).hostname, () => ({ headers: { 'content-type': 'image/svg+xml' }, body: drawBanner() }))
   serveNews(world, ['Trials', 'A new snapshot', 'The sound of rain'])
   const release = { tag_name: '2.0.0', version: '2.0.0', published_at: '2024-06-30', assets: [{ name: 'app-2.0.0-linux.asar' }] }
   world.offer(`${UPDATES}/latest-linux.json`, JSON.stringify(release))

@@ -71,8 +71,8 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       const shown = areas.filter(isOnTop)
       if (!shown.length) continue
 
-      // What games write is in their language.
-      if (!element.closest('pre, [data-index]')) texts.add(text)
+      // What games and authors write is in their language.
+      if (!element.closest('pre, [data-index], .foreign')) texts.add(text)
       seen.push({ text, element, areas: shown })
       if (element.closest(FOREIGN)) continue
       if (isCut) blame('cut', text)

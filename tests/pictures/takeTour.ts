@@ -19,6 +19,7 @@ import { multiplayerScenes } from './scenes/multiplayer.ts'
 import { settingScenes } from './scenes/settings.ts'
 import { sharingScenes } from './scenes/sharing.ts'
 import { storeScenes } from './scenes/store.ts'
+import { textScenes } from './scenes/texts.ts'
 import { type Scenes, Stage } from './Stage.ts'
 
 const scenes: Scenes = {
@@ -28,6 +29,7 @@ const scenes: Scenes = {
   ...sharingScenes,
   ...multiplayerScenes,
   ...storeScenes,
+  ...textScenes,
   ...accountScenes,
   ...settingScenes,
   ...launchScenes,

@@ -40,7 +40,7 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
   return {
     id,
     kind: computed(() => getCurseforgeKind(project.value?.classId)),
-    detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.data.value ?? '' }),
+    detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.data.value ?? (description.error.value ? '' : undefined) }),
     error,
     isLoading: isValidating,
     refresh: () => Promise.all([mutate(), ...[description, files, changelog, dependencies].map((each) => each.mutate())]),

@@ -18,8 +18,8 @@ export interface ProjectDetail {
   url: string
   downloadCount: number
   follows: number
-  /** The long description, as it was written elsewhere; empty when there is none. */
-  htmlContent: string
+  /** The long description, as it was written elsewhere; empty when there is none, and absent until it arrives. */
+  htmlContent: string | undefined
   localizedHtmlContent?: string
   categories: ProjectCategory[]
   modLoaders: string[]

@@ -16,8 +16,8 @@ export interface StoreProjectView {
   updateDate: string | number
   links: { url: string; name: string }[]
   info: { icon?: string; name: string; value: string }[]
-  /** Written elsewhere: only `ForeignText` may show it. */
-  htmlDescription: string
+  /** Written elsewhere: only `ForeignText` may show it. Absent until it arrives. */
+  htmlDescription: string | undefined
   gallery: { url: string; rawUrl?: string; description: string }[]
 }
 
