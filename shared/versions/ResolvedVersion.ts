@@ -75,6 +75,8 @@ export interface ResolvedVersion {
   id: string
   /** The version of the game itself. */
   minecraftVersion: string
+  /** The version whose folder has the jar of the game, where that is not the game's own. */
+  jarVersion?: string
   /** The ids of the chain: this version first, the game's own last. */
   inheritances: string[]
   /** The folders of the chain in the same order. */

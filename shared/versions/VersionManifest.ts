@@ -49,4 +49,6 @@ export interface VersionManifest {
   /** The game's own version, when an installer has recorded it. */
   clientVersion?: string
   _minecraftVersion?: string
+  /** What another launcher has merged into the file: the game ("game") and its mod loaders. */
+  patches?: { id: string; version?: string }[]
 }

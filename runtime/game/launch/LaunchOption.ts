@@ -17,7 +17,7 @@ interface ProcessOption {
   minMemory?: number
   /** In MiB. */
   maxMemory?: number
-  /** How the log is written, unless the version itself says it. */
+  /** How the log is written, unless the version itself brings a configuration that is as safe. */
   log?: LogConfiguration
   /** Words to put in front of the command line; the first one is then the program that starts. */
   prependCommand?: string[]

@@ -1,16 +1,17 @@
 import pLimit from 'p-limit'
 import { validateSha1 } from '../../files/checksum.ts'
+import { getGameJar } from '../versions/getGameJar.ts'
 import type { Precheck } from './LaunchOption.ts'
 import { linkAssets } from './linkAssets.ts'
 import { checkNatives } from './natives.ts'
 
 /** The root version's jar has to be whole, whatever loaders are on top. */
-const checkVersion: Precheck = async (folder, { minecraftVersion, downloads }) => {
-  const jar = folder.getVersionJar(minecraftVersion)
-  const sha1 = downloads.client?.sha1
+const checkVersion: Precheck = async (folder, version) => {
+  const jar = getGameJar(folder, version)
+  const sha1 = version.downloads.client?.sha1
   if (!sha1 || (await validateSha1(jar, sha1))) return
   const message = `Corrupted Version jar ${jar}. Either the file not reachable or the file sha1 not matched!`
-  throw Object.assign(new Error(message), { error: 'CorruptedVersionJar', version: minecraftVersion })
+  throw Object.assign(new Error(message), { error: 'CorruptedVersionJar', version: version.minecraftVersion })
 }
 
 const checkLibraries: Precheck = async (folder, version) => {

@@ -1,8 +1,7 @@
 import { readFile } from 'node:fs/promises'
-import { delimiter, join, resolve } from 'node:path'
+import { basename, delimiter, join, resolve } from 'node:path'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { newToken } from '../../accounts/offline.ts'
-import { exists } from '../../files/presence.ts'
 import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { getGameJar } from '../versions/getGameJar.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
@@ -10,7 +9,7 @@ import { getPlatform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
 import { format, memoryArguments, normalizeArguments, tellJava, unshiftPrependCommand } from './commandLine.ts'
 import type { LaunchOption } from './LaunchOption.ts'
-import { getLogArgument } from './safeLog.ts'
+import { getLogArgument, isAsSafe } from './safeLog.ts'
 
 /** What Java gets when nobody says otherwise: little pause for collecting garbage. */
 const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
@@ -86,9 +85,10 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
 }
 
 function getJvmTable(options: LaunchOption, folder: MinecraftFolder, version: ResolvedVersion) {
+  const jar = getGameJar(folder, version)
   const classPath = [
     ...version.libraries.filter((library) => !library.isNative).map(({ download }) => folder.getLibraryByPath(download.path)),
-    getGameJar(folder, version),
+    jar,
     ...(options.extraClassPaths ?? []),
   ]
   return {
@@ -99,7 +99,8 @@ function getJvmTable(options: LaunchOption, folder: MinecraftFolder, version: Re
     classpath: classPath.join(delimiter),
     library_directory: folder.libraries,
     classpath_separator: delimiter,
-    version_name: version.minecraftVersion,
+    // Forge finds the game's jar by it.
+    version_name: basename(jar, '.jar'),
     ...getFeatureValues(options),
   }
 }
@@ -138,8 +139,10 @@ function getDefaultJvmArguments({ minMemory = 0, maxMemory }: LaunchOption): str
 
 async function getLoggingArguments(folder: MinecraftFolder, toldFolder: MinecraftFolder, { logging }: ResolvedVersion, { log }: LaunchOption) {
   const { argument, file } = logging?.client ?? {}
-  if (argument && file && (await exists(folder.getLogConfig(file.id)))) {
-    return [argument.replace('${path}', () => toldFolder.getLogConfig(file.id))]
+  if (argument && file) {
+    const configuration = await readFile(folder.getLogConfig(file.id), 'utf-8').catch(() => undefined)
+    const isUsed = configuration !== undefined && (!log || isAsSafe(configuration, log))
+    if (isUsed) return [argument.replace('${path}', () => toldFolder.getLogConfig(file.id))]
   }
   return log ? [getLogArgument(log)] : []
 }

@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { LibraryEntry, VersionManifest } from '#shared/versions/VersionManifest'
 import { createTestFolder } from '#tests/support/folders'
+import { getGameJar } from './getGameJar.ts'
+import { MinecraftFolder } from './MinecraftFolder.ts'
 import type { Platform } from './platform.ts'
 import { Version } from './Version.ts'
 
@@ -71,6 +73,23 @@ test('a loader extends the game: its libraries take the place of older ones, nat
     ['net.loader:loader:1', false],
     ['org.lwjgl:lwjgl:3.3.1:natives-windows', true],
   ])
+})
+
+test.each([
+  [{ id: '1.6.4-Forge9.11.1.1345' }, '1.6.4', '1.6.4-Forge9.11.1.1345'],
+  [{ id: 'My pack', patches: [{ id: 'forge', version: '14.23.5' }, { id: 'game', version: '1.12.2' }] }, '1.12.2', 'My pack'],
+  [{ id: 'My pack', clientVersion: '1.20.1' }, '1.20.1', '1.20.1'],
+  [{ id: '1.14-pre1' }, '1.14-pre1', '1.14-pre1'],
+])('a version that stands alone, as %j, tells its game and keeps its jar', async (manifest, minecraft, jar) => {
+  await install({ ...game, ...manifest })
+  const folder = new MinecraftFolder(root)
+  const parse = () => Version.parse(root, manifest.id, linux)
+  // Without a jar of its own, it shares that of the game.
+  expect(getGameJar(folder, await parse())).toBe(folder.getVersionJar(minecraft))
+  await writeFile(folder.getVersionJar(manifest.id), '')
+  const version = await parse()
+  expect(version.minecraftVersion).toBe(minecraft)
+  expect(getGameJar(folder, version)).toBe(folder.getVersionJar(jar))
 })
 
 test('arguments of the old form are complete and replace inherited ones', async () => {

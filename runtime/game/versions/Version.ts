@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { ResolvedLibrary, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { parseJson } from '../../files/parseJson.ts'
+import { exists } from '../../files/presence.ts'
 import { inherits, mixinArgumentString } from './inherits.ts'
 import { resolveLibraries, resolveLibrary } from './libraries.ts'
 import { MinecraftFolder, type MinecraftLocation } from './MinecraftFolder.ts'
@@ -26,7 +27,24 @@ export const Version = {
 
 /** An installed version together with everything that it inherits. */
 async function parse(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<ResolvedVersion> {
-  return resolve(root, await resolveDependency(root, id, platform))
+  const chain = await resolveDependency(root, id, platform)
+  const version = resolve(root, chain)
+  const game = chain.at(-1)!
+  // Who tells the game's version in this way counts on the jar of that.
+  const isJarShared = getToldVersion(game) || game.id === version.minecraftVersion
+  if (!isJarShared && (await exists(MinecraftFolder.from(root).getVersionJar(game.id)))) version.jarVersion = game.id
+  return version
+}
+
+const getToldVersion = ({ clientVersion, _minecraftVersion }: NormalizedVersion) => clientVersion || _minecraftVersion
+
+/** Old installers of mod loaders name a version that stands alone so: "1.6.4-Forge9.11.1.1345". */
+const NAMED_AFTER_LOADER = /^(\d+(?:\.\d+)+)[-_ ]?(?:forge|neoforge|fabric|quilt|liteloader|optifine)/i
+
+/** The version of the game that a file without ancestors is for. Its own name may be any. */
+function findMinecraftVersion(game: NormalizedVersion): string {
+  const patch = game.patches?.find(({ id }) => id === 'game')
+  return getToldVersion(game) || patch?.version || NAMED_AFTER_LOADER.exec(game.id)?.[1] || game.id
 }
 
 /** The version's own file and those of its ancestors, the game's own version last. */
@@ -77,7 +95,7 @@ function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedV
   const game = chain.at(-1)!
   const merged: ResolvedVersion = {
     id: version.id,
-    minecraftVersion: game.clientVersion || game._minecraftVersion || game.id,
+    minecraftVersion: findMinecraftVersion(game),
     inheritances: chain.map(({ id }) => id),
     pathChain: chain.map(({ id }) => folder.getVersionRoot(id)),
     arguments: { jvm: [], game: [] },
