@@ -1,4 +1,5 @@
 import { LaunchServiceKey } from '#shared/services/keys'
+import type { LaunchServiceEvents } from '#shared/services/LaunchService'
 import { Emitter } from '#shared/util/Emitter'
 import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
@@ -16,23 +17,24 @@ const connection = connect()
 window.windowController = createWindowController(connection)
 window.serviceChannels = createServiceChannels(connection)
 
+const launches = window.serviceChannels.open(LaunchServiceKey)
 const games = new Emitter()
 let hasAsked = false
 let isUpToDate = false
 
 window.gameMonitor = {
   on(event, listener) {
+    if (!games.hasListeners(event)) {
+      // What happened until then is among "games-so-far".
+      launches.on(event as keyof LaunchServiceEvents, (...args: unknown[]) => isUpToDate && games.emit(event, ...args))
+    }
     games.on(event, listener)
-    // Games write before this window is there. What they wrote comes as soon as somebody listens.
-    if (!hasAsked) void connection.invoke('follow-games')
+    // Games write before this window is there. What they wrote comes as soon as the page has said all that it listens to.
+    if (!hasAsked) queueMicrotask(() => void connection.invoke('follow-games'))
     hasAsked = true
   },
 }
 connection.on('games-so-far', (events: GameEvent[]) => {
   for (const { event, args } of events) games.emit(event, ...args)
   isUpToDate = true
-})
-connection.on('service-event', ({ service, event, args }: GameEvent & { service: string }) => {
-  // What happened until then is among "games-so-far".
-  if (isUpToDate && service === LaunchServiceKey) games.emit(event, ...args)
 })

@@ -10,12 +10,26 @@ interface ServiceReply {
   error?: { errorMessage?: string }
 }
 
+/** Asks for an event once somebody listens to it: the others are not sent to this page. */
+class ServiceEmitter extends Emitter {
+  constructor(private readonly follow: (event: string) => void) {
+    super()
+  }
+
+  override on(event: string, listener: (...args: any[]) => void, once?: boolean) {
+    if (!this.hasListeners(event)) this.follow(event)
+    return super.on(event, listener, once)
+  }
+}
+
 /** Calls services, hears their events and mirrors their states. Each window has one. */
 export function createServiceChannels(connection: Connection): ServiceChannels {
   const states = new StateMirrors(connection)
-  const listeners = new Map<string, Emitter>()
+  const listeners = new Map<string, ServiceEmitter>()
   connection.on('service-event', ({ service, event, args }: { service: string; event: string; args: unknown[] }) => {
-    listeners.get(service)?.emit(event, ...args)
+    const emitter = listeners.get(service)
+    if (emitter?.hasListeners(event)) emitter.emit(event, ...args)
+    else void connection.invoke('forget-event', service, event)
   })
 
   async function call(service: string, method: string, args: unknown[]): Promise<unknown> {
@@ -27,7 +41,7 @@ export function createServiceChannels(connection: Connection): ServiceChannels {
 
   return {
     open(key) {
-      if (!listeners.has(key)) listeners.set(key, new Emitter())
+      if (!listeners.has(key)) listeners.set(key, new ServiceEmitter((event) => void connection.invoke('follow-event', key, event)))
       const channel = createListenable(listeners.get(key)!, {
         key,
         call: (method: string, ...args: unknown[]) => call(key, method, args),

@@ -53,6 +53,8 @@ export interface Windows {
   handle(channel: string, handler: PageMessageHandler, once?: boolean): void
   /** Pushes a message to every open window. */
   broadcast(channel: string, ...payload: unknown[]): void
+  /** Pushes an event of a service to the windows whose pages listen to it. */
+  tellPages(service: string | undefined, event: string, args: unknown[]): void
   /** Brings the launcher forward, if only with the game's log. */
   requireFocus(): void
   /** The page that the user's browser shows after a sign-in. */

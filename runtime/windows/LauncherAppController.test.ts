@@ -251,6 +251,28 @@ test('requests of pages reach their handler, and pushes every window', async () 
   expect(host.all[1]!.send).toHaveBeenCalledWith('news', 1, 2)
 })
 
+test('an event of a service goes to the windows whose pages listen to it', async () => {
+  const { controller, host } = createController()
+  await controller.activate(manifest)
+  await controller.createMonitorWindow()
+  const [main, log] = host.all as any[]
+  const ask = (window: any, channel: string, event: string) => window.options.onMessage(channel, ['LaunchService', event], window)
+  const tell = (event: string) => {
+    for (const window of [main, log]) window.send.mockClear()
+    controller.tellPages('LaunchService', event, [event])
+    return [main, log].map((window) => window.send.mock.calls.length)
+  }
+  ask(main, 'follow-event', 'minecraft-exit')
+  for (const event of ['minecraft-stdout', 'minecraft-exit']) ask(log, 'follow-event', event)
+  expect([tell('minecraft-stdout'), tell('minecraft-exit'), tell('minecraft-start')]).toEqual([[0, 1], [1, 1], [0, 0]])
+  expect(log.send).not.toHaveBeenCalled()
+
+  ask(log, 'forget-event', 'minecraft-stdout')
+  // Another page listens to nothing yet.
+  main.emit('page-started')
+  expect([tell('minecraft-stdout'), tell('minecraft-exit')]).toEqual([[0, 0], [0, 1]])
+})
+
 test('a page closes its window, or hides it while a game runs', async () => {
   const { controller, host } = createController()
   await controller.activate(manifest)

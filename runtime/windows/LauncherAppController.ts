@@ -38,6 +38,8 @@ export class LauncherAppController implements Windows {
   readonly logger: Logger
 
   private readonly handlers = new Map<string, PageMessageHandler>()
+  /** The events of services that the page in each window listens to. Some come all the time, and each costs a window time. */
+  private readonly followed = new WeakMap<DesktopWindow, Set<string>>()
   /** The main window is changed by one call at a time, or two of them would be opened. */
   private readonly mainWindowLock = new Mutex()
   /** Whether the user closed the main window while parking: it then counts as hidden. */
@@ -57,6 +59,8 @@ export class LauncherAppController implements Windows {
   ) {
     this.logger = app.getLogger('Controller')
     for (const plugin of plugins) plugin.call(this)
+    this.handle('follow-event', ({ sender }, service: string, event: string) => void this.getFollowed(sender).add(`${service} ${event}`))
+    this.handle('forget-event', ({ sender }, service: string, event: string) => void this.getFollowed(sender).delete(`${service} ${event}`))
     this.handle('open-main-window', () => this.showMainWindow())
     this.handle('open-multiplayer-window', () => this.showMultiplayerWindow())
 
@@ -89,7 +93,25 @@ export class LauncherAppController implements Windows {
 
   /** Pushes a message to every open window. */
   broadcast(channel: string, ...payload: unknown[]) {
-    for (const window of this.app.host.getWindows()) {
+    this.send(this.app.host.getWindows(), channel, ...payload)
+  }
+
+  tellPages(service: string | undefined, event: string, args: unknown[]) {
+    const windows = this.app.host.getWindows().filter((window) => this.followed.get(window)?.has(`${service} ${event}`))
+    this.send(windows, 'service-event', { service, event, args })
+  }
+
+  private getFollowed(window: DesktopWindow): Set<string> {
+    const known = this.followed.get(window)
+    if (known) return known
+    const events = new Set<string>()
+    this.followed.set(window, events)
+    window.on('page-started', () => events.clear())
+    return events
+  }
+
+  private send(windows: DesktopWindow[], channel: string, ...payload: unknown[]) {
+    for (const window of windows) {
       try {
         window.send(channel, ...payload)
       } catch (error) {

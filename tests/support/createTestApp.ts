@@ -68,7 +68,7 @@ export class TestWindow extends EventEmitter {
 
 /** The parts of the application object that services and channels use, with windows that tests can open. */
 export function createTestApp() {
-  const handlers = new Map<string, Handler>()
+  const handlers = new Map<string, Handler>([['follow-event', () => {}]])
   const windows: TestWindow[] = []
   const disposers: (() => unknown)[] = []
   const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
@@ -83,6 +83,9 @@ export function createTestApp() {
     controller: {
       handle: (channel: string, handler: Handler) => void handlers.set(channel, handler),
       broadcast: (channel: string, ...args: unknown[]) => windows.forEach((window) => window.send(channel, ...args)),
+      tellPages(service: string, event: string, args: unknown[]) {
+        this.broadcast('service-event', { service, event, args })
+      },
     },
   }) as unknown as LauncherApp
   app.registry.register(LauncherAppKey, app)

@@ -6,7 +6,7 @@ import type { LauncherApp } from '../LauncherApp.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { getServiceKey } from './ExposeServiceKey.ts'
 
-/** The base of everything that pages can call. Its events reach every window as well as the main process. */
+/** The base of everything that pages can call. Its events reach the pages that listen to them, as well as the main process. */
 export abstract class AbstractService extends EventEmitter {
   protected readonly logger: Logger
   readonly log: Logger['log']
@@ -63,7 +63,7 @@ export abstract class AbstractService extends EventEmitter {
   }
 
   override emit(event: string, ...args: unknown[]): boolean {
-    this.app.controller.broadcast('service-event', { service: getServiceKey(this.constructor), event, args })
+    this.app.controller.tellPages(getServiceKey(this.constructor), event, args)
     // Node throws an "error" that nobody hears; here it is an event like others, which windows may have heard.
     return this.listenerCount(event) > 0 && super.emit(event, ...args)
   }

@@ -9,8 +9,8 @@ import { MutexManager } from './MutexManager.ts'
 import { Singleton } from './Singleton.ts'
 
 const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
-const broadcast = vi.fn()
-const app = { getLogger: () => logger, mutex: new MutexManager(), controller: { broadcast } } as unknown as LauncherApp
+const tellPages = vi.fn()
+const app = { getLogger: () => logger, mutex: new MutexManager(), controller: { tellPages } } as unknown as LauncherApp
 const turn = () => new Promise((resolve) => setImmediate(resolve))
 
 @ExposeServiceKey('FileService')
@@ -91,15 +91,15 @@ test('a service is initialised once, and anew after a failure', async () => {
   await new FileService(app).initialize()
 })
 
-test('events reach all windows and the listeners here; an "error" that nobody here hears is no failure', () => {
+test('events reach the pages and the listeners here; an "error" that nobody here hears is no failure', () => {
   const service = new FileService(app)
   expect(service.emit('error', 'code 1')).toBe(false)
   const listener = vi.fn()
   ;(service as EventEmitter).on('exit', listener)
   expect(service.emit('exit', 1, 'report')).toBe(true)
   expect(listener).toHaveBeenCalledWith(1, 'report')
-  expect(broadcast.mock.calls).toEqual([
-    ['service-event', { service: 'FileService', event: 'error', args: ['code 1'] }],
-    ['service-event', { service: 'FileService', event: 'exit', args: [1, 'report'] }],
+  expect(tellPages.mock.calls).toEqual([
+    ['FileService', 'error', ['code 1']],
+    ['FileService', 'exit', [1, 'report']],
   ])
 })

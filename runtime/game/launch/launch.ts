@@ -1,6 +1,7 @@
 import { type ChildProcess, type SpawnOptions, spawn as spawnProcess } from 'node:child_process'
 import { mkdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { getDefaultHighWaterMark, setDefaultHighWaterMark } from 'node:stream'
 import { handleOnlyExists } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
@@ -33,7 +34,7 @@ export async function launchServer(options: ServerLaunchOption): Promise<ChildPr
   return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options)
 }
 
-async function start([program, ...args]: string[], options: SpawnOptions, { log, spawn = spawnProcess }: Pick<LaunchOption, 'log' | 'spawn'>): Promise<ChildProcess> {
+async function start([program, ...args]: string[], options: SpawnOptions, { log, spawn = spawnQuietly }: Pick<LaunchOption, 'log' | 'spawn'>): Promise<ChildProcess> {
   const folder = String(options.cwd ?? '')
   // Systems report a missing working folder as if the program were missing.
   if (folder) await ensureFolder(folder)
@@ -42,6 +43,17 @@ async function start([program, ...args]: string[], options: SpawnOptions, { log,
   const { command, variables } = toShellCommand([program, ...args])
   const env = { ...(options.env ?? process.env), ...variables }
   return spawn(process.env.ComSpec ?? 'cmd.exe', command, { ...options, env, windowsVerbatimArguments: true })
+}
+
+/** Leaves what the program writes in its pipes until somebody reads it. Otherwise each line would wake the launcher. */
+function spawnQuietly(program: string, args: string[], options: SpawnOptions): ChildProcess {
+  const usual = getDefaultHighWaterMark(false)
+  setDefaultHighWaterMark(false, 1)
+  try {
+    return spawnProcess(program, args, options)
+  } finally {
+    setDefaultHighWaterMark(false, usual)
+  }
 }
 
 /** Makes one level only: without its parent, the path is likely wrong. */

@@ -35,3 +35,17 @@ test('a game that writes without end is not read without a break, and still whol
   expect(length).toBe(6_000_000)
   expect(performance.now() - start).toBeGreaterThan(400)
 })
+
+test('what a game writes line by line comes in a few pieces, and its errors after what led to them', async () => {
+  const program = `let i = 0
+    setInterval(() => {
+      console.log(i++)
+      if (i === 100) process.exit(console.error('Crashed'))
+    }, 5)`
+  const watcher = createMinecraftProcessWatcher(spawn(process.execPath, ['-e', program]))
+  const texts: string[] = []
+  for (const name of ['minecraft-stdout', 'minecraft-stderr'] as const) watcher.on(name, (text) => texts.push(text))
+  await once(watcher, 'minecraft-exit')
+  expect(texts.join('')).toBe(`${[...Array(100).keys()].join('\n')}\nCrashed\n`)
+  expect(texts.length).toBeLessThan(20)
+})

@@ -37,6 +37,14 @@ const MAX_SPEED = 3000
 /** What a game may write at once. To read it any later than its errors would mix up their order. */
 const MAX_BURST = 4 * 1024 * 1024
 
+/**
+ * For how long output may gather, in milliseconds. A game can write hundreds of lines in a second, which nobody reads one by one,
+ * and each piece costs time: here, and in the windows that show it.
+ */
+const REST = 200
+/** In characters for each millisecond. What writes faster would soon have to wait for its reader. */
+const RESTING_SPEED = 100
+
 /** For how long the output of a process that has ended must be silent to be given up. */
 const QUIET_TIME = 1000
 
@@ -49,18 +57,25 @@ export function createMinecraftProcessWatcher(
   const output = new OutputReader()
   let hasHeard = false
 
-  async function follow(stream: Readable | null, report: (text: string) => void) {
+  const isRunning = () => process.exitCode === null && process.signalCode === null
+
+  /** @param isLate whether what the other stream has until then comes first, as what led to an error does */
+  async function follow(stream: Readable | null, report: (text: string) => void, isLate = false) {
     if (!stream) return
     let ahead = 0
     let lastRead = performance.now()
     try {
       for await (const text of readText(stream)) {
         hasHeard = true
-        report(text)
         const now = performance.now()
-        ahead = Math.max(ahead - (now - lastRead) * MAX_SPEED, 0) + text.length
+        const time = now - lastRead
+        ahead = Math.max(ahead - time * MAX_SPEED, 0) + text.length
         lastRead = now
-        if (ahead > MAX_BURST) await sleep((ahead - MAX_BURST) / MAX_SPEED)
+        const excess = Math.max(ahead - MAX_BURST, 0)
+        const pause = excess / MAX_SPEED || (text.length < time * RESTING_SPEED && (isLate || isRunning()) ? REST : 0)
+        if (pause && isLate) await sleep(pause)
+        report(text)
+        if (pause && !isLate) await sleep(pause)
       }
     } catch (error) {
       if (!isSystemError(error, 'ERR_STREAM_PREMATURE_CLOSE')) emitter.emit('error', error as Error)
@@ -74,7 +89,7 @@ export function createMinecraftProcessWatcher(
       emitter.emit('minecraft-stdout', text)
       if (output.isReady && !wasReady) emitter.emit('minecraft-window-ready')
     }),
-    follow(process.stderr, (text) => emitter.emit('minecraft-stderr', text)),
+    follow(process.stderr, (text) => emitter.emit('minecraft-stderr', text), true),
   ])
 
   /** Programs that the game has started, such as a browser, can hold its output open long after its end. */
