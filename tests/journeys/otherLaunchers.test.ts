@@ -24,7 +24,8 @@ const LAUNCHERS = [
       'launcher_profiles.json': {
         profiles: {
           a: { type: 'custom', name, lastVersionId: VERSION, gameDir: join(folder, 'games/island') },
-          b: { type: 'custom', name: 'Castle', lastVersionId: '1.20.1' },
+          b: { type: 'custom', name: 'Tower', lastVersionId: '1.20.1', lastUsed: '2023' },
+          c: { type: 'custom', name: 'Castle', lastVersionId: '1.20.1', lastUsed: '2024' },
         },
       },
       'games/island/launcher_accounts.json': 'token',
@@ -108,7 +109,11 @@ journey('games come over from every other launcher with their mods and worlds, a
       if (index === 0) {
         // It proposes the right folder.
         await closeSystemDialog(display, 'Import from other launcher', 'alt+o')
-        await launcher.click('Castle')
+        // These two have one folder.
+        const note = '.v-dialog .v-alert ::-p-text("Castle")'
+        await page.waitForSelector(note)
+        for (const name of ['Castle', 'Tower']) await page.locator(`.v-dialog .v-list-item ::-p-text(${name})`).click()
+        await page.waitForSelector(note, { hidden: true })
       }
       await click(page, 'button', 'Create')
       await expect.poll(getGames).toHaveLength(index + 1)

@@ -158,9 +158,9 @@ export class ImportLauncherTask extends FileWork<FailedImport[]> {
       // Windows lets nobody read it while the other launcher's game runs.
       return basename(path) !== SESSION_LOCK && isWanted(path)
     }
-    const missing: MissingFile[] = []
-    for (const [from, to] of parts) missing.push(...(await listMissing(from, to, async (path) => (await filter(path)) && !(await isThere(path)))))
-    await requireRoom(missing, target)
+    const missing: MissingFile[][] = []
+    for (const [from, to] of parts) missing.push(await listMissing(from, to, async (path) => (await filter(path)) && !(await isThere(path))))
+    await requireRoom(missing.flat(), target)
     for (const [from, to] of parts) await copyPassively(from, to, filter)
   }
 }
