@@ -376,6 +376,19 @@ test('an update that was cut off goes on after the player has switched mods, als
   expect(readdirSync(join(path, 'mods')).toSorted()).toEqual(mods)
 })
 
+test('a file that is not what an update says can be accepted, also when its mod was switched meanwhile', async () => {
+  const { path, service, read } = await start()
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [offer('mods/a-1.jar', 'a 1')], upstream: pack('1') })
+  const files = [{ ...offer('mods/a-2.jar', 'right'), hashes: { sha1: digest('wrong') } }]
+  await expect(service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2') })).rejects.toThrow()
+  renameSync(join(path, 'mods/a-1.jar'), join(path, 'mods/a-1.jar.disabled'))
+  const problems = await service.resumeInstanceInstall(path)
+  expect(problems).toMatchObject([{ name: 'ChecksumNotMatchError', file: { path: 'mods/a-2.jar.disabled' }, actual: digest('right') }])
+  const { file, actual } = problems![0] as { file: InstanceFile; actual: string }
+  expect(await service.resumeInstanceInstall(path, [{ ...file, hashes: { sha1: actual } }])).toBeUndefined()
+  expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'right' })
+})
+
 test('what never arrived is not taken for something that the player has deleted', async () => {
   const { path, service, resources, instances, getLock } = await start()
   const [a, b, c] = ['a', 'b', 'c'].map((name) => offer(`mods/${name}.jar`, name)) as [InstanceFile, InstanceFile, InstanceFile]

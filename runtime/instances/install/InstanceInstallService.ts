@@ -123,12 +123,14 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       const files = getFriendOf(profile.files)
         ? ((await this.#getSharedNow(profile.files)) ?? profile.files)
         : profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
+      const resumed = { ...profile, files }
       try {
-        await this.#install(run, { ...profile, files }, { isRepeated: true })
+        await this.#install(run, resumed, { isRepeated: true })
       } catch (error) {
         // It never can.
         if ((error as Error).name === 'InstanceUpstreamError') await records.discard(profile)
-        const found = getInstallProblems(error, files, records.openWorkspace(profile))
+        // They have got other names if the player has switched mods.
+        const found = getInstallProblems(error, resumed.files, records.openWorkspace(profile))
         if (!found) throw error
         problems.push(...found)
       }
