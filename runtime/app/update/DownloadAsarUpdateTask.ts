@@ -8,6 +8,8 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { SignalTask } from '../../core/tasks/SignalTask.ts'
 import { validateSha256 } from '../../files/checksum.ts'
+import { removeHalves } from '../../files/halves.ts'
+import { replaceBy } from '../../files/links.ts'
 import { getArchiveUrl } from './releaseFiles.ts'
 
 /** Fetches the archive of a release, and accepts only what has the published digest. */
@@ -43,15 +45,18 @@ export class DownloadAsarUpdateTask extends SignalTask<void> {
     if (!published.ok || !/^[\da-f]{64}$/.test(digest)) throw new AnswerError(`${published.url} gives no digest`, this.url, published.status)
     if (await validateSha256(this.destination, digest).catch(() => false)) return
 
-    const packed = await this.app.fetch(`${this.url}.gz`, { signal })
-    if (packed.ok && packed.body) await this.write(packed, signal, createGunzip())
-    else await this.write(await this.app.fetch(this.url, { signal }), signal)
-    if (!(await validateSha256(this.destination, digest))) {
+    // What is not whole is of no use, and the disk may be full of it. A kill leaves it, too.
+    await removeHalves(this.destination, Date.now())
+    await replaceBy(this.destination, async (beside) => {
+      const packed = await this.app.fetch(`${this.url}.gz`, { signal })
+      if (packed.ok && packed.body) await this.write(packed, beside, signal, createGunzip())
+      else await this.write(await this.app.fetch(this.url, { signal }), beside, signal)
+      if (await validateSha256(beside, digest)) return
       throw new InternalError('ValidationError', `${this.url} does not have the content that was published.`, {}, { phase: 'validate' })
-    }
+    })
   }
 
-  private async write(response: Response, signal: AbortSignal, unpack?: Transform) {
+  private async write(response: Response, place: string, signal: AbortSignal, unpack?: Transform) {
     if (!response.ok || !response.body) {
       const { status } = response
       throw new InternalError('DownloadError', `Fail to download asar update from ${response.url}`, {}, { status, statusCode: status })
@@ -66,6 +71,6 @@ export class DownloadAsarUpdateTask extends SignalTask<void> {
       },
     })
     const body = Readable.fromWeb(response.body as Parameters<typeof Readable.fromWeb>[0])
-    await pipeline([body, count, ...(unpack ? [unpack] : []), createWriteStream(this.destination)], { signal })
+    await pipeline([body, count, ...(unpack ? [unpack] : []), createWriteStream(place)], { signal })
   }
 }

@@ -1,7 +1,7 @@
 import { createPackage } from '@electron/asar'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { expect, test, vi } from 'vitest'
@@ -13,6 +13,7 @@ import { kSettings } from '../../core/registry/keys.ts'
 import { kFindService } from '../../core/services/findService.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
+import { getPathBeside } from '../../files/halves.ts'
 import { BaseService } from '../BaseService.ts'
 import { DesktopUpdater } from './DesktopUpdater.ts'
 import { ProgramFolder } from './ProgramFolder.ts'
@@ -80,8 +81,9 @@ test.each([
 })
 
 test('only an archive with the published digest is taken, and none is fetched twice', async () => {
-  const { files, fetch, updater, pending } = await createLauncher({ arch: 'arm64' })
+  const { app, files, fetch, updater, pending } = await createLauncher({ arch: 'arm64' })
   const archive = 'linux/v1.1.0/app-1.1.0-linux-arm64.asar'
+  await writeFile(getPathBeside(pending), 'what a kill has left')
   const download = () => updater.downloadUpdateTask({ name: 'v1.1.0', operation: 'asar' } as UpdateInfo).startAndWait()
   const failure = { message: 'Fail to download asar update', errors: [{ name: 'UpdateAsarError', url: `https://updates.example/updates/${archive}` }] }
   await expect(download()).rejects.toMatchObject(failure)
@@ -89,6 +91,7 @@ test('only an archive with the published digest is taken, and none is fetched tw
   await expect(download()).rejects.toMatchObject(failure)
   files[`${archive}.sha256`] = createHash('sha256').update('packed program').digest('hex')
   await expect(download()).rejects.toMatchObject(failure)
+  expect(await readdir(app.appDataPath)).toEqual([])
   files[`${archive}.gz`] = gzipSync('packed program')
   await download()
   expect(await readFile(pending, 'utf8')).toBe('packed program')

@@ -15,7 +15,7 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
 }
 
 /** All that browsers tell of a request without an answer, and the main process of many, also when an answer breaks off. */
-const SILENCE = /^(Failed to fetch|fetch failed|terminated|signal timed out|The operation was aborted due to timeout)$/
+const SILENCE = /^(Failed to fetch|fetch failed|terminated|signal timed out|(Headers|Body) Timeout Error|The operation was aborted due to timeout)$/
 
 /** So many reasons are enough to understand. */
 const MANY = 3

@@ -33,6 +33,7 @@ test.each([
   [network({ type: 'networkException', code: 'PROXY_CONNECTION_FAILED' }), 'NoNetwork'],
   [new DOMException('signal timed out', 'TimeoutError'), 'NoNetwork'],
   [new TypeError('terminated'), 'NoNetwork'],
+  [{ name: 'UpdateAsarError', message: 'Headers Timeout Error' }, 'NoNetwork'],
   [new UserException({ type: 'userAccessTokenExpired' }, 'Alex has to sign in again'), 'login.userRelogin'],
   [http(404), 'ServerLacks a.org'],
   [http(503), 'ServerTrouble a.org 503'],
