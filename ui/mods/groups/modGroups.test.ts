@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { createLocalEntry } from '../../content/ProjectEntry.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
-import { addGroup, applyRules, collectRules, followFiles, getGroupOfFiles, listGroups, moveToGroup, renameGroup } from './modGroups.ts'
+import { addGroup, applyRules, collectRules, followFiles, getGroupOfFiles, listGroups, moveToGroup, renameGroup, type ModGroups } from './modGroups.ts'
+import { moveOldGroups } from './moveOldGroups.ts'
 
 const entry = (name: string, mtime = 0) => {
   const file = { fileName: `${name}.jar`, modId: name, mtime } as ModFile
@@ -41,4 +42,17 @@ test('rules take groups to other instances', () => {
   expect(rules).toEqual({ A: ['old', 'x'], C: ['w'], B: ['z'] })
   expect(getFiles(applyRules(groups, { C: ['x', 'w'] }, [entry('x'), entry('w'), entry('y')]))).toEqual({ A: ['x.jar'], B: ['z.jar'], C: ['x.jar', 'w.jar'] })
   expect(applyRules(groups, { C: ['elsewhere'] }, [entry('x')])).toBe(groups)
+})
+
+test('the groups that an earlier version kept reach their games, also behind one that is gone', async () => {
+  const stored = new Map([['modsGrouping', JSON.stringify({ gone: { 'a.jar': 'Old' }, here: { 'b.jar': 'Animals', 'c.jar': 'Animals' } })]])
+  const storage = { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored), removeItem: stored.delete.bind(stored) }
+  const saved: Record<string, ModGroups> = {}
+  const save = async (path: string, groups: ModGroups) => {
+    if (path === 'gone') throw new Error('The folder is gone')
+    saved[path] = groups
+  }
+  await moveOldGroups(storage as unknown as Storage, async () => ({}), save)
+  expect(saved).toEqual({ here: { Animals: { color: '', files: ['b.jar', 'c.jar'] } } })
+  expect([...stored.values()]).toEqual([JSON.stringify({ gone: { 'a.jar': 'Old' } })])
 })

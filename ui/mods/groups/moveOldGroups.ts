@@ -21,9 +21,15 @@ export async function moveOldGroups(
   const left = JSON.parse(text) as OldGroups
   for (const [path, groupOfFiles] of Object.entries(left)) {
     const groups = Object.entries(groupOfFiles).map(([file, name]) => ({ [name]: { color: '', files: [file] } }))
-    await save(path, groups.reduce(mergeGroups, await read(path)))
+    try {
+      await save(path, groups.reduce(mergeGroups, await read(path)))
+    } catch (error) {
+      // It may be gone for good, or its disk away for now. The others need not wait for it.
+      console.warn(`Failed to hand over the mod groups of ${path}.`, error)
+      continue
+    }
     delete left[path]
     storage.setItem(KEY, JSON.stringify(left))
   }
-  storage.removeItem(KEY)
+  if (Object.keys(left).length === 0) storage.removeItem(KEY)
 }
