@@ -1,4 +1,5 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { getLatestVersion } from '#shared/versions/versionOrder'
 import { getModrinthLoaders } from './loaders.ts'
 
 /** What suits a game: files for this version of it, and for one of these mod loaders. What is empty does not matter. */
@@ -48,7 +49,7 @@ export function suitsGame(fit: GameFit, file: Suitability): boolean {
 export function narrowFit(fit: GameFit, file: Suitability): GameFit {
   const suits = !file.gameVersions.length || file.gameVersions.includes(fit.minecraft)
   return {
-    minecraft: suits ? fit.minecraft : file.gameVersions.at(-1)!,
+    minecraft: suits ? fit.minecraft : getLatestVersion(file.gameVersions)!,
     loaders: file.loaders.length ? (shareLoaders(fit.loaders, file) ?? shareLoaders(getStandIns(fit), file) ?? file.loaders) : fit.loaders,
   }
 }

@@ -1,4 +1,4 @@
-import { compareDottedVersion } from '#shared/versions/compareDottedVersion'
+import { compareDottedVersion } from '#shared/versions/versionOrder'
 
 /** A file that tells the game how to write its log. It lies where the game starts, and is told by its name alone. */
 export interface LogConfiguration {

@@ -1,5 +1,6 @@
 import { computed, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { compareNewestFirst } from '#shared/versions/versionOrder'
 import {
   optifineVersions,
   useFabricGameVersions,
@@ -10,7 +11,6 @@ import {
   useQuiltGameVersions,
   useQuiltLoaderVersions,
 } from '../../instance/versionLists/versionLists.ts'
-import { compareNewestFirst } from '../../instance/versionLists/versionOrder.ts'
 import { useCachedFetch, type CachedFetch } from '../../shell/cache/fetchCache.ts'
 import type { LoaderName } from '../useRuntimeSelection.ts'
 import { useLoaderList } from './useLoaderList.ts'
@@ -67,7 +67,7 @@ function useForgeList(minecraft: () => string) {
   }))
   return useList(useForgeVersions(minecraft), (versions) =>
     versions
-      .toSorted((a, b) => (a.date && b.date ? b.date.localeCompare(a.date) : b.version.localeCompare(a.version, undefined, { numeric: true })))
+      .toSorted((one, other) => compareNewestFirst(one.version, other.version))
       .map(({ version, type }) => ({ name: version, ...tags.value[type] })),
   )
 }

@@ -8,7 +8,6 @@ import {
   useNeoForgedVersions,
   useQuiltLoaderVersions,
 } from './versionLists.ts'
-import { getLatestVersion } from './versionOrder.ts'
 
 const MIRROR = 'bmclapi2'
 type Answer = { status?: number; body?: unknown; delay?: number }
@@ -56,14 +55,15 @@ test('waits for the official list of the versions that a loader supports', async
 })
 
 test('finds the NeoForge versions of exactly one version of the game', async () => {
-  const versions = ['20.4.80-beta', '21.0.5', '21.1.9', '21.1.10', '21.10.1', '26.1.0.3', '26.1.1.4']
+  const versions = ['20.4.80-beta', '21.0.5', '21.1.9', '21.1.10', '21.10.1', '26.1.0.0-alpha.3+snapshot-2', '26.1.0.3-beta', '26.1.1.4']
   serve({ body: { versions } }, { status: 404 })
   const find = (minecraft: string) => useNeoForgedVersions(minecraft).fetcher()
   expect(await find('1.20.4')).toEqual(['20.4.80-beta'])
   expect(await find('1.21')).toEqual(['21.0.5'])
   expect(await find('1.21.1')).toEqual(['21.1.9', '21.1.10'])
-  expect(await find('26.1')).toEqual(['26.1.0.3'])
-  expect(getLatestVersion(['21.1.9', 'rubbish', '21.1.10'])).toBe('21.1.10')
+  expect(await find('26.1')).toEqual(['26.1.0.3-beta'])
+  expect(await find('26.1-snapshot-2')).toEqual(['26.1.0.0-alpha.3+snapshot-2'])
+  expect(await find('26w14a')).toEqual([])
 })
 
 const FORGE_PAGE = `

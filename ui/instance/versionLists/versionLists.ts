@@ -74,12 +74,15 @@ export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): Cache
     const game = toValue(minecraft)
     if (!game) return []
     // Then it still called itself Forge, and its versions began with that of the game.
-    const [artifact, prefix] = game === '1.20.1' ? ['forge', '1.20.1-'] : ['neoforge', getNeoForgedPrefix(game)]
+    // Builds for a snapshot carry its name at their end, and begin like those for the release that it becomes.
+    const [release, snapshot] = game.split(/-(.*)/)
+    const [artifact, prefix] = game === '1.20.1' ? ['forge', '1.20.1-'] : ['neoforge', getNeoForgedPrefix(release!)]
+    const isForGame = (version: string) => version.split('+')[1] === snapshot
     const path = `/api/maven/versions/releases/net/neoforged/${artifact}`
     const all = fetchList<{ versions: string[] }>(NEOFORGED_MAVEN + path, signal, 'versions')
     return takeFirst(
-      all.then(({ versions }) => versions.filter((version) => version.startsWith(prefix))),
-      fetchList<{ version: string }[]>(`${BMCL_MIRROR_URL}/neoforge/list/${game}`, signal).then(getVersions),
+      all.then(({ versions }) => versions.filter((version) => version.startsWith(prefix) && isForGame(version))),
+      fetchList<{ version: string }[]>(`${BMCL_MIRROR_URL}/neoforge/list/${game}`, signal).then((entries) => getVersions(entries).filter(isForGame)),
     )
   },
 })

@@ -1,5 +1,6 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { InstanceServiceKey } from '#shared/services/keys'
+import { getLatestVersion } from '#shared/versions/versionOrder'
 import {
   useFabricGameVersions,
   useFabricLoaderVersions,
@@ -8,7 +9,6 @@ import {
   useQuiltGameVersions,
   useQuiltLoaderVersions,
 } from '../../instance/versionLists/versionLists.ts'
-import { getLatestVersion } from '../../instance/versionLists/versionOrder.ts'
 import { type FetchCacheConfig, getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
@@ -28,6 +28,8 @@ interface Loader {
   findVersion(minecraft: string, config: FetchCacheConfig): Promise<string | undefined>
 }
 
+const getLatest = (versions: { version: string }[]) => getLatestVersion(versions.map(({ version }) => version))
+
 /** The loaders that instances can be given, by the names that the markets use. */
 const LOADERS: Record<string, Loader | undefined> = {
   fabric: {
@@ -35,7 +37,7 @@ const LOADERS: Record<string, Loader | undefined> = {
     excludesOptifine: true,
     async findVersion(minecraft, config) {
       if (!(await getCached(useFabricGameVersions, config)).includes(minecraft)) return undefined
-      return (await getCached(useFabricLoaderVersions, config))[0]?.version
+      return getLatest(await getCached(useFabricLoaderVersions, config))
     },
   },
   quilt: {
@@ -43,14 +45,14 @@ const LOADERS: Record<string, Loader | undefined> = {
     excludesOptifine: true,
     async findVersion(minecraft, config) {
       if (!(await getCached(useQuiltGameVersions, config)).includes(minecraft)) return undefined
-      return (await getCached(useQuiltLoaderVersions, config))[0]?.version
+      return getLatest(await getCached(useQuiltLoaderVersions, config))
     },
   },
   forge: {
     field: 'forge',
     async findVersion(minecraft, config) {
       const versions = await getCached(useForgeVersions(minecraft), config)
-      return (versions.find(({ type }) => type === 'recommended') ?? versions[0])?.version
+      return versions.find(({ type }) => type === 'recommended')?.version ?? getLatest(versions)
     },
   },
   neoforge: {

@@ -60,7 +60,7 @@ export class SemanticVersion {
 
   getFriendlyString(): string {
     const numbers = this.components.map((component) => (component === WILDCARD ? 'x' : component)).join('.')
-    return numbers + (this.prerelease ? `-${this.prerelease}` : '') + (this.build ? `+${this.build}` : '')
+    return numbers + (this.prerelease === undefined ? '' : `-${this.prerelease}`) + (this.build ? `+${this.build}` : '')
   }
 
   toString() {
@@ -95,9 +95,9 @@ export class SemanticVersion {
       const [mine, its] = [this.getVersionComponent(index), other.getVersionComponent(index)]
       if (mine !== WILDCARD && its !== WILDCARD && mine !== its) return mine - its
     }
-    if (this.prerelease && other.prerelease) return comparePrereleases(this.prerelease, other.prerelease)
-    if (this.prerelease) return other.hasWildcard() ? 0 : -1
-    if (other.prerelease) return this.hasWildcard() ? 0 : 1
+    if (this.prerelease !== undefined && other.prerelease !== undefined) return comparePrereleases(this.prerelease, other.prerelease)
+    if (this.prerelease !== undefined) return other.hasWildcard() ? 0 : -1
+    if (other.prerelease !== undefined) return this.hasWildcard() ? 0 : 1
     return 0
   }
 }
@@ -118,13 +118,14 @@ function splitAt(text: string, separator: string): [string, string | undefined] 
 const isNumber = (text: string) => /^(0|[1-9]\d*)$/.test(text)
 
 function comparePrereleases(left: string, right: string): number {
-  const others = right.split('.')
-  for (const [index, mine] of left.split('.').entries()) {
+  // "1.20-" stands before all that comes before 1.20.
+  const [own, others] = [left, right].map((text) => (text ? text.split('.') : []))
+  for (const [index, mine] of own.entries()) {
     const its = others[index]
     if (its === undefined) return 1
     if (isNumber(mine) !== isNumber(its)) return isNumber(mine) ? -1 : 1
     if (isNumber(mine) && mine.length !== its.length) return mine.length - its.length
     if (mine !== its) return mine < its ? -1 : 1
   }
-  return left.split('.').length < others.length ? -1 : 0
+  return own.length < others.length ? -1 : 0
 }

@@ -1,4 +1,5 @@
 import { parseVersion } from '#shared/versions/mavenVersion'
+import { nameStage } from '#shared/versions/versionOrder'
 import { VersionRange } from '#shared/versions/versionRange'
 import type { ModDependency } from '../ModFile.ts'
 import { SemanticVersion } from './SemanticVersion.ts'
@@ -63,7 +64,7 @@ export function isDependencyCompatible(dependency: ModDependency, version: strin
   if (version === UNKNOWN_VERSION) return 'maybe'
   try {
     if (versionRange) return isInRange(versionRange, version)
-    const parsed = new SemanticVersion(version, true)
+    const parsed = new SemanticVersion(dependency.modId === 'minecraft' ? nameStage(version) : version, true)
     return [semanticVersion].flat().some((requirement) => parseVersionPredicate(requirement).test(parsed))
   } catch {
     // Mods hold requirements that no rule can read. The game may well take them.

@@ -125,6 +125,16 @@ test('of a library that several mods carry, the newest counts', () => {
 })
 
 test.each([
+  [{ minecraft: '26.4-snapshot-2', fabricLoader: '1' }, { fabric: { id: 'a', depends: { minecraft: '~26.4-' } } }, true],
+  [{ minecraft: '26.4-snapshot-2', fabricLoader: '1' }, { fabric: { id: 'a', depends: { minecraft: '>=26.4-beta.1' } } }, false],
+  [{ minecraft: '1.6.4', forge: '9.11.1.1345' }, legacyForge('required-after:FML@[6.4.49,)'), true],
+  [{ minecraft: '1.6.4', forge: '9.11.1.1345' }, legacyForge('required-after:FML@[8,)'), false],
+])('in a game with %j, a mod that says %j runs: %s', (runtime, metadata, expected) => {
+  const needs = Object.values(readMod(metadata, runtime).dependencies).flat()
+  expect(combineCompatibility(checkDependencies(needs, getProvidedRuntime(runtime, '25', [])))).toBe(expected)
+})
+
+test.each([
   [{ fabricLoader: '0.14' }, '17.0.1', 'fabric', { java: '>=17', fabricloader: '>=0.14' }, true],
   [{ fabricLoader: '0.14' }, '1.8.0_302', 'fabric', { java: '>=8' }, true],
   [{ fabricLoader: '0.14' }, '1.8.0_302', 'fabric', { java: '>=16' }, false],

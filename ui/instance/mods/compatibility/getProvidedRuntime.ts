@@ -20,6 +20,7 @@ export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string
   // For 1.20.1 it is still Forge, by name and number.
   const neoForged = filterForgeVersion(runtime.neoForged)
   if (neoForged && runtime.minecraft === '1.20.1') provided.forge = neoForged
+  if (runtime.forge) provided.FML = getFmlVersion(runtime.minecraft)
   if (runtime.quiltLoader) {
     provided.quilt_loader = runtime.quiltLoader
     // Quilt passes for one, and does not say for which version of it.
@@ -27,6 +28,12 @@ export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string
   }
   for (const [id, version] of getNewestVersions(enabledMods)) provided[id] = version || UNKNOWN_VERSION
   return provided
+}
+
+/** Old mods ask for what loads them in Forge, which followed the game's own numbers until 1.8. */
+function getFmlVersion(minecraft: string): string {
+  const [, minor = 0, patch = 0] = minecraft.split('.').map(Number)
+  return `${minor < 8 ? `${minor}.${patch}` : '8.0'}.99.99`
 }
 
 /** Several mods may carry the same library, which may be installed as well. The game loads the newest. */

@@ -14,6 +14,8 @@ test.each([
   // Nothing can be said of what begins with no number.
   ['x', undefined, '1'],
   ['>=0.5', '0.5.3+mc1.20', 'mc1.20-0.5.3'],
+  ['~26.4-', '26.4-alpha.1', '26.3'],
+  ['>=26.4- <26.5-', '26.4', '26.5-1'],
 ])('%j takes %s, not %s', (requirement, taken, refused) => {
   const predicate = parseVersionPredicate(requirement)
   if (taken !== undefined) expect(predicate.test(new SemanticVersion(taken, true))).toBe(true)
