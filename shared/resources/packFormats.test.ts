@@ -12,6 +12,8 @@ test.each([
   [{ pack_format: 34, supported_formats: [34, 999] }, '[1.21,)'],
   [{ min_format: 69, max_format: 69 }, '[1.21.9,1.21.10]'],
   [{ pack_format: 34, supported_formats: null as never }, '[1.21,1.21.1]'],
+  [{ min_format: [84, 0], max_format: [84, 0] }, '(1.21.10,)'],
+  [{ min_format: [69, 0], max_format: [84, 0] }, '[1.21.9,)'],
 ])('a resource pack with %j suits %s', (pack, range) => {
   expect(getPackVersionRange(pack)).toBe(range)
 })

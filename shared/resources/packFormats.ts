@@ -29,6 +29,7 @@ const packFormatVersionRanges: Readonly<Record<number, string>> = {
 const FORMATS = Object.keys(packFormatVersionRanges).map(Number)
 /** Stands for all that are still to come. */
 const FUTURE = FORMATS.at(-1)! + 1
+const FUTURE_VERSIONS = `(${packFormatVersionRanges[FUTURE - 1]!.split(/[,[\]]/).at(-2)},)`
 
 /**
  * The game versions that a resource pack suits, "[*]" for all, also where nobody knows. A pack that says nothing of itself has
@@ -44,7 +45,8 @@ export function getPackVersionRange(pack: Partial<ResourcePackMetadata> = { pack
     if (latest && latest.at(-1) === FORMATS[index - 1]) latest.push(format)
     else series.push([format])
   }
-  return series.map((formats) => joinRanges(formats, isSuited(FUTURE))).join(',') || '[*]'
+  const [first = 0] = [pack.min_format ?? pack.format ?? pack.pack_format ?? 0].flat()
+  return series.map((formats) => joinRanges(formats, isSuited(FUTURE))).join(',') || (first >= FUTURE ? FUTURE_VERSIONS : '[*]')
 }
 
 function joinRanges(formats: number[], isOpen: boolean): string {

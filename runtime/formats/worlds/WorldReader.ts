@@ -8,7 +8,9 @@ import type { ChunkRecord } from './RegionReader.ts'
 interface LevelData {
   LevelName: string
   GameType: number
-  Difficulty: number
+  Difficulty?: number
+  /** In its place since version 26.1. */
+  difficulty_settings?: { difficulty?: string }
   /** 1 when the player may use commands. */
   allowCommands?: number
   /** Missing in worlds from before version 1.9 of the game. */
@@ -17,6 +19,14 @@ interface LevelData {
   /** In milliseconds since 1970. */
   LastPlayed?: bigint
   [name: string]: any
+}
+
+/** Where versions since 26.1 keep what older ones have in these folders. */
+const NEW_PLACES = {
+  region: 'dimensions/minecraft/overworld/region',
+  entities: 'dimensions/minecraft/overworld/entities',
+  playerdata: 'players/data',
+  advancements: 'players/advancements',
 }
 
 const SECTOR_SIZE = 4096
@@ -59,7 +69,7 @@ export class WorldReader {
   }
 
   async getMCAData(prefix: 'region' | 'entities', chunkX: number, chunkZ: number): Promise<any> {
-    const file = await this.fs.readFile(this.fs.join(prefix, `r.${chunkX >> 5}.${chunkZ >> 5}.mca`))
+    const file = await this.fs.readFile(this.fs.join(await this.locate(prefix), `r.${chunkX >> 5}.${chunkZ >> 5}.mca`))
     const offset = getChunkOffset(file, chunkX, chunkZ)
     if (offset === 0) return undefined
     // The length counts the format. Behind the chunk there may be what is left of an older one.
@@ -73,14 +83,22 @@ export class WorldReader {
   /** What the world knows of each player who has been there. */
   async getPlayerData(): Promise<Record<string, any>[]> {
     // Beside them lie older copies of them.
-    const names = (await this.fs.listFiles('playerdata')).filter((name) => name.endsWith('.dat'))
-    return Promise.all(names.map((name) => this.#read(this.fs.join('playerdata', name), true)))
+    const folder = await this.locate('playerdata')
+    const names = (await this.fs.listFiles(folder)).filter((name) => name.endsWith('.dat'))
+    return Promise.all(names.map((name) => this.#read(this.fs.join(folder, name), true)))
   }
 
   /** @param fields what to read of each file: everything when left out */
   async getAdvancementsData(fields?: Schema): Promise<Record<string, any>[]> {
-    const names = (await this.fs.listFiles('advancements')).filter((name) => name.endsWith('.dat'))
-    return Promise.all(names.map((name) => this.#read(this.fs.join('advancements', name), false, fields)))
+    const folder = await this.locate('advancements')
+    const names = (await this.fs.listFiles(folder)).filter((name) => name.endsWith('.dat'))
+    return Promise.all(names.map((name) => this.#read(this.fs.join(folder, name), false, fields)))
+  }
+
+  /** The folder that this world has for it. */
+  async locate(name: keyof typeof NEW_PLACES): Promise<string> {
+    const place = this.fs.join(...NEW_PLACES[name].split('/'))
+    return (await this.fs.existsFile(place)) ? place : name
   }
 
   async #read(path: string, compressed: boolean, type?: Schema): Promise<Record<string, any>> {

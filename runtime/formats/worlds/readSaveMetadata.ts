@@ -11,10 +11,13 @@ const FIELDS = {
   LevelName: TagType.String,
   Version: { Name: TagType.String },
   Difficulty: TagType.Byte,
+  difficulty_settings: { difficulty: TagType.String },
   allowCommands: TagType.Byte,
   Time: TagType.Long,
   LastPlayed: TagType.Long,
 }
+
+const DIFFICULTIES: Record<string, number> = { peaceful: 0, easy: 1, normal: 2, hard: 3 }
 
 /**
  * What a world tells about itself. One from before version 1.9 does not know the version of its game.
@@ -38,18 +41,18 @@ async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
     mode: level.GameType,
     levelName: toText(level.LevelName),
     gameVersion: toText(level.Version?.Name),
-    difficulty: level.Difficulty,
+    difficulty: level.Difficulty ?? DIFFICULTIES[toText(level.difficulty_settings?.difficulty)]!,
     cheat: !!level.allowCommands,
     time: Number(level.Time ?? 0),
     lastPlayed: Number(level.LastPlayed ?? 0),
-    advancements: advancements.length || (path ? await countAdvancementFiles(path) : 0),
+    advancements: advancements.length || (path ? await countAdvancementFiles(join(path, await reader.locate('advancements'))) : 0),
   }
 }
 
 /** A name of another kind is none, as for the game. */
 const toText = (value: unknown) => (typeof value === 'string' ? value : '')
 
-async function countAdvancementFiles(path: string): Promise<number> {
-  const names = await readdir(join(path, 'advancements')).catch(() => [])
+async function countAdvancementFiles(folder: string): Promise<number> {
+  const names = await readdir(folder).catch(() => [])
   return names.filter((name) => name.endsWith('.json')).length
 }

@@ -1,5 +1,5 @@
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
@@ -98,6 +98,24 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   const numberAsName = [10, 0, 0, 10, 0, 4, ...Buffer.from('Data'), 1, 0, 9, ...Buffer.from('LevelName'), 5, 0, 0]
   await writeFile(join(world, 'level.dat'), gzipSync(Uint8Array.from(numberAsName)))
   expect((await readSaveMetadata(world)).levelName).toBe('')
+})
+
+test('a world of this year has the same in other folders', async () => {
+  const [world, { fs }] = [createTestFolder(), await openWorld('1.20')]
+  const write = async (path: string, content: Uint8Array | string) => {
+    await mkdir(dirname(join(world, path)), { recursive: true })
+    await writeFile(join(world, path), content)
+  }
+  const text = (value: string) => [0, value.length, ...Buffer.from(value)]
+  const settings = [10, ...text('difficulty_settings'), 8, ...text('difficulty'), ...text('hard'), 0]
+  const level = gzipSync(Uint8Array.from([10, ...text(''), 10, ...text('Data'), ...settings, 0, 0]))
+  for (const path of ['level.dat', 'players/data/alex.dat']) await write(path, level)
+  await write('players/advancements/alex.json', '{}')
+  await write('dimensions/minecraft/overworld/region/r.-1.1.mca', await fs.readFile('region/r.-1.1.mca'))
+  expect(await readSaveMetadata(world)).toMatchObject({ difficulty: 3, advancements: 1 })
+  const reader = await WorldReader.create(world)
+  expect(await reader.getPlayerData()).toHaveLength(1)
+  expect(await reader.getRegionData(-1, 33)).toEqual(await new WorldReader(fs).getRegionData(-1, 33))
 })
 
 test('the folder of a world is found below others', async () => {

@@ -103,7 +103,7 @@ async function createModernInstaller(
   })
   const loaderVersion = version.replace(`${minecraft}-`, '')
   const gameArguments = ['--fml.mcVersion', minecraft, '--fml.forgeVersion', loaderVersion, '--fml.mcpVersion', MCP]
-  if (!id.includes('forge-47')) gameArguments.push('--fml.neoForgeVersion', loaderVersion)
+  if (id.startsWith('neoforge')) gameArguments.push('--fml.neoForgeVersion', loaderVersion)
   // Up to 1.20, the game starts with names of its own, in a jar of which no digest is published.
   const isRenamed = minecraft === '1.20.1'
   // From 1.20.3 on, the server of Forge starts with a jar, and only a list in that names the game's libraries.

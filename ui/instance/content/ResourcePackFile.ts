@@ -33,7 +33,7 @@ export function getResourcePackFileFromResource(resource: Resource, enabled: Rea
     mtime,
     version: '',
     enabled: enabled.has(id) || enabled.has(fileName),
-    pack_format: pack?.pack_format ?? 0,
+    pack_format: pack?.pack_format ?? [pack?.min_format].flat()[0] ?? 0,
     description: isDescription(pack?.description) ? pack.description : '',
     acceptingRange: getPackVersionRange(pack),
     icon: icons?.at(-1) ?? '',
