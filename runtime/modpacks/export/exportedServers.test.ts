@@ -32,7 +32,7 @@ test.each([
   ['Forge', '1.20.1', 'installForge', { mcversion: '1.20.1', version: '47.2.0', side }, 'Made by an installer'],
   ['Forge for 1.12.2', '1.12.2', 'installForge', { mcversion: '1.12.2', version: '14.23.5.2860', side }, 'Forge for 1.12.2'],
   ['a newer Forge', '1.21.1', 'installForge', { mcversion: '1.21.1', version: '52.0.1', side }, 'Made by an installer'],
-  ['NeoForge', '1.21.1', 'installNeoForged', { minecraft: '1.21.1', version: '21.1.9', side }, 'Made by an installer'],
+  ['NeoForge', '26.3', 'installNeoForged', { minecraft: '26.3', version: '26.3.0.12', side }, 'Made by an installer'],
 ] as const)('an exported server of %s runs without the launcher', async (_loader, game, method, options, brand) => {
   const { app, root, service, folder } = await createInstallService(world)
   await service.installMinecraft(minecraft.versions.find(({ id }) => id === game)!, side)

@@ -46,12 +46,14 @@ async function setUp(game = '1.20.1', settings = {}) {
   return created
 }
 const FORGE = { mcversion: '1.20.1', version: '47.2.0' }
+const SNAPSHOT = { minecraft: '26.4-snapshot-1', version: '26.4.0.0-alpha.10+snapshot-1' }
 
 test.each([
   ['Forge', '1.20.1', 'installForge', FORGE, { forge: '47.2.0', neoForged: '' }, 'Made by an installer'],
   ['Forge', '1.12.2', 'installForge', { mcversion: '1.12.2', version: '14.23.5.2860' }, { forge: '14.23.5.2860' }, 'Forge for 1.12.2'],
   ['Forge', '1.5.2', 'installForge', { mcversion: '1.5.2', version: '7.8.1.738' }, { forge: '7.8.1.738' }, 'Forge for 1.5.2'],
   ['NeoForge', '1.21.1', 'installNeoForged', { minecraft: '1.21.1', version: '21.1.9' }, { neoForged: '21.1.9', forge: '' }, 'Made by an installer'],
+  ['NeoForge', SNAPSHOT.minecraft, 'installNeoForged', SNAPSHOT, { neoForged: SNAPSHOT.version, forge: '' }, 'Made by an installer'],
   ['NeoForge', '1.20.1', 'installNeoForged', { minecraft: '1.20.1', version: '47.1.79' }, { neoForged: '1.20.1-47.1.79' }, 'Made by an installer'],
 ] as const)('%s for %s is installed, and the game starts with it', async (_loader, game, method, options, header, brand) => {
   const created = await setUp(game)

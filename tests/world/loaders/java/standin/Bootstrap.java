@@ -20,7 +20,7 @@ public final class Bootstrap {
     InputStream list = Bootstrap.class.getResourceAsStream("/shim.list");
     if (list != null) new ZipFile(new File(System.getProperty("libraryDirectory"), new Scanner(list, "UTF-8").nextLine())).close();
     String names = find(words, "--fml.mcVersion") + "-" + find(words, "--fml.mcpVersion");
-    if (!words.contains("--fml.neoForgeVersion")) new ZipFile(findJar(side, names, "srg")).close();
+    if (names.startsWith("1.20.1-")) new ZipFile(findJar(side, names, "srg")).close();
     File jar = findJar(side, names + "-" + find(words, "--fml.forgeVersion"), "patched");
     ClassLoader loader = new URLClassLoader(new URL[] {jar.toURI().toURL()}, ClassLoader.getSystemClassLoader().getParent());
     loader.loadClass("standin.StandInGame").getMethod("main", String[].class).invoke(null, (Object) arguments);
