@@ -20,6 +20,7 @@ function generate(
       operationId: 'operation',
       javaPath: '/java',
       modCount: 0,
+      totalMemory: 32 * 1024 ** 3,
       getOrInstallAuthlibInjector: async () => '/authlib.jar',
       track: (_token, work) => work,
       ...options,
@@ -74,6 +75,12 @@ test.each([
   [200, 9216],
 ])('%i mods get %i MB', async (modCount, minMemory) => {
   expect(await generate({ assignMemory: 'auto', maxMemory: 4096 }, { modCount })).toMatchObject({ minMemory })
+})
+
+test('mods never get more than half of the machine', async () => {
+  const totalMemory = 8 * 1024 ** 3
+  expect(await generate({ assignMemory: 'auto' }, { modCount: 225, totalMemory })).toMatchObject({ minMemory: 4096 })
+  expect(await generate({ assignMemory: true, minMemory: 6144 }, { totalMemory })).toMatchObject({ minMemory: 6144 })
 })
 
 test.each(['-Xmx2G', '-XX:MaxHeapSize=2g'])('whoever says how much memory is enough (%s) gets no automatic minimum', async (word) => {

@@ -19,6 +19,8 @@ export interface LaunchOptions extends GlobalLaunchSettings {
   javaPath?: string
   /** How many mods the instance has; the automatic memory size depends on it. */
   modCount: number
+  /** How much the machine has, in bytes. */
+  totalMemory: number
   /** Gives the path of the library that lets the game ask other authentication servers. */
   getOrInstallAuthlibInjector(): Promise<string>
   /** Lets the caller show a step of the launch, or let the user skip it. */
@@ -81,7 +83,7 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   const [, number = 0, unit = ''] = vmOptions.map((word) => MAXIMUM.exec(word)).findLast(Boolean) ?? []
   const limit = Number(number) * UNITS[unit.toLowerCase()]!
   const assignMemory = instance.assignMemory ?? options.globalAssignMemory
-  if (assignMemory === 'auto') return { minMemory: limit ? undefined : getMemoryForMods(options.modCount), vmOptions }
+  if (assignMemory === 'auto') return { minMemory: limit ? undefined : getAutomaticMemory(options), vmOptions }
   if (!assignMemory) return { vmOptions }
 
   const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
@@ -102,11 +104,14 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   }
 }
 
-/** 1 GB, and another one for every 25 mods; more than half of them count as half a gigabyte. */
-function getMemoryForMods(modCount: number): number {
+/**
+ * 1 GB, and another one for every 25 mods; more than half of them count as half a gigabyte. The system and its other programs keep
+ * half of what the machine has: Java takes this much at once, and does not start without it.
+ */
+function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   const steps = modCount / 25
   const whole = Math.floor(steps)
-  return 1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0)
+  return Math.min(1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0), Math.floor(totalMemory / 2 / 1024 ** 2))
 }
 
 /** The game only knows the official authentication server; an agent leads it to any other, and offline players to the launcher. */

@@ -49,6 +49,7 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
     UserService: { refreshUser: () => gates.refresh.promise },
     // Its network swallows all that it asks.
     ElyByService: { installAuthlib: () => new Promise(() => {}) },
+    BaseService: { getMemoryStatus: () => ({ total: 16 * 1024 ** 3, free: 0 }) },
     InstanceModsService: { countMods: () => 63 },
     AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
   }, { windowController: { queryAudioPermission: async () => true } })

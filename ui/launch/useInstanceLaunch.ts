@@ -7,6 +7,7 @@ import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOp
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import {
   AuthlibInjectorServiceKey,
+  BaseServiceKey,
   ElyByServiceKey,
   InstanceModsServiceKey,
   LaunchServiceKey,
@@ -45,6 +46,7 @@ export function useInstanceLaunch(
   const { getOrInstallAuthlibInjector } = useService(AuthlibInjectorServiceKey)
   const { installAuthlib } = useService(ElyByServiceKey)
   const { countMods } = useService(InstanceModsServiceKey)
+  const { getMemoryStatus } = useService(BaseServiceKey)
   const globalSettings = reactive(useGlobalSettings(settings))
   const launches = createLaunches(launchService)
   const { processes, refresh } = useGameProcesses()
@@ -78,6 +80,8 @@ export function useInstanceLaunch(
     dry = false,
     { instance, versions, javaPath } = getSelected(),
   ): Promise<LaunchRequest> {
+    // The list of mods may still be on its way.
+    const [modCount, { total: totalMemory }] = await Promise.all([countMods(path), getMemoryStatus()])
     return generateLaunchOptionsWithGlobal({ ...instance, path }, user, (overrides?.version || versions[side]) ?? '', {
       ...globalSettings,
       token: getKey(user, path),
@@ -86,8 +90,8 @@ export function useInstanceLaunch(
       overrides,
       dry,
       javaPath,
-      // The list of mods may still be on its way.
-      modCount: await countMods(path),
+      modCount,
+      totalMemory,
       getOrInstallAuthlibInjector,
       track: launches.track,
     })

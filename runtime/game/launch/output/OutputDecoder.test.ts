@@ -39,6 +39,16 @@ test('every encoding is found behind plain text, wherever the chunks are cut', a
   }
 })
 
+test.each([
+  ['win1252', '§6Robin§r found a §adiamond§r'],
+  ['win1252', '§aTeleportiert nach Köln'],
+  ['win1251', '§aИгрок §bвышел из игры'],
+  ['utf8', '§aFrançais'],
+  ['big5', '我的世界載入資源包時發生錯誤'],
+])('in %s, the sign before the colours of the game is no letter: %s', async (encoding, text) => {
+  expect(await read([iconv.encode(`[CHAT] ${text}\n`, encoding)])).toEqual([`[CHAT] ${text}\n`])
+})
+
 test('a first guess from too little text is mended, and a broken worker loses no output', async () => {
   const lines = ['Folder C:\\Users\\张伟\n', '错误: 找不到或无法加载主类，请检查您的安装\n', '张伟\n']
   const texts = await read(lines.map((line) => iconv.encode(line, 'gbk')))

@@ -50,10 +50,12 @@ test.each([
   ['fabric-1.20-xml', 'Initializing game', '2024-03-21_17.04.20-client'],
   ['fabric-1.21-plain', 'Watching Server', '2025-03-21_17.04.20-client'],
 ])('the crash of %s is heard, and nothing before it', (name, description, file) => {
-  const output = new OutputReader()
-  for (const piece of readLog(name).match(/[^]{1,50}/g)!) output.read(piece)
-  expect(output.crashReport).toMatch(description && new RegExp(`^---- Minecraft Crash Report ----\\r?\\n// Oops[^]*Description: ${description}`))
-  expect(output.crashReportLocation.split(/[\\/]/).at(-1)).toBe(`crash-${file}.txt`)
+  for (const end of ['\n', '\r\n']) {
+    const output = new OutputReader()
+    for (const piece of readLog(name).replaceAll('\n', end).match(/[^]{1,50}/g)!) output.read(piece)
+    expect(output.crashReport).toMatch(description && new RegExp(`^---- Minecraft Crash Report ----\\r?\\n// Oops[^]*Description: ${description}`))
+    expect(output.crashReportLocation.split(/[\\/]/).at(-1)).toBe(`crash-${file}.txt`)
+  }
 })
 
 test('a crash of Java is heard, and the report about a loading screen is none', () => {

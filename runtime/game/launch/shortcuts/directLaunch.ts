@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { totalmem } from 'node:os'
 import { isSignInOver } from '#shared/accounts/isSignInOver'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { getAutoOrManuallJava, getAutoSelectedJava } from '#shared/java/javaChoice'
@@ -119,6 +120,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
     side: 'client',
     javaPath: java?.path,
     modCount: await instanceModsService.countMods(instancePath),
+    totalMemory: totalmem(),
     track: (_token, work) => work,
     getOrInstallAuthlibInjector: () => authlibInjectorService.getOrInstallAuthlibInjector(),
   })
