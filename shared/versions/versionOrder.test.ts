@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareNewestFirst, getLatestVersion } from './versionOrder.ts'
+import { compareNewestFirst, compareNewestOptifineFirst, getLatestVersion } from './versionOrder.ts'
 
 test.each([
   ['the game', ['26.4-snapshot-10', '26.4-snapshot-2', '26.3', '26.1.2', '26.1.1-rc-1', '26.1', '26.1-rc-1', '26.1-pre-2', '26.1-pre-1', '26.1-snapshot-9', '1.21.11', '1.20.1', '1.20', '1.20-pre1', '1.14.2 Pre-Release 4', '1.9']],
@@ -9,6 +9,11 @@ test.each([
 ])('the versions of %s are in their order', (_, versions) => {
   const mixed = versions.toSorted((one, other) => one.slice(-2).localeCompare(other.slice(-2)) || one.localeCompare(other))
   expect(mixed.sort(compareNewestFirst)).toEqual(versions)
+})
+
+test('the versions of OptiFine are in their order', () => {
+  const versions = ['HD_U_J1_pre1', 'HD_U_I10', 'HD_U_I5', 'HD_U_I5_pre10', 'HD_U_I5_pre9']
+  expect(versions.toSorted().sort(compareNewestOptifineFirst)).toEqual(versions)
 })
 
 test('the latest version is a finished one, where there is one', () => {

@@ -18,3 +18,9 @@ export function getLatestVersion(versions: readonly string[]): string | undefine
   const sorted = versions.toSorted(compareNewestFirst)
   return sorted.find((version) => !/-[a-z]|^\d\dw/i.test(nameStage(version))) ?? sorted[0]
 }
+
+/** The order of OptiFine's versions, which have letters of their own: "HD_U_I5" comes before "HD_U_I5_pre10", and that before "HD_U_I5_pre9". */
+export function compareNewestOptifineFirst(one: string, other: string): number {
+  const [first, second] = [one, other].map((version) => (/_pre\d+$/.test(version) ? version : `${version}_release`))
+  return second!.localeCompare(first!, undefined, { numeric: true })
+}

@@ -1,6 +1,6 @@
 import { computed, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { compareNewestFirst } from '#shared/versions/versionOrder'
+import { compareNewestFirst, compareNewestOptifineFirst } from '#shared/versions/versionOrder'
 import {
   optifineVersions,
   useFabricGameVersions,
@@ -82,8 +82,9 @@ function useOptifineList(minecraft: () => string) {
   return useList(optifineVersions, (versions) =>
     versions
       .filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === minecraft())
-      .sort((a, b) => b.type.localeCompare(a.type) || b.patch.localeCompare(a.patch))
-      .map(({ type, patch }) => ({ name: `${type}_${patch}` })),
+      .map(({ type, patch }) => `${type}_${patch}`)
+      .sort(compareNewestOptifineFirst)
+      .map((name) => ({ name })),
   )
 }
 
