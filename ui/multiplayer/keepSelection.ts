@@ -1,3 +1,5 @@
+import { getPathWhenOn } from '#shared/instances/switchedMods'
+
 /** Files by their paths, and which of them the user has chosen. */
 export interface FileChoice {
   paths: string[]
@@ -11,8 +13,9 @@ const getFolder = (path: string) => path.slice(0, path.indexOf('/') + 1)
  * version of a mod.
  */
 export function keepSelection({ paths, selected }: FileChoice, present: string[]): string[] {
-  const [known, chosen] = [new Set(paths), new Set(selected)]
-  const [whole, others] = [true, false].map((isChosen) => new Set(paths.filter((path) => chosen.has(path) === isChosen).map(getFolder)))
+  // A mod that was switched since is still the same.
+  const [known, chosen] = [new Set(paths.map(getPathWhenOn)), new Set(selected.map(getPathWhenOn))]
+  const [whole, others] = [true, false].map((isChosen) => new Set(paths.filter((path) => chosen.has(getPathWhenOn(path)) === isChosen).map(getFolder)))
   const isInWhole = (folder: string) => !!folder && whole!.has(folder) && !others!.has(folder)
-  return present.filter((path) => (known.has(path) ? chosen.has(path) : isInWhole(getFolder(path))))
+  return present.filter((path) => (known.has(getPathWhenOn(path)) ? chosen.has(getPathWhenOn(path)) : isInWhole(getFolder(path))))
 }
