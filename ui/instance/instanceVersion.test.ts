@@ -76,6 +76,7 @@ function setUp() {
       installFabric: record('fabric', ({ minecraft, loader }) => addVersion({ minecraft, fabricLoader: loader })),
       installDependencies: record('dependencies', () => {}),
       installLibraries: record('libraries', () => broken.clear()),
+      installAssetsForVersion: () => {},
     },
     JavaService: { installJava: record('java', () => ({ path: '/java' })) },
   })
@@ -251,3 +252,18 @@ test('repairs broken files, and tells why when it cannot', async () => {
   expect(tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: 'Cannot find the minecraft version 0.0' }), { minecraft: '0.0' })
 })
 
+
+test('installs the loader, too, that a mod has brought meanwhile', async () => {
+  const { install, broken, edit, gate, takeCalls } = setUp()
+  broken.set('1.20.1', [{ type: 'missing', library: { groupId: 'org.lwjgl', artifactId: 'lwjgl', path: 'lwjgl.jar' } }])
+  await settle()
+  takeCalls()
+  const opened = createPromiseSignal()
+  gate.resolve = opened
+  void install.fix()
+  await settle()
+  edit('/one', { runtime: FABRIC, version: '' })
+  opened.resolve()
+  await settle()
+  expect(takeCalls().filter((call) => /^(libraries|fabric)/.test(call))).toEqual([expect.stringContaining('libraries'), 'fabric 0.15.11'])
+})

@@ -34,6 +34,7 @@ import { Lock } from '../../core/services/Lock.ts'
 import { Singleton } from '../../core/services/Singleton.ts'
 import { CANCEL_TIMEOUT, CancelledError, type BaseTask } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
+import { createSteadyFetch } from '../../network/download/createSteadyFetch.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { createMetadataReader, getInstallMirrors, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
 import { kGFW, type GFW } from '../../network/GFW.ts'
@@ -64,6 +65,7 @@ import { installOptifineModTask } from './optifine/installOptifineMod.ts'
 export class InstallService extends AbstractService implements InstallServiceMethods {
   /** What is being installed. */
   readonly #installs = new Set<BaseTask<any>>()
+  readonly #fetch: typeof fetch
 
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
@@ -76,6 +78,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     @Inject(kTaskExecutor) private readonly submit: SubmitTask,
   ) {
     super(app)
+    this.#fetch = createSteadyFetch((...request) => app.fetch(...request), downloadOptions.dispatcher)
     this.mutex.on('wait', this.#makeWay)
   }
 
@@ -230,7 +233,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     const id = await installQuiltVersion({
       ...options,
       minecraft: this.getPath(),
-      read: createMetadataReader(this.app.fetch, this.settings, '/quilt-meta'),
+      read: createMetadataReader(this.#fetch, this.settings, '/quilt-meta'),
     })
     await this.#refresh(id, options.side)
     return id
@@ -277,7 +280,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   }
 
   #getOptifineSources(version: OptifineVersion) {
-    return getOptifineSources(version, shouldOverrideApiSet(this.settings, this.network.inside), this.app.fetch)
+    return getOptifineSources(version, shouldOverrideApiSet(this.settings, this.network.inside), this.#fetch)
   }
 
   /** For installers that run programs. */
@@ -295,7 +298,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
         minecraftVersion: minecraft,
         version: loader,
         side,
-        read: createMetadataReader(this.app.fetch, this.settings, '/fabric-meta'),
+        read: createMetadataReader(this.#fetch, this.settings, '/fabric-meta'),
       })
       this.log(`Success to install fabric: yarn ${yarn}, loader ${loader}. The new version is ${id}`)
       await this.#refresh(id, side)
@@ -332,7 +335,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   /** Follows the settings as they are now. */
   #getOptions(): InstallerOptions {
     const mirrors = getInstallMirrors(this.settings, this.network.inside)
-    return { ...this.downloadOptions, ...mirrors, fetch: this.app.fetch, warn: this.warn }
+    return { ...this.downloadOptions, ...mirrors, fetch: this.#fetch, warn: this.warn }
   }
 
   /** Shows an install to the user under the name and the version by which pages look for it. */

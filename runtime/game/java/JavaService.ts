@@ -25,6 +25,7 @@ import { findMoved } from '../../files/movedGames.ts'
 import { readdirIfPresent } from '../../files/presence.ts'
 import { isInside, resolveInside } from '../../files/resolveInside.ts'
 import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
+import { createSteadyFetch } from '../../network/download/createSteadyFetch.ts'
 import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import { getApiSets, shouldOverrideApiSet } from '../../network/download/mirrors.ts'
 import { kGFW, type GFW } from '../../network/GFW.ts'
@@ -234,8 +235,8 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     const mirrors = hasMirrors ? getApiSets(this.settings).map(({ url }) => url) : []
     const own = getJavaPlatform()
     const platform = { ...own, arch: arch ?? own.arch }
-    const official =
-      forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(this.app.fetch, component, mirrors, platform)
+    const send = createSteadyFetch((...request) => this.app.fetch(...request), this.downloadOptions.dispatcher)
+    const official = forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(send, component, mirrors, platform)
     const name = platform.arch === own.arch ? component : `${component}-${platform.arch}`
     // The name comes from a version's file or from a page.
     const folder = resolveInside(this.getPath('jre'), official ? name : `${name}-zulu`)

@@ -44,7 +44,11 @@ export function isComplete({ resolvedVersion, instance: _, runtime: __, version:
 }
 
 /** Whether an instance still wants what an instruction was made for. */
-export function isStillWanted({ runtime, version }: InstallInstruction, instance: Instance): boolean {
+export const isStillWanted = (instruction: InstallInstruction, instance: Instance) =>
+  instruction.version === instance.version && hasSameRuntime(instruction, instance)
+
+/** Whether an instance still is for the same versions of the game and its loaders. */
+export function hasSameRuntime({ runtime }: InstallInstruction, instance: Instance): boolean {
   const names = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const
-  return version === instance.version && names.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
+  return names.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
 }

@@ -17,7 +17,7 @@ import type { InstanceVersion } from '../useInstanceVersion.ts'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
 import { diagnoseVersion } from './diagnoseVersion.ts'
 import { findVersionJava } from './findVersionJava.ts'
-import { followInstruction, isComplete, isStillWanted } from './followInstruction.ts'
+import { followInstruction, hasSameRuntime, isComplete, isStillWanted } from './followInstruction.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 import { useInstallFailure } from './useInstallFailure.ts'
 
@@ -74,17 +74,19 @@ export function useInstanceVersionInstall(
     return { ...wanted, ...findings, java: findMissingJava(resolved, instance, javas) }
   }
 
-  /** A failure is told to the user. What is left to do shows when the instance is looked at again. */
-  async function handleInstallInstruction(instruction: InstallInstruction) {
+  /** A failure is told to the user. What is left to do shows when the instance is looked at again. Answers whether all went well. */
+  async function handleInstallInstruction(instruction: InstallInstruction): Promise<boolean> {
     try {
       const version = await followInstruction(instruction, installer, tools)
       const instance = instances.value.find(({ path }) => path === instruction.instance)
       if (version && instance && isStillWanted(instruction, instance)) {
         await editInstance({ instancePath: instance.path, version })
       }
+      return true
     } catch (error) {
       recordException(error)
       tellFailure(error, instruction.runtime)
+      return false
     }
   }
 
@@ -117,15 +119,18 @@ export function useInstanceVersionInstall(
   const fixing = shallowReactive(new Set<string>())
 
   /** Installs what the selected instance lacks, once that is known. */
-  async function fix() {
+  async function fix(): Promise<void> {
     const selected = path.value
     await until(loading).toBe(false)
     const current = instruction.value
     if (current?.instance !== selected || isComplete(current) || fixing.has(selected)) return
     fixing.add(selected)
+    let isGrown = false
     try {
       await getInstanceLock(selected).runExclusive(async () => {
-        await handleInstallInstruction(current)
+        const isDone = await handleInstallInstruction(current)
+        const instance = instances.value.find(({ path }) => path === selected)
+        isGrown = isDone && !!instance && !hasSameRuntime(current, instance)
         // The files that describe the version may have changed as well.
         if (selected === path.value) await refreshResolvedVersion()
       })
@@ -135,6 +140,8 @@ export function useInstanceVersionInstall(
     } finally {
       fixing.delete(selected)
     }
+    // A mod that was added meanwhile has brought its loader, which belongs to what was asked for.
+    if (isGrown && selected === path.value) await fix()
   }
 
   return {
