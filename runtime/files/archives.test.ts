@@ -57,7 +57,7 @@ test('what a game writes after an archive was begun is in it, and fails nothing'
   for (const name of ['grows.mca', 'shrinks.mca'] as const) await writeFile(at(name), randomBytes(sizes[name]))
   await task.startAndWait()
   const zip = await open(at('played.zip'))
-  for (const entry of await readAllEntries(zip)) expect(await readEntry(zip, entry)).toEqual(await readFile(at(entry.fileName)))
+  for (const entry of await readAllEntries(zip)) expect((await readEntry(zip, entry)).equals(await readFile(at(entry.fileName)))).toBe(true)
   zip.close()
 })
 
