@@ -152,6 +152,8 @@ test('windows make room for a game, and the main window comes back after it, eve
   let running = [1, 2]
   const games = Object.assign(new EventEmitter(), { getProcesses: async () => running })
   followGames(controller, games as any)
+  await settle()
+  expect(controller.parking).toBe(true)
   const tell = async (event: string, payload: object) => {
     games.emit(event, payload)
     await settle()

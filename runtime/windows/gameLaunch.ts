@@ -41,6 +41,8 @@ export function followGames(controller: LauncherAppController, launchService: La
   const updateParking = async () => {
     controller.hasRunningGames = (await launchService.getProcesses()).length > 0
   }
+  // An earlier launcher may have left some running.
+  updateParking().catch(controller.logger.error)
 
   launchService.on('minecraft-window-ready', ({ hideLauncher, side }) => {
     const { mainWin } = controller
