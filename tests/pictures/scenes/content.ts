@@ -88,6 +88,9 @@ export const contentScenes: Scenes = {
     await open(stage, 'Java')
     await stage.press('delete.yes', '#right-pane')
   },
+  async 'saves-shared'(stage) {
+    await stage.press('save.independent')
+  },
   async 'saves-market'(stage) {
     await openTab(stage, 'search.market')
     await open(stage, 'Harbour')

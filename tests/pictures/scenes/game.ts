@@ -60,7 +60,13 @@ export const gameScenes: Scenes = {
   async 'game-settings-launch-2'(stage) {
     await stage.scrollTo('.settings > section:nth-of-type(4) > :nth-child(3)')
   },
+  async 'game-settings-lost-mods'(stage) {
+    await stage.click(`${VERSIONS} [aria-label="Fabric"]`)
+    await stage.click('.v-menu .v-list-item')
+  },
   async 'game-settings-shared-file'(stage) {
+    // Until then no other page opens.
+    await stage.press('modified.reset', '.unsaved')
     await stage.click('.settings > section:nth-of-type(4) [role=checkbox]')
   },
   async 'me'(stage) {
