@@ -19,6 +19,9 @@ test('what is installed shows in the result of a market', () => {
   expect(names(merged.files)).toEqual(['/a.jar', '/other/a.jar'])
   expect(others.map(({ id }) => id)).toEqual(['only here'])
   expect(hit.title).toBe('Hit')
+
+  const told = { ...hit, modrinth: {} as ProjectEntry['modrinth'] }
+  expect(mergeProjectEntries([told], [own])[0]).toMatchObject({ title: 'Hit', installed: [{ path: '/a.jar' }] })
 })
 
 test('what is installed shows in the rows of both markets', () => {

@@ -10,8 +10,8 @@ import type { SearchModel } from './useSearchModel.ts'
 export interface MarketSearch<File extends ProjectFile> {
   /** What they found, in the order to show. */
   results: Readonly<Ref<ProjectEntry<File>[]>>
-  /** Changes when these answer another question, and not when there are only more of them. */
-  answers: Readonly<Ref<number>>
+  /** What these were found by. They stay until the next search has an answer. */
+  answered: Readonly<Ref<string>>
   /** What the user follows there. Worlds have none. */
   favorites?: Ref<ProjectEntry<File>[]>
   loading: Ref<boolean>
@@ -19,8 +19,13 @@ export interface MarketSearch<File extends ProjectFile> {
   loadMore(): void
   /** Searches once more, after an error. */
   retry(): void
-  /** Searches whenever the search model changes, for as long as the page that calls it is open. */
-  effect(): void
+  /** What the rows of files are called there, by the paths of the files. */
+  titles: Readonly<Ref<ReadonlyMap<string, string>>>
+  /**
+   * Searches whenever the search model changes, for as long as the page that calls it is open.
+   * @param getFiles whose titles are needed
+   */
+  effect(getFiles: () => ProjectFile[]): void
 }
 
 interface Sources<File extends ProjectFile> {
@@ -34,13 +39,19 @@ interface Sources<File extends ProjectFile> {
   sortKey: string
 }
 
+const noFiles: ProjectFile[] = []
+
 /** The list of a page: one entry for each project, whether it is on the disk or in a market. */
 export function useProjectSearch<File extends ProjectFile>(model: SearchModel, { found, all, market, sortKey }: Sources<File>) {
-  const { keyword, currentView } = model
+  const { keyword, currentView, selectedCollection } = model
+  /** How the list is sorted, as the user chose it. Empty for not at all. */
+  const sortBy = useLocalStorage(sortKey, '')
   const fitting = computed(() => {
+    if (found) return found.value
     const text = keyword.value.trim().toLowerCase().normalize()
     // In names from a Mac, an accent is a letter of its own.
-    return found?.value ?? all.value.filter(({ title }) => title.toLowerCase().normalize().includes(text))
+    const fits = (title = '') => title.toLowerCase().normalize().includes(text)
+    return all.value.filter(({ title, installed }) => fits(title) || installed.some(({ path }) => fits(market?.titles.value.get(path))))
   })
 
   const items = computed(() => {
@@ -50,6 +61,8 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
   })
   return {
     items,
+    /** Names what the list was looked for by. With more results, or once something is installed, it is still the same. */
+    search: computed(() => (currentView.value === 'remote' ? (market?.answered.value ?? '') : [keyword, sortBy, selectedCollection].map(({ value }) => value).join())),
     loading: computed(() => !!market?.loading.value),
     error: computed(() => market?.error.value),
     loadMore: () => market?.loadMore(),
@@ -57,9 +70,9 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
     /** Searches for as long as the page that calls it is open. */
     effect(getDefaultLoader?: () => string | undefined) {
       model.effect(getDefaultLoader)
-      market?.effect()
+      // A single letter is in nearly every title.
+      market?.effect(() => (found || keyword.value.length < 2 ? noFiles : all.value.flatMap(({ installed }) => installed)))
     },
-    /** How the list is sorted, as the user chose it. Empty for not at all. */
-    sortBy: useLocalStorage(sortKey, ''),
+    sortBy,
   }
 }

@@ -28,6 +28,19 @@ test('a page without a search in its address looks for what fits the instance, a
   expect(getQuery()).toEqual({})
 })
 
+test('each view has words of its own, and what is not installed is looked for in the markets', async () => {
+  const { model } = await open('/mods')
+  const { source, keyword } = model
+  const show = (view: string) => {
+    source.value = view
+    return keyword.value
+  }
+  keyword.value = 'map'
+  expect(show('remote')).toBe('map')
+  keyword.value = 'minimap'
+  expect([show('local'), show('remote')]).toEqual(['map', 'minimap'])
+})
+
 test('the search stands in the address, both ways', async () => {
   const { model, router, page, getQuery } = await open('/mods?id=a&sort=2&curseforgeActive=yes&modLoaders=magic,food&source=remote&curseforgeCategory=7')
   const { keyword, sort, isCurseforgeActive, modrinthCategories, currentView, curseforgeCategory } = model

@@ -1,5 +1,7 @@
 import { computed, ref, type InjectionKey, type Ref } from 'vue'
+import { useRoute } from 'vue-router'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import { useKept } from '../shell/page/useKept.ts'
 import { QueryConverters, syncRouteQuery } from './syncRouteQuery.ts'
 
 export type SearchModel = ReturnType<typeof useSearchModel>
@@ -13,8 +15,9 @@ export type SearchView = 'local' | 'remote' | 'favorite'
  * each of them.
  *
  * @param views what there is to show; an address that asks for anything else shows what is on the disk
+ * @param game the path of the instance
  */
-export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly SearchView[] = ['local']) {
+export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly SearchView[] = ['local'], game: Ref<string> = ref('')) {
   const keyword = ref('')
   const gameVersion = ref('')
   const modLoader = ref<string>()
@@ -23,11 +26,26 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
   const sort = ref<number | undefined>(0)
   const isCurseforgeActive = ref(true)
   const isModrinthActive = ref(true)
-  const source = ref('local')
+  const shown = ref('local')
   /** The id of a collection of the user's, or "followed". */
   const selectedCollection = ref<string>()
 
-  const currentView = computed(() => views.find((view) => view === source.value) ?? 'local')
+  const currentView = computed(() => views.find((view) => view === shown.value) ?? 'local')
+
+  const page = ref('')
+  const lastKeyword = useKept(() => ['keyword', game.value, page.value, currentView.value], '')
+  /** What the user wants to see on the page. */
+  const source = computed({
+    get: () => shown.value,
+    set(view) {
+      if (view === shown.value) return
+      const isNew = !!keyword.value && keyword.value !== lastKeyword.value
+      lastKeyword.value = keyword.value
+      shown.value = view
+      // What is not installed is looked for in the markets. But what they find need not bear the word that it was found by.
+      if (!isNew || currentView.value !== 'remote') keyword.value = lastKeyword.value
+    },
+  })
 
   /**
    * Binds the search to the address of the page that calls it, for as long as it is open.
@@ -35,6 +53,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
    * @param getDefaultLoader the mod loader that is looked for when the address names none
    */
   function effect(getDefaultLoader: () => string | undefined = () => undefined) {
+    page.value = useRoute().path
     syncRouteQuery('keyword', keyword, '', QueryConverters.string)
     syncRouteQuery('gameVersion', gameVersion, () => runtime.value.minecraft, QueryConverters.string)
     syncRouteQuery('modLoader', modLoader, getDefaultLoader, QueryConverters.optionalString)
@@ -43,7 +62,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     syncRouteQuery('sort', sort, 0, QueryConverters.number)
     syncRouteQuery('curseforgeActive', isCurseforgeActive, true, QueryConverters.boolean)
     syncRouteQuery('modrinthActive', isModrinthActive, true, QueryConverters.boolean)
-    syncRouteQuery('source', source, 'local', QueryConverters.string)
+    syncRouteQuery('source', shown, 'local', QueryConverters.string)
     selectedCollection.value = undefined
   }
 

@@ -7,7 +7,7 @@ const list = (ids: string) => [...ids].map((id) => ({ id }))
 
 test('a list waits a moment for all markets, and then nothing in it moves', async () => {
   const [items, isAwaited, question] = [shallowRef(list('')), ref(true), ref('')]
-  const { items: shown } = useSteadyList(items, isAwaited, [question])
+  const { items: shown } = useSteadyList('mods', items, isAwaited, [question])
   const read = async () => {
     await nextTick()
     return shown.value.map(({ id }) => id).join('')
@@ -27,4 +27,11 @@ test('a list waits a moment for all markets, and then nothing in it moves', asyn
   items.value = list('dca')
   isAwaited.value = false
   expect(await read()).toBe('dca')
+
+  question.value = ''
+  items.value = list('abcd')
+  expect(await read()).toBe('acbd')
+  question.value = 'd'
+  items.value = list('eacd')
+  expect(await read()).toBe('eacd')
 })

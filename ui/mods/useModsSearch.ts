@@ -1,5 +1,5 @@
 import { useLocalStorage } from '@vueuse/core'
-import { computed, ref, type InjectionKey, type Ref } from 'vue'
+import { computed, type InjectionKey, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { useProjectSearch, type MarketSearch } from '../content/useProjectSearch.ts'
 import type { SearchModel } from '../content/useSearchModel.ts'
@@ -7,6 +7,7 @@ import type { ModFile } from '../instance/mods/ModFile.ts'
 import type { InstanceMods } from '../instance/mods/useInstanceMods.ts'
 import { getModrinthLoaders } from '../market/loaders.ts'
 import { useLocalizedEntries } from '../market/search/useNamedProjects.ts'
+import { useKept } from '../shell/page/useKept.ts'
 import type { ModFilter } from './listMods.ts'
 import { useLocalModsSearch } from './useLocalModsSearch.ts'
 
@@ -30,13 +31,12 @@ export function useModsSearch(
     market: market && { ...market, results: computed(() => [...market.results.value, ...local.cached.value]) },
     sortKey: 'modSort',
   })
-  const localFilter = ref<ModFilter>()
+  const localFilter = useKept<ModFilter | undefined>(() => ['modFilter', path.value], undefined)
 
   return {
     ...search,
-    /** Changes when the markets answer another question. */
-    answers: computed(() => market?.answers.value),
     items: useLocalizedEntries(search.items, locale),
+    search: computed(() => [search.search.value, model.currentView.value === 'local' ? localFilter.value : ''].join()),
     loading: computed(() => search.loading.value || local.loadingCached.value || isValidating.value),
     localFilter,
     denseView: useLocalStorage('mod-dense-view', false),

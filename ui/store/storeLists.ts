@@ -55,7 +55,7 @@ function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; li
   const isAwaited = computed(
     () => (!hits.value && !modrinthError.value) || (hasCurseforge.value && !mods.value && !curseforgeError.value),
   )
-  return { items: useSteadyList(items, isAwaited).items, isAwaited }
+  return { items: useSteadyList(name, items, isAwaited).items, isAwaited }
 }
 
 export const usePopularModpacks = (texts: StoreTexts) =>
@@ -144,7 +144,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   })
 
   return {
-    items: useSteadyList(items, isSearching, [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]).items,
+    items: useSteadyList('explore', items, isSearching, [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]).items,
     pageCount,
     isSearching,
     /** Of each market that does not answer. */

@@ -114,6 +114,8 @@ export class ServiceStateContainer<State extends object = any> {
 
   track(window: WindowConnection) {
     this.windows.set(window, (this.windows.get(window) ?? 0) + 1)
+    // After the answer that brings the state.
+    if (this.semaphore) setTimeout(() => this.pushSemaphore())
   }
 
   /**

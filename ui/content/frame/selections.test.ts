@@ -18,7 +18,7 @@ test.each([
 const entry = (id: string, path = `${id}.jar`, hash = path, modrinth = { projectId: hash, versionId: '' }) =>
   createLocalEntry({ id, title: id, installed: [{ path, hash, modrinth, enabled: true, version: '', mtime: 0 }] })
 const [lamp, torch, bee] = ['lamp', 'torch', 'bee'].map((id) => entry(id))
-const open = { path: '/mods', isLocal: true, items: [], id: 'modrinth:any', picked: select([]), files: new Map() }
+const open = { path: '/mods', list: 'installed', isLocal: true, items: [], id: 'modrinth:any', last: '', picked: select([]), files: new Map(), project: 'modrinth:any' }
 const start = followSelection(open, { ...open, items: [lamp, torch, bee] })
 const both = { ...start, id: 'lamp', picked: select([lamp!, torch!]) }
 
@@ -31,6 +31,8 @@ test.each([
   ['stay when such a list begins with a title', { ...both, items: [] }, { items: ['enabled', bee] }, 'lamp', ['lamp', 'torch']],
   ['end with the page', both, { path: '/save', id: '' }, '', []],
   ['are one in the other list', both, { isLocal: false }, 'lamp', []],
+  ['are what was last selected there', both, { isLocal: false, list: 'market', id: '', last: 'bee' }, 'bee', []],
+  ['are what was last selected in a list that was empty', { ...both, items: [] }, { items: [torch, bee], last: 'bee' }, 'bee', []],
   ['stay when a market recognises the one that is selected but not picked', { ...both, picked: select([torch!]) }, { items: [entry('AANobbMI', 'lamp.jar'), torch] }, 'AANobbMI', ['torch']],
 ])('the selected and the picked projects %s', (_, before, change, id, picked) => {
   const after = followSelection(before, { ...before, ...change })
@@ -40,8 +42,9 @@ test.each([
 test('whoever has the file of a selected entry takes its place, also when it was away for a moment', () => {
   const steps = [[entry('AANobbMI', 'lamp.jar'), torch], [entry('AANobbMI', 'lamp.jar')], [entry('torch.jar.disabled', 'torch.jar.disabled', 'torch.jar')]]
   const next = entry('torch-2.jar', 'torch-2.jar', 'other', { projectId: 'torch.jar', versionId: '2' })
-  const { id, picked } = [...steps, [next]].reduce((before, items) => followSelection(before, { ...before, items }), both)
+  const { id, picked, project } = [...steps, [next]].reduce((before, items) => followSelection(before, { ...before, items }), both)
   expect([id, ...picked.keys()]).toEqual(['AANobbMI', 'AANobbMI', 'torch-2.jar'])
+  expect(project).toBe(both.project)
 })
 
 test.each([

@@ -9,6 +9,7 @@ import { useInstanceShaderPacks } from './useInstanceShaderPacks.ts'
 
 const folder = vi.hoisted(() => ({ files: [] as unknown[] }))
 vi.mock('../../shell/services/useSharedState.ts', () => ({ useSharedState: () => ({ state: { value: folder }, isValidating: { value: false } }) }))
+vi.mock('./useIsKnown.ts', () => ({ useIsKnown: () => ({ value: true }) }))
 vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 
 const createFile = (fileName: string) => ({ fileName, path: `/packs/${fileName}`, name: fileName, metadata: {} }) as Resource

@@ -8,6 +8,7 @@ import { SEPARATOR } from '../../shell/util/basename.ts'
 import { compareNames } from '../../shell/util/compareNames.ts'
 import type { InstanceOptions } from '../useInstanceOptions.ts'
 import { RawResourceState } from './RawResourceState.ts'
+import { useIsKnown } from './useIsKnown.ts'
 import { getResourcePackFileFromResource } from './ResourcePackFile.ts'
 import { listEnabledPacks, toOption, type PackReference } from './resourcePackOrder.ts'
 
@@ -28,6 +29,8 @@ export function useInstanceResourcePacks(
     RawResourceState,
     { shallow: true },
   )
+
+  const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
 
   // What is being written shows at once, and the next change builds on it.
   const written = shallowRef<string[]>()
@@ -69,7 +72,7 @@ export function useInstanceResourcePacks(
     disabled: computed(() => files.value.filter((file) => !file.enabled)),
     enabledSet: computed(() => new Set(enabled.value.map(({ id }) => id))),
     /** False until it is known what there is, and what the game uses of it. */
-    ready: computed(() => !!state.value && !!gameOptions.value),
+    ready: computed(() => isKnown.value && !!gameOptions.value),
     refreshing: isValidating,
     error,
 

@@ -8,6 +8,7 @@ import { useSharedState } from '../../shell/services/useSharedState.ts'
 import { compareNames } from '../../shell/util/compareNames.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 import type { ProjectFile } from './ProjectFile.ts'
+import { useIsKnown } from './useIsKnown.ts'
 
 type InstanceSave = ReturnType<typeof useInstanceSave>
 export const kInstanceSave: InjectionKey<InstanceSave> = Symbol('InstanceSave')
@@ -22,6 +23,7 @@ export function useInstanceSave(path: Ref<string>) {
     async () => (path.value ? service.watch(path.value) : undefined),
     Saves,
   )
+  const isKnown = useIsKnown(path, () => state.value?.saves.length, isValidating)
   const link = useAnswer(
     () => path.value,
     async () => !!path.value && service.isSaveLinked(path.value),
@@ -76,7 +78,7 @@ export function useInstanceSave(path: Ref<string>) {
     saves,
     sharedSaves,
     /** False until it is known what there is. */
-    ready: computed(() => !!state.value),
+    ready: isKnown,
     isValidating,
     error,
     revalidate,

@@ -12,6 +12,7 @@ import type { InstanceMods } from '../mods/useInstanceMods.ts'
 import type { InstanceOptions } from '../useInstanceOptions.ts'
 import type { ProjectFile } from './ProjectFile.ts'
 import { RawResourceState } from './RawResourceState.ts'
+import { useIsKnown } from './useIsKnown.ts'
 
 type InstanceShaderPacks = ReturnType<typeof useInstanceShaderPacks>
 export const kInstanceShaderPacks: InjectionKey<InstanceShaderPacks> = Symbol('InstanceShaderPacks')
@@ -57,6 +58,8 @@ export function useInstanceShaderPacks(
     RawResourceState,
     { shallow: true },
   )
+
+  const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
 
   const shaderMod = computed<ShaderMod | undefined>(() => {
     const { optifine } = runtime.value
@@ -128,7 +131,7 @@ export function useInstanceShaderPacks(
     /** Looks again which one that is. */
     refresh: selected.refresh,
     /** False until it is known what there is. */
-    ready: computed(() => !!state.value),
+    ready: isKnown,
     refreshing: isValidating,
     error,
   }

@@ -8,6 +8,7 @@ import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
 import { compareNames } from '../../shell/util/compareNames.ts'
 import { RawResourceState } from '../content/RawResourceState.ts'
+import { useIsKnown } from '../content/useIsKnown.ts'
 import { checkDependencies, combineCompatibility, type DependencyCheck } from './compatibility/checkDependencies.ts'
 import { createDictionary } from './compatibility/createDictionary.ts'
 import { getAllowedLoaders, getProvidedRuntime } from './compatibility/getProvidedRuntime.ts'
@@ -51,6 +52,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   // A single change shows at once. While many files change, the page would do little else than draw them.
   watchThrottled(allMods, show, { throttle: 500 })
 
+  const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
   const enabledMods = computed(() => mods.value.filter(({ enabled }) => enabled))
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
   const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
@@ -96,7 +98,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     conflicted,
     modsIconsMap,
     /** False until it is known what there is. */
-    ready: computed(() => !!state.value),
+    ready: isKnown,
     isValidating,
     revalidate,
     updateMetadata,

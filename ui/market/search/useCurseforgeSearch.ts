@@ -34,7 +34,7 @@ export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchMod
     }
     const { data, pagination } = await curseforgeClient.searchMods(options, signal)
     return { data, total: pagination.totalCount, offset: pagination.index, limit: pagination.resultCount }
-  }, () => isEnabled.value)
+  }, () => isEnabled.value, () => JSON.stringify([keyword, modLoader, curseforgeCategory, order, gameVersion].map(({ value }) => value)))
 
   return {
     ...search,

@@ -1,4 +1,4 @@
-import { computed, type Ref } from 'vue'
+import { computed, shallowRef, type Ref } from 'vue'
 import { CurseforgeClassId } from '#shared/market/curseforge'
 import type { ModrinthProjectType } from '#shared/market/modrinth'
 import type { MarketSearch } from '../../content/useProjectSearch.ts'
@@ -8,6 +8,7 @@ import type { ResourcePackFile } from '../../instance/content/ResourcePackFile.t
 import type { SaveFile } from '../../instance/content/useInstanceSave.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { ModrinthAuthenticatedApi } from '../account/useModrinthAuthenticatedApi.ts'
+import { useMarketTitles } from '../useProjectSummary.ts'
 import { useSteadyList } from '../useSteadyList.ts'
 import { useCurseforgeSearch } from './useCurseforgeSearch.ts'
 import { useFavoriteSearch } from './useFavoriteSearch.ts'
@@ -54,11 +55,13 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
   const isSearching = computed(() => !!modrinth?.loading.value || curseforge.loading.value)
   const showsFavorites = computed(() => model.currentView.value === 'favorite')
 
-  const { items, answers } = useSteadyList(results, isSearching, question)
+  const { items, answered } = useSteadyList(`projects ${kind.curseforge}`, results, isSearching, question)
+
+  const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
 
   return {
     results: items,
-    answers,
+    answered,
     favorites: favorites?.entries,
     loading: computed(() => isSearching.value || !!favorites?.loading.value),
     error: computed(() => (showsFavorites.value ? (account.userError.value ?? favorites?.error.value) : (modrinth?.error.value ?? curseforge.error.value))),
@@ -74,7 +77,9 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
       modrinth?.onSearch()
       curseforge.onSearch()
     },
-    effect() {
+    titles,
+    effect(getFiles) {
+      useMarketTitles(getFiles, (found) => (titles.value = found))
       modrinth?.effect()
       curseforge.effect()
       named?.effect()

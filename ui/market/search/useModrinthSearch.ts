@@ -21,7 +21,7 @@ export function useModrinthSearch(projectType: ModrinthProjectType, model: Searc
   const search = usePagedSearch(async (offset, signal) => {
     const { hits: data, limit, total_hits: total, offset: start } = await fetchHits(offset, signal)
     return { data, limit, total, offset: start }
-  }, () => isEnabled.value)
+  }, () => isEnabled.value, () => JSON.stringify([keyword, loaders, categories, order, gameVersion].map(({ value }) => value)))
 
   return {
     ...search,

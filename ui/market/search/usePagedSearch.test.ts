@@ -39,6 +39,25 @@ test('shows what the newest search has found, however late an older one answers'
   expect([result.value, loading.value]).toEqual([undefined, false])
 })
 
+test('who comes back to a search finds all that they have seen of it', async () => {
+  const fetchPage = vi.fn(async (offset: number) => page(offset))
+  let question = 'lamp'
+  const { result, onSearch, loadMore } = usePagedSearch(fetchPage, () => question !== '', () => question)
+  const search = async (text: string) => {
+    question = text
+    onSearch()
+    await vi.advanceTimersByTimeAsync(500)
+    return result.value?.data
+  }
+  await search('lamp')
+  loadMore()
+  await vi.advanceTimersByTimeAsync(500)
+  expect([await search('torch'), await search(''), await search('lamp')]).toEqual([[0], undefined, [0, 20]])
+  expect(fetchPage).toHaveBeenCalledTimes(3)
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(await search('lamp')).toEqual([0])
+})
+
 test('asks again for a page that did not come', async () => {
   const fetchPage = vi.fn(async (offset: number) => page(offset))
   const { result, error, onSearch, loadMore } = usePagedSearch(fetchPage, () => true)

@@ -1,5 +1,5 @@
 import { useDebounceFn } from '@vueuse/core'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, nextTick, ref, shallowRef } from 'vue'
 
 export interface ResultPage<Item> {
   data: Item[]
@@ -15,40 +15,69 @@ export const PAGE_SIZE = 20
 /** Several filters change at once when a page opens, and the keyword with every letter. In milliseconds. */
 const QUIET = 500
 
+/** What was found is shown for so long without asking again, in milliseconds. */
+const LIFETIME = 10 * 60_000
+/** The results of so many searches are kept. */
+const MEMORY = 10
+
 /**
  * Searches page by page. Only the newest search counts, whatever arrives later of an older one.
  *
  * @param isEnabled without it, a search empties the results
+ * @param getQuestion names what is looked for: who comes back to a search finds all that they have seen of it
  */
-export function usePagedSearch<Item>(fetchPage: (offset: number, signal: AbortSignal) => Promise<ResultPage<Item>>, isEnabled: () => boolean) {
+export function usePagedSearch<Item>(
+  fetchPage: (offset: number, signal: AbortSignal) => Promise<ResultPage<Item>>,
+  isEnabled: () => boolean,
+  getQuestion?: () => string,
+) {
   const result = shallowRef<ResultPage<Item>>()
   const page = ref(0)
   const loading = ref(false)
   const error = shallowRef<unknown>()
   const hasMore = computed(() => !!result.value && result.value.total > result.value.offset + result.value.limit)
 
+  const known = new Map<string, { result: ResultPage<Item>; page: number; end: number }>()
+  function remember(question: string, result: ResultPage<Item>) {
+    known.delete(question)
+    known.set(question, { result, page: page.value, end: Date.now() + LIFETIME })
+    if (known.size > MEMORY) known.delete(known.keys().next().value!)
+  }
+
+  /** A moment later, when the other markets know too that something else is looked for. */
+  function show(seen: { result: ResultPage<Item>; page: number }, signal: AbortSignal) {
+    if (signal.aborted) return
+    page.value = seen.page
+    result.value = seen.result
+    loading.value = false
+  }
+
   let current = new AbortController()
   const run = useDebounceFn(async (signal: AbortSignal) => {
     if (signal.aborted) return
+    const question = getQuestion?.()
     const next = await fetchPage(page.value * PAGE_SIZE, signal).catch((failure: unknown) => {
-      if (signal.aborted) return
-      error.value = failure
-      // What an earlier search has found is no answer to this one.
-      if (!page.value) result.value = undefined
+      if (!signal.aborted) error.value = failure
     })
     if (signal.aborted) return
     if (next) result.value = { ...next, data: page.value && result.value ? [...result.value.data, ...next.data] : next.data }
+    if (next && question !== undefined) remember(question, result.value!)
     loading.value = false
   }, QUIET)
 
   function start(number: number) {
     current.abort()
     current = new AbortController()
+    const { signal } = current
     page.value = number
+    // What an earlier search has found is no answer to this one.
+    if (!number) result.value = undefined
     error.value = undefined
     loading.value = isEnabled()
-    if (loading.value) void run(current.signal)
-    else result.value = undefined
+    const seen = number ? undefined : known.get(getQuestion?.() ?? '')
+    if (!loading.value) return
+    if (seen && Date.now() < seen.end) void nextTick(() => show(seen, signal))
+    else void run(signal)
   }
 
   return {
