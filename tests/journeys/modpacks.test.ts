@@ -66,7 +66,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await page.waitForSelector('nav [aria-label="Sky-1.01"][aria-current]')
     const upgrade = async () => {
       await choose('Upgrade')
-      await page.locator('.header button ::-p-text(Install)').click()
+      await page.locator('.header button ::-p-text(Upgrade)').click()
       await page.locator('.v-dialog .v-list-item ::-p-text(2.0)').click()
       await page.locator('.v-dialog button ::-p-text(Upgrade)').click()
     }

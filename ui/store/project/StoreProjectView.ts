@@ -29,6 +29,14 @@ export interface StoreProjectVersion {
   loaders: string[]
 }
 
+/** A game that was made of a modpack. */
+export interface StoreProjectGame extends StoreGame {
+  /** The id of the version that it has. */
+  version: string
+  /** Whether the user has come to give this game another version. */
+  isWanted: boolean
+}
+
 /** A game that can be brought to a version. `text` says whether that is a newer one. */
 export interface StoreGameUpdate extends StoreGame {
   text: string

@@ -14,7 +14,7 @@ import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 import type { TaskRecord } from '../../shell/tasks/createTaskRecords.ts'
 import { useTasks } from '../../shell/tasks/useTask.ts'
 import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
-import type { StoreGameUpdate, StoreProjectVersion } from './StoreProjectView.ts'
+import type { StoreGameUpdate, StoreProjectGame, StoreProjectVersion } from './StoreProjectView.ts'
 
 /**
  * What the pages of all markets do alike with a modpack and the games that were made of it.
@@ -32,10 +32,13 @@ export function useStoreProject(
   const router = useRouter()
   const { instances, selectedInstance } = injection(kInstances)
   /** The game that the user has come for, or all that were made of the modpack. */
-  const games = computed(() => {
-    const all = instances.value.filter(({ upstream }) => upstream && getVersion(upstream))
-    const named = all.filter(({ path }) => path === route.query.game)
-    return named.length ? named : all
+  const games = computed((): StoreProjectGame[] => {
+    const all = instances.value.flatMap(({ path, name, upstream }) => {
+      const version = upstream && getVersion(upstream)
+      return version ? [{ path, name, version: String(version), isWanted: path === route.query.game }] : []
+    })
+    const wanted = all.filter(({ isWanted }) => isWanted)
+    return wanted.length ? wanted : all
   })
   const { pendingFileCount } = injection(kInstanceFiles)
   const tasks = useTasks(
@@ -57,8 +60,7 @@ export function useStoreProject(
   /** The games that can be brought to a version. One that has it can only if it is on its way to another: whoever cannot finish that can go back. */
   function getUpdates({ id }: StoreProjectVersion): StoreGameUpdate[] {
     const findPosition = (wanted: string) => versions.value?.findIndex((version) => version.id === wanted) ?? -1
-    return games.value.flatMap(({ path, name, upstream }) => {
-      const current = String(getVersion(upstream!))
+    return games.value.flatMap(({ path, name, version: current }) => {
       const isOnItsWay = path === selectedInstance.value && pendingFileCount.value > 0
       if (current === id && !isOnItsWay) return []
       const isOlder = current === id || (findPosition(current) !== -1 && findPosition(id) > findPosition(current))
