@@ -78,6 +78,17 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await sleep(500)
     expect(listMods()).toHaveLength(1)
 
+    // Who goes on to another mod means its button, though another one was pressed there a moment ago.
+    writeFileSync(join(path, 'mods/other.jar'), await createFabricMod('other'))
+    await page.waitForSelector('#left-pane [aria-label="other"]')
+    for (const name of ['twice', 'other']) {
+      await click(display, (await findPlaces(page, `#left-pane [aria-label="${name}"]`))[0]!)
+      await sleep(250)
+      await click(display, (await findPlaces(page, '#right-pane .v-btn--variant-tonal'))[0]!)
+      await sleep(750)
+    }
+    await expect.poll(listMods).toEqual(['other.jar.disabled', expect.stringMatching(/^twice.*disabled$/)])
+
     await page.evaluate(() => localStorage.setItem('mod-dense-view', 'true'))
     await page.reload()
     await page.locator('::-p-aria([name="Market"][role="tab"])').click()
@@ -87,7 +98,7 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     // What waits is not forgotten when the window closes.
     await display.xdotool('key', 'alt+F4')
     expect(await launcher.exited()).toBe(0)
-    expect(listMods()).toEqual([...NAMES.map((name) => `${name}.jar`), expect.stringContaining('twice')])
+    expect(listMods()).toEqual([...NAMES.map((name) => `${name}.jar`), expect.stringContaining('other'), expect.stringContaining('twice')])
   } finally {
     await world.close()
   }
