@@ -52,7 +52,8 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   // A single change shows at once. While many files change, the page would do little else than draw them.
   watchThrottled(allMods, show, { throttle: 500 })
 
-  const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
+  // Those that are read but not shown yet are no reason to say that there are none.
+  const isKnown = useIsKnown(path, () => state.value && (mods.value.length || (allMods.value.length ? undefined : 0)), isValidating)
   const enabledMods = computed(() => mods.value.filter(({ enabled }) => enabled))
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
   const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
