@@ -1,5 +1,7 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
+import { spawn, type ChildProcess } from 'node:child_process'
+import { EventEmitter, once } from 'node:events'
+import { PassThrough, Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { createMinecraftProcessWatcher } from './watchProcess.ts'
@@ -48,4 +50,15 @@ test('what a game writes line by line comes in a few pieces, and its errors afte
   await once(watcher, 'minecraft-exit')
   expect(texts.join('')).toBe(`${[...Array(100).keys()].join('\n')}\nCrashed\n`)
   expect(texts.length).toBeLessThan(20)
+})
+
+test('a game that suddenly writes much does not wait for its reader, however little fits into its pipe', async () => {
+  const stdout = new PassThrough({ highWaterMark: 4096 })
+  const game = Object.assign(new EventEmitter(), { stdout, stderr: null, exitCode: null, signalCode: null })
+  createMinecraftProcessWatcher(game as unknown as ChildProcess)
+  stdout.write('Loading\n')
+  await sleep(300)
+  const begin = performance.now()
+  await pipeline(Readable.from(Array(10_000).fill('x'.repeat(99) + '\n')), stdout)
+  expect(performance.now() - begin).toBeLessThan(3000)
 })

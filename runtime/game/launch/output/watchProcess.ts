@@ -42,8 +42,8 @@ const MAX_BURST = 4 * 1024 * 1024
  * and each piece costs time: here, and in the windows that show it.
  */
 const REST = 200
-/** In characters for each millisecond. What writes faster would soon have to wait for its reader. */
-const RESTING_SPEED = 100
+/** How much may gather, in characters. Some systems hold 8 KB for a reader, and a game that writes more has to wait. */
+const MAX_GATHERED = 2048
 
 /** For how long the output of a process that has ended must be silent to be given up. */
 const QUIET_TIME = 1000
@@ -64,6 +64,7 @@ export function createMinecraftProcessWatcher(
     if (!stream) return
     let ahead = 0
     let lastRead = performance.now()
+    let last = { time: 0, length: 0 }
     try {
       for await (const text of readText(stream)) {
         hasHeard = true
@@ -72,7 +73,10 @@ export function createMinecraftProcessWatcher(
         ahead = Math.max(ahead - time * MAX_SPEED, 0) + text.length
         lastRead = now
         const excess = Math.max(ahead - MAX_BURST, 0)
-        const pause = excess / MAX_SPEED || (text.length < time * RESTING_SPEED && (isLate || isRunning()) ? REST : 0)
+        // What came first during a rest is a piece of its own, however much has gathered behind it.
+        const speed = (last.length + text.length) / (last.time + time)
+        last = { time, length: text.length }
+        const pause = excess / MAX_SPEED || (isLate || isRunning() ? Math.min(REST, MAX_GATHERED / speed) : 0)
         if (pause && isLate) await sleep(pause)
         report(text)
         if (pause && !isLate) await sleep(pause)
