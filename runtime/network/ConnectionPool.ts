@@ -18,7 +18,10 @@ const LOOK_INTERVAL = 1000
 export interface AnswerTimeoutOption {
   /** How long the head of an answer may take, connecting included. */
   answerTimeout?: number
-  /** How long a server that was answering may be silent on all of its connections. On a slow line, one alone may well be. */
+  /**
+   * How long a server that was answering may be silent on all of its connections in the middle of an answer, and twice as
+   * long before it. On a slow line, one alone may well be.
+   */
   silenceTimeout?: number
 }
 
@@ -142,7 +145,8 @@ export class ConnectionPool {
       // While the disk is busy, it is this side that takes nothing.
       const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
       // The first new connection breaks the silence, and would hide that the others are dead, too.
-      if (silence > options.silenceTimeout! && wasAnswering(this.origin)) for (const end of this.watched) end()
+      const limit = options.silenceTimeout! * (exchange.isAnswered ? 1 : 2)
+      if (silence > limit && wasAnswering(this.origin)) for (const end of this.watched) end()
     }, LOOK_INTERVAL)
     if (watch) this.watched.add(giveUp)
     const onAnswer = () => clearTimeout(timer)

@@ -30,7 +30,7 @@ export class PlainConnection {
   private failure?: Error
   private isLastAnswer = false
   private bearsSilence = false
-  private reader?: { size: number; resolve(chunks: Buffer[]): void; reject(error: Error): void }
+  private reader?: { since: number; size: number; resolve(chunks: Buffer[]): void; reject(error: Error): void }
 
   private constructor(
     private readonly socket: Socket,
@@ -78,9 +78,9 @@ export class PlainConnection {
     return !!this.failure
   }
 
-  /** Whether the server is to say something. */
-  get isWaiting() {
-    return !!this.reader && !this.bearsSilence
+  /** For how long the server has owed an answer, or more of it, in milliseconds. */
+  get waitingTime() {
+    return this.reader && !this.bearsSilence ? performance.now() - this.reader.since : 0
   }
 
   /** Asks for a file, and gives it in pieces. Whoever does not take all of them has to close the connection. */
@@ -119,7 +119,7 @@ export class PlainConnection {
   /** Waits for so many bytes, and takes all that are there by then. */
   private read(size: number): Promise<Buffer[]> {
     return new Promise((resolve, reject) => {
-      this.reader = { size, resolve, reject }
+      this.reader = { since: performance.now(), size, resolve, reject }
       this.serveReader()
     })
   }

@@ -58,7 +58,7 @@ export class PlainDownloads {
     let last = this.queue.length
     let before = performance.eventLoopUtilization()
     const timer = setInterval(() => {
-      for (const [connection, origin] of this.open) if (connection.isWaiting && getSilence(origin) > MAX_SILENCE && wasAnswering(origin)) connection.close()
+      this.dropDead()
       const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
       if (!isBusy && last - this.queue.length < workers.length) employ(workers.length * 2)
       last = this.queue.length
@@ -84,6 +84,14 @@ export class PlainDownloads {
 
   closeConnections(origin: string) {
     for (const [connection, other] of this.open) if (other === origin) connection.close()
+  }
+
+  private dropDead() {
+    for (const [{ waitingTime }, origin] of this.open) {
+      const isSilent = wasAnswering(origin) && Math.min(getSilence(origin), waitingTime) > MAX_SILENCE
+      // All at once: the first new connection breaks the silence, and would hide that the others are dead, too.
+      if (isSilent) this.closeConnections(origin)
+    }
   }
 
   /** Downloads one file after another over one connection. */

@@ -111,7 +111,8 @@ class FileDownload {
       }
     }
     // That none of them has ever answered says nothing if nobody else does, either.
-    const witness = isLastTry || this.options.patientUrl || !failures.every(isLost) ? undefined : getLastHeard()
+    const isUncertain = failures.length > 0 && failures.every(isLost) && !this.options.patientUrl && !isLastTry
+    const witness = isUncertain && getLastHeard()
     if (witness && (await this.waitFor(this.urls[0]!, [witness]))) return this.downloadFromAny(file, true)
     if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
     if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)

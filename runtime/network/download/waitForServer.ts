@@ -73,7 +73,8 @@ async function followOutage(url: string, others: string[], dispatcher: Dispatche
     const begin = performance.now()
     const [isBack, ...stands] = await Promise.all([url, ...others].map((address) => doesAnswer(address, dispatcher)))
     if (isBack) return true
-    if (stands.includes(true)) return false
+    // The network may have come back between the two questions.
+    if (stands.includes(true)) return doesAnswer(url, dispatcher)
     for (const tell of waiting) tell()
     await sleep(INTERVAL)
     // The machine may sleep meanwhile.
