@@ -45,6 +45,7 @@ test.each([
   ['win1251', '§aИгрок §bвышел из игры'],
   ['utf8', '§aFrançais'],
   ['big5', '我的世界載入資源包時發生錯誤'],
+  ['big5', '你好'],
 ])('in %s, the sign before the colours of the game is no letter: %s', async (encoding, text) => {
   expect(await read([iconv.encode(`[CHAT] ${text}\n`, encoding)])).toEqual([`[CHAT] ${text}\n`])
 })

@@ -10,15 +10,15 @@ const CANDIDATES =
 const SAMPLE_SIZE = 512 * 128
 const LINE_FEED = 0x0a
 const ESCAPE = 0x1b
-/** "§" on Windows, where letters have one byte each. The game begins its colours with it. */
+/** "§" on Windows, where letters have one byte each. The game begins its colours with it, and a small letter or a digit follows. */
 const COLOUR = 0xa7
+const COLOUR_NAMES = Buffer.from('0123456789abcdefklmnor')
 
 /** The encoding that the bytes seem to have; null when they could have any, as plain ASCII does. */
 export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
   // Colours in the output must not make it look like no text at all, or like that of another language.
   const lines = takeTellingLines(bytes)
-  const isPlain = (index: number) => !(lines[index]! >= 0x80)
-  const isColour = (byte: number, index: number) => byte === COLOUR && isPlain(index - 1) && isPlain(index + 1)
+  const isColour = (byte: number, index: number) => byte === COLOUR && !(lines[index - 1]! >= 0x80) && COLOUR_NAMES.includes(lines[index + 1]!)
   const sample = lines.map((byte, index) => (byte === ESCAPE || isColour(byte, index) ? 0x20 : byte))
   if (sample.length > 0 && isAscii(sample)) return 'cp1252'
   const encoding = sample.length > 0 && detect(sample, { detectEncodings: CANDIDATES.split(' ') }).encoding
