@@ -1,5 +1,5 @@
-import { cpSync, existsSync, linkSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
-import { copyFile, unlink } from 'node:fs/promises'
+import { cpSync, existsSync, linkSync, lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { copyFile, symlink, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
@@ -17,7 +17,7 @@ import { InstanceService } from './InstanceService.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const original = await load()
-  return { ...original, unlink: vi.fn(original.unlink), copyFile: vi.fn(original.copyFile) }
+  return { ...original, unlink: vi.fn(original.unlink), copyFile: vi.fn(original.copyFile), symlink: vi.fn(original.symlink) }
 })
 
 let root: string
@@ -65,8 +65,11 @@ test('what is created and edited is there at the next start, every field of it',
 
   const edit = { preExecuteCommand: 'b', env: {}, server: { host: 'mc.example' }, tags: ['u'] }
   await service.editInstance({ instancePath: path, ...edit, maxMemory: undefined, runtime: { minecraft: '1.20.1' } })
+  // The end of the launcher waits for what nobody else does.
+  service.state.instanceEdit({ path, playtime: 7 })
+  await Promise.all(testApp.disposers.map((dispose) => dispose()))
   const { all } = (await start()).state
-  expect(all[path]).toMatchObject({ ...edit, maxMemory: undefined, runtime: { ...runtime, minecraft: '1.20.1' } })
+  expect(all[path]).toMatchObject({ ...edit, playtime: 7, maxMemory: undefined, runtime: { ...runtime, minecraft: '1.20.1' } })
 })
 
 test('two launchers with the same games keep what each of them has changed', async () => {
@@ -209,6 +212,10 @@ test.runIf(canLink)('the server of a copy runs the world of the copy', async () 
   const copy = await service.duplicateInstance(source)
   const getWorld = (path: string) => readlinkSync(join(path, 'server/world'))
   expect(getWorld(copy)).toBe(join(copy, 'saves/World'))
+
+  vi.mocked(symlink).mockRejectedValueOnce(Object.assign(new Error('no links here'), { code: 'EPERM' }))
+  const next = await service.duplicateInstance(source)
+  expect([existsSync(join(next, 'server/world/level.dat')), lstatSync(join(next, 'server/world')).isSymbolicLink()]).toEqual([true, false])
 
   // The same in the file manager.
   renameSync(source, managed('Renamed'))

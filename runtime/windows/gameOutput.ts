@@ -34,6 +34,7 @@ export function keepGameOutput(controller: LauncherAppController, launchService:
   keep('minecraft-stderr', ({ stderr }) => stderr.length)
   keep('minecraft-exit', () => 0)
 
+  // What a game has written is kept beyond its end, but only until the next one starts.
   launchService.on('minecraft-start', ({ pid }) => {
     for (const [id, { hasEnded }] of games) if (hasEnded) games.delete(id)
     games.set(pid, { events: [], length: 0, hasEnded: false })

@@ -88,10 +88,10 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
 
   const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
   const globalMax = toMegabytes(options.globalMaxMemory)
-  // Where a game has more at least than all have at most, it is to have that.
+  // A game whose own minimum is above the maximum of all games has no maximum.
   const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && min > globalMax ? 0 : globalMax))
-  // What an instance has of its own stands over what holds for all, where both cannot be. Of two that stand side by side, the one
-  // that gives more counts.
+  // Amounts and arguments may contradict each other. Then those of the game itself win over those of all games; and where both
+  // are of the game, or both of all games, those that give more memory.
   const areAmountsNearer = !instance.vmOptions && !!(instance.maxMemory || (instance.minMemory && min > limit))
   const areArgumentsNearer = !!instance.vmOptions && !instance.maxMemory
   if (limit && !areAmountsNearer && (areArgumentsNearer || limit >= max)) {
