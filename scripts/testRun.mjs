@@ -61,7 +61,8 @@ export async function test(options, node = THIS_NODE) {
   try {
     const results = join(folder, 'results.json')
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${node.toPath(results)}`]
-    const succeeded = await run(['node_modules/vitest/vitest.mjs', 'run', ...options, ...reporters, ...colors], node)
+    const env = { ...node.env, ALL_TESTS: '1' }
+    const succeeded = await run(['node_modules/vitest/vitest.mjs', 'run', ...options, ...reporters, ...colors], { ...node, env })
     const { numPassedTests, numFailedTests, numPendingTests, testResults } = JSON.parse(readFileSync(results, 'utf8'))
     const tests = testResults.flatMap(({ assertionResults }) => assertionResults)
     triedAgain.push(...tests.filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0))

@@ -24,6 +24,7 @@ let root: string
 let testApp: ReturnType<typeof createTestApp>
 
 beforeEach(() => {
+  vi.mocked(unlink).mockReset()
   root = createTestFolder()
 })
 
@@ -271,7 +272,6 @@ test('a game can be made anew while the one before it is still being deleted', a
   await testApp.app.works.assertFree({ adds: [next] })
   gone.resolve()
   await deletion
-  vi.mocked(unlink).mockReset()
   expect(getNames(await start())).toEqual([['Pack', next]])
 })
 
@@ -324,10 +324,10 @@ test('an instance whose folder cannot be deleted stays, also after the next star
     rmSync(file)
   })
   await expect(service.deleteInstance(path)).rejects.toMatchObject({ name: 'InstanceDeleteError' })
-  vi.mocked(unlink).mockReset()
   expect(getNames(service)).toEqual([['Pack', path]])
   expect(getNames(await start())).toEqual([['Pack', path]])
   expect(existsSync(join(path, 'saves/world/level.dat'))).toBe(true)
+  vi.mocked(unlink).mockReset()
   await service.deleteInstance(path)
   expect(existsSync(path)).toBe(false)
 })

@@ -5,6 +5,13 @@ import { remember } from './remember.js'
 
 // What is built but joined nowhere looks like a part of the program, and costs whoever reads or changes it.
 
+/** All that may import something. */
+function listScripts() {
+  const folders = ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']
+  const files = folders.flatMap((folder) => [...walkFolderSync(join(root, folder))].map(({ parentPath, name }) => join(parentPath, name)))
+  return [join(root, 'vitest.config.ts'), ...files.filter((file) => /\.(ts|vue|js|mjs)$/.test(file))]
+}
+
 /** Who takes what of each file. */
 const findUses = remember(() => {
   /** The names that others import from each file. */
@@ -13,17 +20,13 @@ const findUses = remember(() => {
   const readers = new Map()
   const add = (map, file, value) => map.set(file, [...(map.get(file) ?? []), value])
 
-  for (const folder of ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']) {
-    for (const { parentPath, name } of walkFolderSync(join(root, folder))) {
-      if (!/\.(ts|vue|js|mjs)$/.test(name)) continue
-      const file = join(parentPath, name)
-      const { text, imports } = readImports(file)
-      for (const { names, source } of imports) {
-        for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)
-        if (names.includes('*')) add(readers, source, text)
-      }
-      for (const [, source] of text.matchAll(/\bimport\(\s*'([^']+)'/g)) add(readers, findSource(source, file), text)
+  for (const file of listScripts()) {
+    const { text, imports } = readImports(file)
+    for (const { names, source } of imports) {
+      for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)
+      if (names.includes('*')) add(readers, source, text)
     }
+    for (const [, source] of text.matchAll(/\bimport\(\s*'([^']+)'/g)) add(readers, findSource(source, file), text)
   }
   return { taken, readers }
 })

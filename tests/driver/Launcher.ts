@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
+import { LONGEST_STEP } from '../support/longestWait.ts'
 import { getWindowsVariables, isWine, toBrowserPath } from '../wine/driver.ts'
 import type { World } from '../world/World.ts'
 import './clickWhereItArrives.ts'
@@ -14,7 +15,7 @@ import { startProcess } from './startProcess.ts'
 
 const PROGRAM = join(import.meta.dirname, '../../dist/main/start.mjs')
 
-/** How long something may take to show, on a machine that has much else to do. */
+/** How long a window may take to open, on a machine that has much else to do. */
 const TIMEOUT = 60_000
 
 export interface LauncherOptions {
@@ -69,7 +70,7 @@ export class Launcher {
       timeout: TIMEOUT,
     })
     const page = (await target.page())!
-    page.setDefaultTimeout(TIMEOUT)
+    page.setDefaultTimeout(LONGEST_STEP)
     await page.waitForFunction(() => location.href !== 'about:blank' && document.readyState === 'complete', {
       // Hidden windows paint no frames, which is what is otherwise waited for.
       polling: 50,

@@ -1,7 +1,8 @@
 import { ElementHandle, Locator } from 'puppeteer-core'
+import { LONGEST_STEP } from '../support/longestWait.ts'
 
 /** How long something may keep clicks away from what is to be clicked. */
-const TIMEOUT = 30_000
+const TIMEOUT = LONGEST_STEP / 2
 
 const { clickablePoint: findPoint, isIntersectingViewport } = ElementHandle.prototype
 const { click } = Locator.prototype
