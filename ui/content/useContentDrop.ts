@@ -5,6 +5,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { basename } from '../shell/util/basename.ts'
 import { useFileDrop } from './useFileDrop.ts'
+import { useMisplacedFiles } from './useMisplacedFiles.ts'
 
 /**
  * Puts what is dropped on the window into a content folder of the selected instance. What the game could not read stays out,
@@ -19,10 +20,12 @@ export function useContentDrop(
   const { t } = useI18n()
   const { path } = injection(kInstance)
   const { notify } = useNotifier()
+  const namePages = useMisplacedFiles()
   return useFileDrop(async (dropped) => {
     const instance = path.value
     const unreadable = await findUnreadable(dropped)
-    if (unreadable.length) notify({ level: 'error', title: unreadable.map((file) => basename(file)).join(', '), body: t('unreadableDrop') })
+    const unknown = await namePages(unreadable)
+    if (unknown.length) notify({ level: 'error', title: unknown.map((file) => basename(file)).join(', '), body: t('unreadableDrop') })
     const files = dropped.filter((file) => !unreadable.includes(file))
     if (!files.length) return
     const installed = await install({ path: instance, files })

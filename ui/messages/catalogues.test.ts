@@ -33,7 +33,7 @@ type Exception = Partial<{ cases: number[]; names: string[] }>
 const one: Exception = { cases: [1] }
 const times = ['ago.day', 'ago.hour', 'ago.minute', 'ago.second', 'duration.day', 'duration.hour', 'duration.minute', 'duration.second']
 const forAll = (keys: string[], exception: Exception) => Object.fromEntries(keys.map((key) => [key, exception]))
-const everywhere = forAll(['installAssets.asset', 'installInstance.link', 'installInstance.unzip', 'task.nTaskRunning'], { cases: [1, 2] })
+const everywhere = forAll(['installAssets.asset', 'installInstance.link', 'installInstance.unzip', 'mod.mods', 'task.nTaskRunning'], { cases: [1, 2] })
 const counted = forAll([...times, 'instance.includeVersion', 'localVersion.title', 'server.name'], one)
 const chinese = {
   ...counted,

@@ -41,8 +41,8 @@ export function useSelectedMods(
     return [
       { text: t('delete.name', { name: count }), icon: 'delete', color: 'error', onClick: () => deletion.show(files) },
       files.every(({ enabled }) => enabled)
-        ? { text: `${t('disable')} ${count}`, icon: 'flash_off', onClick: () => void disable(files) }
-        : { text: `${t('enable')} ${count}`, icon: 'flash_on', onClick: () => void enable(files.filter(({ enabled }) => !enabled)) },
+        ? { text: t('mod.disableName', { name: count }), icon: 'flash_off', onClick: () => void disable(files) }
+        : { text: t('mod.enableName', { name: count }), icon: 'flash_on', onClick: () => void enable(files.filter(({ enabled }) => !enabled)) },
       { text: t('mod.group'), icon: 'label', onClick: () => group(files.map(({ fileName }) => fileName)) },
     ]
   }
