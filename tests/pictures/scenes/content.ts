@@ -63,9 +63,6 @@ export const contentScenes: Scenes = {
   async 'mods-favorites'(stage) {
     await openTab(stage, 'search.favorate')
   },
-  async 'mods-favorites-search'(stage) {
-    await openSearch(stage)
-  },
   async 'mods-loader'(stage) {
     await stage.selectGame('Castle')
     await stage.go('/mods')
