@@ -10,20 +10,20 @@ export const settingScenes: Scenes = {
   async 'settings-language'(stage) {
     await stage.click(`${panel(1)} select`)
   },
-  async 'settings-appearance'(stage) {
+  async 'settings-games'(stage) {
     await stage.scrollTo(panel(2))
   },
-  async 'settings-appearance-2'(stage) {
-    await stage.scrollTo(`${panel(2)} > :last-child`)
+  async 'settings-games-2'(stage) {
+    await stage.scrollTo(`${panel(2)} > :nth-child(5)`)
   },
-  async 'settings-network'(stage) {
+  async 'settings-appearance'(stage) {
     await stage.scrollTo(panel(3))
   },
-  async 'settings-games'(stage) {
-    await stage.scrollTo(panel(4))
+  async 'settings-appearance-2'(stage) {
+    await stage.scrollTo(`${panel(3)} > :last-child`)
   },
-  async 'settings-games-2'(stage) {
-    await stage.scrollTo(`${panel(4)} > :nth-child(5)`)
+  async 'settings-network'(stage) {
+    await stage.scrollTo(panel(4))
   },
   async 'settings-about'(stage) {
     await stage.page.$eval(panel(6), (panel) => panel.scrollIntoView({ block: 'end', behavior: 'instant' }))
