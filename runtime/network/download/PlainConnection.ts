@@ -1,5 +1,6 @@
 import { connect as openSocket, isIP, type Socket } from 'node:net'
 import { connect as openSecureSocket, createSecureContext } from 'node:tls'
+import { noteHeard } from '../heardServers.ts'
 import { getProxyAuthorization, toHostPattern } from '../proxyRules.ts'
 
 /** How long connecting and silence may take until the connection is given up. */
@@ -35,6 +36,7 @@ export class PlainConnection {
   private constructor(
     private readonly socket: Socket,
     private readonly headers: string,
+    origin: string,
   ) {
     const fail = (error: Error) => {
       this.failure ??= error
@@ -42,6 +44,8 @@ export class PlainConnection {
     }
     socket
       .on('data', (chunk) => {
+        // On a slow line, a piece takes far longer.
+        noteHeard(origin)
         this.chunks.push(chunk)
         this.size += chunk.length
         if (this.size > 2 * PIECE_SIZE) socket.pause()
@@ -52,7 +56,7 @@ export class PlainConnection {
       .resume()
   }
 
-  static async open({ protocol, hostname, host, port }: URL, options: PlainConnectionOptions): Promise<PlainConnection> {
+  static async open({ origin, protocol, hostname, host, port }: URL, options: PlainConnectionOptions): Promise<PlainConnection> {
     const isSecure = protocol === 'https:'
     const target = { host: hostname.replace(/[[\]]/g, ''), port: Number(port) || (isSecure ? 443 : 80) }
     const isProxied = options.proxy && !options.proxyExceptions?.some((exception) => toHostPattern(exception).test(hostname))
@@ -65,7 +69,7 @@ export class PlainConnection {
       secured.on('session', (session) => sessions.set(host, session))
       socket = await opened(secured, 'secureConnect')
     }
-    return new PlainConnection(socket, `host: ${host}\r\nuser-agent: ${options.userAgent}\r\n\r\n`)
+    return new PlainConnection(socket, `host: ${host}\r\nuser-agent: ${options.userAgent}\r\n\r\n`, origin)
   }
 
   /** Whether it can be asked for another file. Servers end connections after some hundred answers. */

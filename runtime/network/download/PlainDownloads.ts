@@ -1,6 +1,6 @@
 import { performance } from 'node:perf_hooks'
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import { getSilence, noteHeard, wasAnswering, watchSleep } from '../heardServers.ts'
+import { getSilence, wasAnswering, watchSleep } from '../heardServers.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { files as disk } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
@@ -159,7 +159,6 @@ export class PlainDownloads {
     try {
       let progress = 0
       for await (const chunks of connection.get(url)) {
-        noteHeard(url.origin)
         await output.write(chunks, progress)
         const size = chunks.reduce((sum, { length }) => sum + length, 0)
         progress += size

@@ -53,6 +53,26 @@ test('files arrive whole in whatever manner a server answers', async () => {
   }
 })
 
+test('files that come slowly are not taken for silent ones', async () => {
+  const asked: string[] = []
+  const server = createServer(({ url }, response) => {
+    asked.push(url!)
+    response.writeHead(200, { 'content-length': 10_000 })
+    if (asked.length === 1) return response.end('x'.repeat(10_000))
+    let sent = 0
+    const timer = setInterval(() => (++sent < 10 ? response.write('x'.repeat(1000)) : response.end('x'.repeat(1000), () => clearInterval(timer))), 500)
+  })
+  onTestFinished(() => void server.close().closeAllConnections())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const folder = createTestFolder()
+  const files = Array.from({ length: 5 }, (_, index) => ({
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${index}`,
+    destination: join(folder, `${index}`),
+  }))
+  for await (const { failed } of createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })) expect(failed).toEqual([])
+  expect(asked.toSorted()).toEqual(['/0', '/1', '/2', '/3', '/4'])
+})
+
 test.each(['breaks', 'changes'])('many files arrive, and none is fetched again that is whole, although the network %s', async (event) => {
   const contents = Object.fromEntries(Array.from({ length: 80 }, (_, index) => [`file-${index}`, randomBytes(100_000)]))
   const server = await startShakyServer(contents)
