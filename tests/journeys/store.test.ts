@@ -24,7 +24,7 @@ journey('a modpack whose versions do not come can be installed from what else is
     world.disturb(/mods\/\d+\/files|project\/[^/]+\/version/, { status: 500, body: 'Out of order' })
     const choose = async (title: string, route: string) => {
       await page.evaluate((route) => void (location.hash = `#/store/${route}`), route)
-      await page.locator(`::-p-xpath(//*[@class="header"][contains(., "${title}")]//button[contains(., "Install")])`).click()
+      await page.locator(`::-p-xpath(//h1[contains(., "${title}")]/following::button[contains(., "Install")])`).click()
     }
     await choose('Sky', `curseforge/${catalogue.find('sky').curseforgeId}`)
     await page.locator('.v-dialog .v-list-item ::-p-text(Sky 2.0)').wait()
