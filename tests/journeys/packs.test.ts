@@ -111,6 +111,7 @@ journey('the game gets the shader pack that the player chooses', async ({ home, 
   await launcher.drop(packs[0]!)
   await expect.poll(() => listRows(page)).toEqual(['Shine.zip'])
   await expect.poll(readChoice).toBe('shaderPack=Shine.zip')
+  await launcher.see('No Shader Mod Installed')
 
   await launcher.drop(packs[1]!)
   await expect.poll(readChoice).toBe('shaderPack=Dämmerung.zip')
