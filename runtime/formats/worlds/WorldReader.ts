@@ -51,10 +51,10 @@ export class WorldReader {
   }
 
   /** @param fields what to read of it: everything when left out */
-  async getLevelData(fields: Schema = TagType.Compound): Promise<LevelData> {
+  async getLevelData(fields: Schema = TagType.Compound, file = 'level.dat'): Promise<LevelData> {
     // Forge writes its registries beside it.
-    const { Data } = await deserialize(await this.fs.readFile('level.dat'), { compressed: true, type: { Data: fields } })
-    if (!Data) throw new Error('The file level.dat describes no world')
+    const { Data } = await deserialize(await this.fs.readFile(file), { compressed: true, type: { Data: fields } })
+    if (!Data) throw new Error(`The file ${file} describes no world`)
     return Data
   }
 

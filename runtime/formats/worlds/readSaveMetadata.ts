@@ -35,7 +35,10 @@ export async function readSaveMetadata(save: string | Uint8Array | WorldReader |
 }
 
 async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
-  const level = await reader.getLevelData(FIELDS)
+  // A power cut can leave it empty. The game then takes the one from before, and so the world is not lost.
+  const level = await reader.getLevelData(FIELDS).catch((error) =>
+    reader.getLevelData(FIELDS, 'level.dat_old').catch(() => Promise.reject(error)),
+  )
   const advancements = await reader.getAdvancementsData({}).catch(() => [])
   return {
     mode: level.GameType,

@@ -98,6 +98,11 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   const numberAsName = [10, 0, 0, 10, 0, 4, ...Buffer.from('Data'), 1, 0, 9, ...Buffer.from('LevelName'), 5, 0, 0]
   await writeFile(join(world, 'level.dat'), gzipSync(Uint8Array.from(numberAsName)))
   expect((await readSaveMetadata(world)).levelName).toBe('')
+
+  // The game keeps the one from before, for the day on which the computer goes off while it writes.
+  await writeFile(join(world, 'level.dat_old'), await fs.readFile('level.dat'))
+  await writeFile(join(world, 'level.dat'), '')
+  expect((await readSaveMetadata(world)).levelName).toBe(summary.levelName)
 })
 
 test('a world of this year has the same in other folders', async () => {
