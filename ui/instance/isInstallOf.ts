@@ -1,5 +1,6 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { TaskRecord } from '../shell/tasks/createTaskRecords.ts'
+import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
 
 interface InstanceNeeds {
   /** Empty while no instance is selected. */
@@ -7,17 +8,20 @@ interface InstanceNeeds {
   runtime: RuntimeVersions
   /** The installed version that the instance starts with. */
   versionId?: string
+  /** That version with the Java that it asks for; empty while it is being found out. */
+  version?: InstanceResolvedVersion
 }
 
 /** Whether a task installs something that the instance waits for. Versions are shared, so another one may have begun it. */
 export function isInstallOf({ path, param }: Pick<TaskRecord, 'path' | 'param'>, instance: InstanceNeeds): boolean {
-  const { runtime, versionId } = instance
+  const { runtime, versionId, version } = instance
   const { minecraft } = runtime
   const is = (value: unknown, ...wanted: (string | undefined)[]) => !!value && wanted.includes(value as string)
   if (!instance.path) return false
   switch (path) {
     case 'installJre':
-      return true
+      // What is not installed yet may ask for any Java.
+      return !!version && (!version.id || param.version === version.javaVersion.majorVersion)
     case 'installVersion':
     case 'installFabric':
       return is(param.id, minecraft)
