@@ -116,6 +116,7 @@ journey('games come over from every other launcher with their mods and worlds, a
         await page.waitForSelector(note, { hidden: true })
       }
       await click(page, 'button', 'Create')
+      await page.locator(`.v-snackbar ::-p-text(${title})`).wait()
       await expect.poll(getGames).toHaveLength(index + 1)
       const { name, path, runtime } = (await getGames())[index]
       expect([name, runtime]).toEqual([title, expect.objectContaining({ minecraft: '1.20.1', fabricLoader: LOADER })])
