@@ -54,6 +54,9 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     await openTab('Market')
     await page.locator('#left-pane [aria-label="Lamp 0"]').wait()
     expect([await readWord(), await getPlace('#left-pane')]).toEqual(['', 0])
+    await openGame('First')
+    await openTab('Market')
+    await expect.poll(async () => [await readWord(), await getPlace('#left-pane')]).toEqual(['Tower', 700])
 
     await page.locator('[aria-label="Store"]').click()
     await launcher.fill('Search', 'Bridge')

@@ -29,7 +29,7 @@ test('a page without a search in its address looks for what fits the instance, a
 })
 
 test('each view has words of its own, and what is not installed is looked for in the markets', async () => {
-  const { model } = await open('/mods')
+  const { model, router } = await open('/mods')
   const { source, keyword } = model
   const show = (view: string) => {
     source.value = view
@@ -39,6 +39,14 @@ test('each view has words of its own, and what is not installed is looked for in
   expect(show('remote')).toBe('map')
   keyword.value = 'minimap'
   expect([show('local'), show('remote')]).toEqual(['map', 'minimap'])
+
+  // Also by way of a link, such as the page's own tab.
+  for (const word of ['sodium', '']) {
+    await expect.poll(() => router.currentRoute.value.query.source).toBe('remote')
+    keyword.value = word
+    await router.push('/mods')
+    expect([keyword.value, show('remote')]).toEqual(['', word])
+  }
 })
 
 test('the search stands in the address, both ways', async () => {

@@ -1,7 +1,8 @@
-import { computed, ref, type InjectionKey, type Ref } from 'vue'
-import { useRoute } from 'vue-router'
+import { computed, onScopeDispose, ref, type InjectionKey, type Ref } from 'vue'
+import { useRoute, useRouter, type LocationQuery } from 'vue-router'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { useKept } from '../shell/page/useKept.ts'
+import { getQueryText } from '../shell/page/useQueryString.ts'
 import { QueryConverters, syncRouteQuery } from './syncRouteQuery.ts'
 
 export type SearchModel = ReturnType<typeof useSearchModel>
@@ -64,6 +65,11 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     syncRouteQuery('modrinthActive', isModrinthActive, true, QueryConverters.boolean)
     syncRouteQuery('source', shown, 'local', QueryConverters.string)
     selectedCollection.value = undefined
+    // A link to another page or game, or to this page anew, takes the word out of the address.
+    const remember = ({ query }: { query: LocationQuery }) => {
+      if ((getQueryText(query.source) ?? 'local') !== shown.value) lastKeyword.value = keyword.value
+    }
+    onScopeDispose(useRouter().beforeEach(remember))
   }
 
   return {

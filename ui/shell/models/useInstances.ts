@@ -3,6 +3,7 @@ import { computed, ref, watch, type InjectionKey } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 import type { InstanceServiceMethods } from '#shared/services/InstanceService'
 import { InstanceServiceKey } from '#shared/services/keys'
+import { forgetGame } from '../page/useKept.ts'
 import { useService } from '../services/useService.ts'
 import { useSharedState } from '../services/useSharedState.ts'
 import { InstancesPageState } from './InstancesPageState.ts'
@@ -55,6 +56,7 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
   watch(instances, async (left, before) => {
     // While the list is loaded anew, it is empty.
     if (!ready.value) return
+    for (const { path } of before) if (!left.some((instance) => instance.path === path)) forgetGame(path)
     const isSelected = ({ path }: Instance) => path === selectedInstance.value
     const position = before.findIndex(isSelected)
     if (position === -1 || left.some(isSelected)) return
