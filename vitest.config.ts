@@ -30,7 +30,7 @@ export default defineConfig({
           // Each step has a limit of its own. All of them together may take long on a busy machine.
           testTimeout: 600_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: LONGEST_STEP } },
+          expect: { poll: { timeout: 2 * LONGEST_STEP } },
           // Each journey starts the whole program with a browser, which keeps more than one core busy.
           maxWorkers: '60%',
           sequence: { groupOrder: 1 },

@@ -5,6 +5,7 @@ const [isBuilt, ...checks] = await Promise.all([
   run(['scripts/build.mjs']),
   run(['scripts/typecheck.mjs']),
   run(['node_modules/eslint/bin/eslint.js', '.', ...colors]),
+  run(['node_modules/prettier/bin/prettier.cjs', '--check', '--log-level=warn', '.']),
 ])
 checks.forEach(count)
 
