@@ -18,13 +18,7 @@ export class AnnotationReader extends ConstantPool {
    * Reads a list of values, each with its name when they are `named`, and gives the offset after them.
    * Without a visitor they are skipped.
    */
-  readAnnotationValues(
-    offset: number,
-    buffer: Uint16Array,
-    named: boolean,
-    visitor: AnnotationVisitor | undefined,
-    nesting = 0,
-  ): number {
+  readAnnotationValues(offset: number, buffer: Uint16Array, named: boolean, visitor: AnnotationVisitor | undefined, nesting = 0): number {
     if (nesting > DEEPEST_NESTING) throw new Error('The class file is damaged: its annotations are nested without end.')
     const count = this.readUnsignedShort(offset)
     offset += 2
@@ -37,13 +31,7 @@ export class AnnotationReader extends ConstantPool {
   }
 
   /** Reads one value and gives the offset after it. */
-  readAnnotationValue(
-    offset: number,
-    buffer: Uint16Array,
-    name = '',
-    visitor: AnnotationVisitor | undefined,
-    nesting = 0,
-  ): number {
+  readAnnotationValue(offset: number, buffer: Uint16Array, name = '', visitor: AnnotationVisitor | undefined, nesting = 0): number {
     const tag = String.fromCharCode(this.readByte(offset))
     const content = offset + 1
     switch (tag) {

@@ -70,11 +70,7 @@ it('gives fields their constants, and flags that older compilers write as attrib
   add(0, 'large', builder.constant(5, ...u4(0), ...u4(0x80000000)))
   add(0, 'computed', builder.constant(17, ...u2(0), ...u2(1)))
   // A zero in two bytes, an "é", a character of two halves, and one that is cut off.
-  add(
-    0,
-    'text',
-    builder.constant(8, ...u2(builder.text([0xc0, 0x80, 0xc3, 0xa9, 0xed, 0xa0, 0xbd, 0xed, 0xb8, 0x80, 0xe1, 0x80]))),
-  )
+  add(0, 'text', builder.constant(8, ...u2(builder.text([0xc0, 0x80, 0xc3, 0xa9, 0xed, 0xa0, 0xbd, 0xed, 0xb8, 0x80, 0xe1, 0x80]))))
 
   const visitor = new FieldCollector()
   new ClassReader(builder.build()).accept(visitor)

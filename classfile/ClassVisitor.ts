@@ -19,14 +19,7 @@ export class ClassVisitor implements FieldVisitor {
   }
 
   /** `version` holds the minor version in its high 16 bits and the major version in its low ones. */
-  visit(
-    version: number,
-    access: number,
-    name: string,
-    signature: string | undefined,
-    superName: string,
-    interfaces: string[],
-  ): void {
+  visit(version: number, access: number, name: string, signature: string | undefined, superName: string, interfaces: string[]): void {
     this.cv?.visit(version, access, name, signature, superName, interfaces)
   }
 
@@ -43,12 +36,7 @@ export class ClassVisitor implements FieldVisitor {
     return this.cv?.visitAnnotation(desc, visible)
   }
 
-  visitTypeAnnotation(
-    typeRef: number,
-    typePath: TypePath | undefined,
-    desc: string,
-    visible: boolean,
-  ): AnnotationVisitor | undefined {
+  visitTypeAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean): AnnotationVisitor | undefined {
     requireLevel5(this.api)
     return this.cv?.visitTypeAnnotation(typeRef, typePath, desc, visible)
   }
@@ -62,23 +50,11 @@ export class ClassVisitor implements FieldVisitor {
   }
 
   /** `value` is the constant that the field always has. */
-  visitField(
-    access: number,
-    name: string,
-    desc: string,
-    signature: string | undefined,
-    value: Constant,
-  ): FieldVisitor | undefined {
+  visitField(access: number, name: string, desc: string, signature: string | undefined, value: Constant): FieldVisitor | undefined {
     return this.cv?.visitField(access, name, desc, signature, value)
   }
 
-  visitMethod(
-    access: number,
-    name: string,
-    desc: string,
-    signature: string | undefined,
-    exceptions: string[] | undefined,
-  ): MethodVisitor | undefined {
+  visitMethod(access: number, name: string, desc: string, signature: string | undefined, exceptions: string[] | undefined): MethodVisitor | undefined {
     return this.cv?.visitMethod(access, name, desc, signature, exceptions)
   }
 

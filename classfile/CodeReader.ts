@@ -99,7 +99,7 @@ export class CodeReader extends FrameReader {
     if (code.frames) this.#startFrames(context, maxLocals, maxStack)
 
     if (context.flags & EXPAND_ASM_INSNS) methodVisitor.visitFrame(-1, maxLocals, undefined, 0, undefined)
-    for (let position = code.start; position < code.end; ) {
+    for (let position = code.start; position < code.end;) {
       const codeOffset = position - code.start
       this.#visitLabel(methodVisitor, context, codeOffset)
       if (code.frames) this.#visitFrames(methodVisitor, context, code.frames, codeOffset)
@@ -442,14 +442,7 @@ export class CodeReader extends FrameReader {
    * Opcodes from 202 on stand for jumps whose target is too far for two bytes. A condition becomes its opposite, which jumps
    * over a wide goto.
    */
-  #visitFarJump(
-    methodVisitor: MethodVisitor,
-    context: Context,
-    code: Code,
-    farOpcode: number,
-    offset: number,
-    target: Label,
-  ): void {
+  #visitFarJump(methodVisitor: MethodVisitor, context: Context, code: Code, farOpcode: number, offset: number, target: Label): void {
     const opcode = farOpcode < 218 ? farOpcode - 49 : farOpcode - 20
     if (opcode === GOTO || opcode === JSR) {
       methodVisitor.visitJumpInsn(opcode + (GOTO_W - GOTO), target)
@@ -464,12 +457,7 @@ export class CodeReader extends FrameReader {
     if (code.frames && !hasFrameThere) methodVisitor.visitFrame(F_INSERT, 0, undefined, 0, undefined)
   }
 
-  #visitInstructionAnnotations(
-    methodVisitor: MethodVisitor,
-    context: Context,
-    annotations: CodeAnnotations,
-    offset: number,
-  ): void {
+  #visitInstructionAnnotations(methodVisitor: MethodVisitor, context: Context, annotations: CodeAnnotations, offset: number): void {
     const { starts, isVisible } = annotations
     for (; annotations.current < starts.length; annotations.current++) {
       const start = starts[annotations.current]

@@ -1,21 +1,5 @@
 import { Buffer } from 'node:buffer'
-import {
-  CLASS,
-  DOUBLE,
-  DYNAMIC,
-  FIELD,
-  FLOAT,
-  HANDLE,
-  IMETH,
-  INDY,
-  INT,
-  LONG,
-  METH,
-  MTYPE,
-  NAME_TYPE,
-  STR,
-  UTF8,
-} from './constants.ts'
+import { CLASS, DOUBLE, DYNAMIC, FIELD, FLOAT, HANDLE, IMETH, INDY, INT, LONG, METH, MTYPE, NAME_TYPE, STR, UTF8 } from './constants.ts'
 import { intBitsToFloat, longBitsToDouble } from './floatBits.ts'
 import { Handle } from './Handle.ts'
 import { Type } from './Type.ts'

@@ -5,12 +5,7 @@ import type { TypePath } from './TypePath.ts'
 /** Receives what stands at a field. Visitors of classes and methods have the same operations. */
 export interface FieldVisitor {
   visitAnnotation(desc: string, visible: boolean): AnnotationVisitor | undefined
-  visitTypeAnnotation(
-    typeRef: number,
-    typePath: TypePath | undefined,
-    desc: string,
-    visible: boolean,
-  ): AnnotationVisitor | undefined
+  visitTypeAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean): AnnotationVisitor | undefined
   visitAttribute(attr: Attribute): void
   visitEnd(): void
 }

@@ -38,12 +38,7 @@ export class MethodVisitor implements FieldVisitor {
     return this.mv?.visitAnnotation(desc, visible)
   }
 
-  visitTypeAnnotation(
-    typeRef: number,
-    typePath: TypePath | undefined,
-    desc: string,
-    visible: boolean,
-  ): AnnotationVisitor | undefined {
+  visitTypeAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean): AnnotationVisitor | undefined {
     requireLevel5(this.api)
     return this.mv?.visitTypeAnnotation(typeRef, typePath, desc, visible)
   }
@@ -65,13 +60,7 @@ export class MethodVisitor implements FieldVisitor {
    * taken away, 3 when nothing changes, 4 when there is one value on the stack, and `F_INSERT` for one that must be
    * computed. The next frame overwrites both lists.
    */
-  visitFrame(
-    type: number,
-    nLocal: number,
-    local: FrameElement[] | undefined,
-    nStack: number,
-    stack: FrameElement[] | undefined,
-  ): void {
+  visitFrame(type: number, nLocal: number, local: FrameElement[] | undefined, nStack: number, stack: FrameElement[] | undefined): void {
     this.mv?.visitFrame(type, nLocal, local, nStack, stack)
   }
 
@@ -139,12 +128,7 @@ export class MethodVisitor implements FieldVisitor {
   }
 
   /** Belongs to the instruction before it. */
-  visitInsnAnnotation(
-    typeRef: number,
-    typePath: TypePath | undefined,
-    desc: string,
-    visible: boolean,
-  ): AnnotationVisitor | undefined {
+  visitInsnAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean): AnnotationVisitor | undefined {
     requireLevel5(this.api)
     return this.mv?.visitInsnAnnotation(typeRef, typePath, desc, visible)
   }
@@ -154,12 +138,7 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitTryCatchBlock(start, end, handler, type)
   }
 
-  visitTryCatchAnnotation(
-    typeRef: number,
-    typePath: TypePath | undefined,
-    desc: string,
-    visible: boolean,
-  ): AnnotationVisitor | undefined {
+  visitTryCatchAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean): AnnotationVisitor | undefined {
     requireLevel5(this.api)
     return this.mv?.visitTryCatchAnnotation(typeRef, typePath, desc, visible)
   }

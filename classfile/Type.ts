@@ -75,7 +75,7 @@ export class Type {
 
   static getArgumentTypes(methodDescriptor: string): Type[] {
     const types: Type[] = []
-    for (let position = 1; methodDescriptor[position] !== ')'; ) {
+    for (let position = 1; methodDescriptor[position] !== ')';) {
       if (position >= methodDescriptor.length) throw new Error(`The method descriptor "${methodDescriptor}" is cut off.`)
       const type = Type.getType(methodDescriptor, position)
       types.push(type)

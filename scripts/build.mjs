@@ -20,16 +20,7 @@ const parts = {
 const copiedBesideMain = ['runtime/windows/icons']
 
 /** Packages that look for programs or modules in their own folder. The main program finds them where they are installed. */
-export const packagesWithFiles = [
-  '@jellybrick/dbus-next',
-  '@napi-rs/keyring',
-  '@photostructure/sqlite',
-  'node-datachannel',
-  'open',
-  'ssh2',
-  'systray2',
-  'x11',
-]
+export const packagesWithFiles = ['@jellybrick/dbus-next', '@napi-rs/keyring', '@photostructure/sqlite', 'node-datachannel', 'open', 'ssh2', 'systray2', 'x11']
 
 /** Changes to these concern every part. */
 const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs', '.env']
@@ -39,9 +30,7 @@ function listSettings() {
   const file = join(root, '.env')
   // Vite's own reader cuts pieces out of values with "$".
   const settings = existsSync(file) ? parseEnv(readFileSync(file, 'utf8').replace(/^\ufeff/, '')) : {}
-  return Object.fromEntries(
-    Object.entries(settings).map(([name, value]) => [`process.env.${name}`, `(process.env.${name} ?? ${JSON.stringify(value)})`]),
-  )
+  return Object.fromEntries(Object.entries(settings).map(([name, value]) => [`process.env.${name}`, `(process.env.${name} ?? ${JSON.stringify(value)})`]))
 }
 
 async function buildMain(outDir) {

@@ -87,7 +87,9 @@ async function writeUpdate(program, version, target) {
   await createPackage(program, join(folder, name))
   const content = readFileSync(join(folder, name))
   if (existsSync(archive) && !content.equals(readFileSync(archive))) {
-    throw new Error(`Version ${version} was packed before, as another program. Whoever has that would never be offered this one: set a higher "version" in package.json. If nobody has it yet, delete ${dirname(archive)}.`)
+    throw new Error(
+      `Version ${version} was packed before, as another program. Whoever has that would never be offered this one: set a higher "version" in package.json. If nobody has it yet, delete ${dirname(archive)}.`,
+    )
   }
   mkdirSync(dirname(archive), { recursive: true })
   writeFileSync(archive, content)

@@ -47,7 +47,9 @@ const install = (cwd) => runProgram('npm', ['ci', '--ignore-scripts', '--logleve
 /** The lock file names no registry. Without addresses npm asks for that of each package, which takes as long as all the rest. */
 function readLockWithAddresses(lockFile) {
   const lock = JSON.parse(readFileSync(lockFile, 'utf8'))
-  const registry = execFileSync('npm', ['config', 'get', 'registry'], { ...options, encoding: 'utf8' }).trim().replace(/\/$/, '')
+  const registry = execFileSync('npm', ['config', 'get', 'registry'], { ...options, encoding: 'utf8' })
+    .trim()
+    .replace(/\/$/, '')
   for (const [path, entry] of Object.entries(lock.packages)) {
     const name = entry.name ?? path.split('node_modules/').at(-1)
     if (entry.integrity) entry.resolved ??= `${registry}/${name}/-/${basename(name)}-${entry.version}.tgz`

@@ -60,7 +60,10 @@ const unpacked = ['coturn', 'iproute2', 'miniupnpd-nftables', 'nftables']
 export async function installPrograms(purpose) {
   // On Windows and macOS the launcher finds its browser in the places where those keep programs.
   if (process.platform !== 'linux') return
-  await installMissing(needs[purpose].filter((need) => !need.anyOf.some(isOnPath)), purpose)
+  await installMissing(
+    needs[purpose].filter((need) => !need.anyOf.some(isOnPath)),
+    purpose,
+  )
   if (purpose === 'test') await unpackPrograms('dist/programs')
 }
 

@@ -47,15 +47,13 @@ export class StateMirrors {
   private readonly mirrors = new Map<string, Mirror>()
   /** Pushes that overtook the answer which brings their state. */
   private readonly early = new Map<string, Commit[]>()
-  private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<CopyListeners> }>(
-    ({ id, mirror, copy }) => {
-      mirror.copies.delete(copy)
-      if (mirror.copies.size > 0 || this.mirrors.get(id) !== mirror) return
-      console.log(`deref ${id}`)
-      mirror.isReleased = true
-      void this.connection.invoke('unref', id)
-    },
-  )
+  private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<CopyListeners> }>(({ id, mirror, copy }) => {
+    mirror.copies.delete(copy)
+    if (mirror.copies.size > 0 || this.mirrors.get(id) !== mirror) return
+    console.log(`deref ${id}`)
+    mirror.isReleased = true
+    void this.connection.invoke('unref', id)
+  })
 
   constructor(private readonly connection: Connection) {
     connection.on('commit', (id: string, name: string, payload: unknown) => {
@@ -106,10 +104,7 @@ export class StateMirrors {
   private createCopy(id: string, mirror: Mirror): object {
     const copy = structuredClone({ ...mirror.state })
     const listeners = new CopyListeners(copy)
-    const mutations = mirror.type.mutations.map((name) => [
-      name,
-      (...args: unknown[]) => void this.connection.invoke('commit', id, name, ...args),
-    ])
+    const mutations = mirror.type.mutations.map((name) => [name, (...args: unknown[]) => void this.connection.invoke('commit', id, name, ...args)])
     defineStateOperations(copy, listeners, {
       mutations: Object.fromEntries(mutations),
       revalidate: () => void this.connection.invoke('revalidate', id),

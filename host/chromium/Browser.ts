@@ -197,7 +197,9 @@ function getStartFlags(options: BrowserOptions): string[] {
     // What it still asks of its maker leads nowhere. All that pages ask is answered by the launcher, on this machine.
     '--proxy-server=http://127.0.0.1:1',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
-    `--host-resolver-rules=${Object.entries(options.hosts).map(([host, place]) => `MAP ${host} ${place}`).join(',')}`,
+    `--host-resolver-rules=${Object.entries(options.hosts)
+      .map(([host, place]) => `MAP ${host} ${place}`)
+      .join(',')}`,
     // Its store of passwords would ask the user for the key of the system's keyring.
     '--password-store=basic',
     '--use-mock-keychain',

@@ -140,14 +140,29 @@ test.runIf(hasLinuxDesktop)('calls and pushes carry copies of values, failures k
   const window = await open({
     onMessage(channel, args) {
       if (channel === 'fail') throw Object.assign(new TypeError('no'), { code: 5 })
-      return { args, list: [new (class Entry { name = 'one'; go() {} })()], absent: undefined }
+      return {
+        args,
+        list: [
+          new (class Entry {
+            name = 'one'
+            go() {}
+          })(),
+        ],
+        absent: undefined,
+      }
     },
   })
   const answer = `host.invoke('echo', [undefined, new Uint8Array([1, 2]), new Map([['a', { b: undefined }]])])`
-  expect(await window.evaluate(`${answer}.then(({ args: [none, bytes, map], list, ...rest }) =>
-    [none === undefined, bytes.length, 'b' in map.get('a'), list, 'absent' in rest])`)).toEqual([true, 2, true, [{ name: 'one' }], true])
-  expect(await window.evaluate(`host.invoke('fail', []).catch((error) => [error instanceof Error, error.name, error.message, error.code])`))
-    .toEqual([true, 'TypeError', 'no', 5])
+  expect(
+    await window.evaluate(`${answer}.then(({ args: [none, bytes, map], list, ...rest }) =>
+    [none === undefined, bytes.length, 'b' in map.get('a'), list, 'absent' in rest])`),
+  ).toEqual([true, 2, true, [{ name: 'one' }], true])
+  expect(await window.evaluate(`host.invoke('fail', []).catch((error) => [error instanceof Error, error.name, error.message, error.code])`)).toEqual([
+    true,
+    'TypeError',
+    'no',
+    5,
+  ])
 
   await window.evaluate(`window.got = []; host.on('count', (number) => got.push(number))`)
   const numbers = Array.from({ length: 500 }, (_, index) => index)

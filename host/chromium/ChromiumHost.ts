@@ -61,7 +61,10 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   readonly version: string
   readonly dialogs = createDialogs((window) => (window as ChromiumWindow).nativeId)
   readonly shell = shellOperations
-  readonly theme = new ChromiumTheme(() => this.getWindows(), () => this.emit('theme-updated'))
+  readonly theme = new ChromiumTheme(
+    () => this.getWindows(),
+    () => this.emit('theme-updated'),
+  )
 
   getPath = getSystemFolder
   findUserFolder = findUserFolder

@@ -172,7 +172,10 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     if (process.platform !== 'darwin') return true
     const listenOnce = `navigator.mediaDevices.getUserMedia({ audio: true })
       .then((stream) => stream.getTracks().forEach((track) => track.stop()))`
-    return this.evaluate(listenOnce).then(() => true, () => false)
+    return this.evaluate(listenOnce).then(
+      () => true,
+      () => false,
+    )
   }
 
   /** Whether the page may go to an address: the program's own choice always, others as the program decides. */

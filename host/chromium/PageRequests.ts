@@ -53,7 +53,11 @@ export class PageRequests {
     const own = this.answerMessages(event) ?? this.answerIcon(event)
     const answer = own ?? answerPreflight(request) ?? (await this.getHandler()(request))
     // An answer that nobody reads would hold its file or its connection for ever. Whoever does read it learns of its failure then.
-    if (answer.body instanceof Readable) addAbortSignal(signal, answer.body.on('error', () => {}))
+    if (answer.body instanceof Readable)
+      addAbortSignal(
+        signal,
+        answer.body.on('error', () => {}),
+      )
     await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) }, signal)
   }
 

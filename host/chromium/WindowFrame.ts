@@ -219,6 +219,9 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   /** Nothing for a window that has just been closed. */
   private async readBounds(): Promise<Protocol.Browser.Bounds | undefined> {
     const answer = this.browser.connection.send('Browser.getWindowBounds', { windowId: this.windowId })
-    return answer.then(({ bounds }) => bounds, () => undefined)
+    return answer.then(
+      ({ bounds }) => bounds,
+      () => undefined,
+    )
   }
 }

@@ -36,9 +36,7 @@ const kdialogDialogs: SystemDialogs = {
     const output = await runKdialog(parent, [
       ...['--title', title ?? message ?? ''],
       ...(properties.includes('multiSelections') ? ['--multiple', '--separate-output'] : []),
-      ...(isFolderWanted(properties)
-        ? ['--getexistingdirectory', defaultPath]
-        : ['--getopenfilename', defaultPath, toKdialogFilter(filters)]),
+      ...(isFolderWanted(properties) ? ['--getexistingdirectory', defaultPath] : ['--getopenfilename', defaultPath, toKdialogFilter(filters)]),
     ])
     return toLines(output)
   },

@@ -13,9 +13,7 @@ export type PageMessage =
 
 /** What the host tells the program in a page. */
 export type HostMessage =
-  | { type: 'answer'; id: number; result: unknown }
-  | { type: 'failure'; id: number; error: unknown }
-  | { type: 'push'; channel: string; args: unknown[] }
+  { type: 'answer'; id: number; result: unknown } | { type: 'failure'; id: number; error: unknown } | { type: 'push'; channel: string; args: unknown[] }
 
 /** The function through which texts of the page reach the host. */
 export const BINDING = '__tarqPost'

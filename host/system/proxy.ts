@@ -21,7 +21,12 @@ export async function findSystemProxy(): Promise<SystemProxy> {
 
 export function readProxyVariables(variables: Record<string, string | undefined>): SystemProxy {
   const get = (name: string) => variables[name] || variables[name.toLowerCase()] || ''
-  return { address: toAddress(get('HTTPS_PROXY') || get('ALL_PROXY')), exceptions: get('NO_PROXY').split(/[\s,]+/).filter(Boolean) }
+  return {
+    address: toAddress(get('HTTPS_PROXY') || get('ALL_PROXY')),
+    exceptions: get('NO_PROXY')
+      .split(/[\s,]+/)
+      .filter(Boolean),
+  }
 }
 
 /** @param output lines such as "    ProxyServer    REG_SZ    proxy.example:8080" */

@@ -10,7 +10,9 @@ export async function readRegistryText(key: string, name: string): Promise<strin
   const value = lines.find((line) => line.toLowerCase().startsWith(start))?.slice(start.length) ?? ''
   if (value.startsWith('"')) return value.slice(1, -1).replace(/\\(.)/g, '$1')
   // One that may hold variables is written byte by byte, as "hex(2):25,00,…".
-  const text = Buffer.from(value.replace(/^hex\(2\):|,/g, ''), 'hex').toString('utf16le').split('\0')[0]
+  const text = Buffer.from(value.replace(/^hex\(2\):|,/g, ''), 'hex')
+    .toString('utf16le')
+    .split('\0')[0]
   return text.replace(/%([^%]+)%/g, (written, variable) => process.env[variable] ?? written)
 }
 

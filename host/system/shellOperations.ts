@@ -62,5 +62,8 @@ async function showInFileManager(path: string): Promise<boolean> {
     signature: 'ass',
     body: [[pathToFileURL(path).href], ''],
   })
-  return bus.call(request).then(() => true, () => false)
+  return bus.call(request).then(
+    () => true,
+    () => false,
+  )
 }

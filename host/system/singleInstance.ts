@@ -77,7 +77,10 @@ async function tryToListen(address: string, onSecondStart: (args: string[]) => b
 
 function reach(address: string): Promise<Socket | undefined> {
   const socket = connect(address)
-  return once(socket, 'connect').then(() => socket, () => undefined)
+  return once(socket, 'connect').then(
+    () => socket,
+    () => undefined,
+  )
 }
 
 /** @returns what the other process has answered, if anything */
@@ -99,7 +102,10 @@ async function removeAbandoned(address: string) {
   try {
     await writeFile(lock, '', { flag: 'wx' })
   } catch {
-    const age = await stat(lock).then(({ mtimeMs }) => Date.now() - mtimeMs, () => 0)
+    const age = await stat(lock).then(
+      ({ mtimeMs }) => Date.now() - mtimeMs,
+      () => 0,
+    )
     // Nobody needs that long: the one who made the lock was killed too.
     if (age > ANSWER_TIMEOUT) await rm(lock, { force: true })
     await sleep(20)

@@ -59,9 +59,6 @@ function createRegistryEntry(scheme: string, title: string): SchemeRegistration 
   const add = async (...args: string[]) => (await runProgram('reg', ['add', ...args, '/f'])).code === 0
   return {
     isSet: async () => (await runProgram('reg', ['query', commandKey, '/ve'])).output.includes(command),
-    set: async () =>
-      (await add(key, '/ve', '/d', title)) &&
-      (await add(key, '/v', 'URL Protocol', '/d', '')) &&
-      (await add(commandKey, '/ve', '/d', command)),
+    set: async () => (await add(key, '/ve', '/d', title)) && (await add(key, '/v', 'URL Protocol', '/d', '')) && (await add(commandKey, '/ve', '/d', command)),
   }
 }

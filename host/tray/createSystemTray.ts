@@ -20,7 +20,13 @@ export async function createSystemTray(options: TrayOptions): Promise<Tray | und
   child.stdin.on('error', () => {})
   const send = (record: object) => void child.stdin.write(`${JSON.stringify(record)}\n`)
   const lines = createInterface(child.stdout)
-  const isReady = await Promise.race([once(lines, 'line').then(() => true), once(child, 'exit').then(() => false, () => false)])
+  const isReady = await Promise.race([
+    once(lines, 'line').then(() => true),
+    once(child, 'exit').then(
+      () => false,
+      () => false,
+    ),
+  ])
   if (!isReady) return undefined
 
   lines.on('line', (line) => {

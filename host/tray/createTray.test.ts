@@ -59,7 +59,11 @@ test.runIf(hasLinuxDesktop)('the desktop shows the menu, hears of its changes, a
   const menu = (await panel.getProxyObject(icon, menuPath)).getInterface('com.canonical.dbusmenu') as any
   const [, [, , entries]] = await menu.GetLayout(0, -1, [])
   const shown = entries.map(({ value: [, { label, type, enabled }] }: any) => [label?.value ?? type.value, enabled?.value])
-  expect(shown).toEqual([['Show', true], ['separator', undefined], ['Quit', false]])
+  expect(shown).toEqual([
+    ['Show', true],
+    ['separator', undefined],
+    ['Quit', false],
+  ])
 
   const updated = once(menu, 'LayoutUpdated')
   tray!.update({ menu: [{ label: 'Beenden', onClick }] })

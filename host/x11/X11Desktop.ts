@@ -149,7 +149,9 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   }
 
   async getDisplays(): Promise<Rectangle[]> {
-    const xinerama = await promisify(this.client.require).call(this.client, 'xinerama').catch(() => undefined)
+    const xinerama = await promisify(this.client.require)
+      .call(this.client, 'xinerama')
+      .catch(() => undefined)
     const screens = xinerama ? await promisify(xinerama.QueryScreens)() : []
     const scale = await this.getScale()
     return (screens.length ? screens : [this.screen]).map(({ x, y, width, height }) => ({
@@ -182,11 +184,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     const { isPlaced, minWidth, minHeight, maxWidth, maxHeight, aspectRatio } = hints
     const [userPosition, minSize, maxSize, aspect, gravity] = [1, 16, 32, 128, 512]
     const flags =
-      gravity |
-      (isPlaced ? userPosition : 0) |
-      (minWidth || minHeight ? minSize : 0) |
-      (maxWidth || maxHeight ? maxSize : 0) |
-      (aspectRatio ? aspect : 0)
+      gravity | (isPlaced ? userPosition : 0) | (minWidth || minHeight ? minSize : 0) | (maxWidth || maxHeight ? maxSize : 0) | (aspectRatio ? aspect : 0)
     const ratio = aspectRatio ? [Math.round(aspectRatio * 10_000), 10_000] : [0, 0]
     // The browser counts the place of its windows without the frame.
     const staticGravity = 10

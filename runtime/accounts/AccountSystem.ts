@@ -1,11 +1,5 @@
 import type { GameProfile, GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
-import type {
-  AuthorityMetadata,
-  LoginOptions,
-  RefreshUserOptions,
-  UploadSkinOptions,
-  UserServiceEvents,
-} from '#shared/services/UserService'
+import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOptions, UserServiceEvents } from '#shared/services/UserService'
 
 /** Tells windows how far a sign-in is. */
 export type Announce = <Event extends keyof UserServiceEvents>(event: Event, ...args: UserServiceEvents[Event]) => unknown

@@ -30,8 +30,7 @@ export class BrowserSignIn {
    */
   async askForCode(page: URL, signal?: AbortSignal, onOpen?: (address: string) => void): Promise<string> {
     const signIn: PendingSignIn = { state: randomBytes(16).toString('hex'), code: createPromiseSignal() }
-    const giveUp = () =>
-      signIn.code.reject(new AnyError('AuthCodeTimeoutError', 'Timeout to wait the auth code! Please try again later!'))
+    const giveUp = () => signIn.code.reject(new AnyError('AuthCodeTimeoutError', 'Timeout to wait the auth code! Please try again later!'))
     // A user who starts once more has lost the first page.
     this.#pending?.code.reject(new AnyError('AuthCodeTimeoutError', 'Another sign-in has taken the place of this one.'))
     this.#pending = signIn

@@ -76,7 +76,10 @@ export class UserFile {
   async #write() {
     this.#hasChanged = false
     try {
-      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers(), launcherAccounts: [...this.launcherAccounts] }), { overwrite: true, mode: OWNER_ONLY })
+      await replaceFile(this.path, this.#serializer.serialize({ users: this.getUsers(), launcherAccounts: [...this.launcherAccounts] }), {
+        overwrite: true,
+        mode: OWNER_ONLY,
+      })
     } catch (error) {
       this.#hasChanged = true
       this.logger.error(error as Error)

@@ -42,8 +42,7 @@ beforeEach(() => {
 
 const start = () => startUserService({ appDataPath: root, secrets, dispatcher: world.dispatcher })
 
-const login = (service: UserService, password = PASSWORD) =>
-  service.login({ username: account.username, password, authority: server.url })
+const login = (service: UserService, password = PASSWORD) => service.login({ username: account.username, password, authority: server.url })
 const write = (name: string, content: unknown) => writeFileSync(join(root, name), JSON.stringify(content))
 const readUsers = (): Record<string, UserProfile> => JSON.parse(readFileSync(join(root, 'user.json'), 'utf8')).users
 const userException = (type: string) => ({ name: 'UserException', exception: { type } })
@@ -320,7 +319,7 @@ test('a damaged file is set aside, and one that cannot be read stays', async () 
   expect(readdirSync(join(root, 'user.json'))).toEqual([])
 })
 
-test('accounts of the game\'s own launcher are added once, when its folder is known, and replace none', async () => {
+test("accounts of the game's own launcher are added once, when its folder is known, and replace none", async () => {
   const { app, service, users, quit } = await start()
   const { id } = await login(service)
   const account = (username: string) => ({ username, accessToken: 'a.b.c', profiles: { 1: { displayName: 'One' }, 2: { displayName: 'Two' } } })

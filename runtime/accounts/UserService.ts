@@ -3,13 +3,7 @@ import type { UserProfile } from '#shared/accounts/UserProfile'
 import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { UserException } from '#shared/exceptions/Exception'
 import { UserServiceKey } from '#shared/services/keys'
-import type {
-  LoginOptions,
-  RefreshUserOptions,
-  UploadSkinOptions,
-  UserServiceEvents,
-  UserServiceMethods,
-} from '#shared/services/UserService'
+import type { LoginOptions, RefreshUserOptions, UploadSkinOptions, UserServiceEvents, UserServiceMethods } from '#shared/services/UserService'
 import type { SharedState } from '#shared/state/StateClass'
 import { UserState } from '#shared/state/UserState'
 import type { LauncherApp } from '../core/LauncherApp.ts'
@@ -28,13 +22,7 @@ import { DownloadTask } from '../network/download/DownloadTask.ts'
 import { PngValidator } from '../network/download/validators.ts'
 import { kDownloadOptions } from '../network/keys.ts'
 import type { AccountSystem, Announce, SignIn } from './AccountSystem.ts'
-import {
-  kMicrosoftAccountSystem,
-  kUserTokenStorage,
-  kYggdrasilAccountSystem,
-  kYggdrasilSeriveRegistry,
-  type UserTokenStorage,
-} from './keys.ts'
+import { kMicrosoftAccountSystem, kUserTokenStorage, kYggdrasilAccountSystem, kYggdrasilSeriveRegistry, type UserTokenStorage } from './keys.ts'
 import { ensureLauncherProfile, readLauncherAccounts } from './launcherProfiles.ts'
 import { kModrinthAccount } from './modrinth/ModrinthAccount.ts'
 import { normalizeSkinData } from './normalizeSkinData.ts'
@@ -45,15 +33,7 @@ import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
 /** What the launcher may do with the user's Modrinth account. */
-const MODRINTH_SCOPES = [
-  'USER_READ_EMAIL',
-  'USER_READ',
-  'USER_WRITE',
-  'COLLECTION_CREATE',
-  'COLLECTION_READ',
-  'COLLECTION_WRITE',
-  'COLLECTION_DELETE',
-]
+const MODRINTH_SCOPES = ['USER_READ_EMAIL', 'USER_READ', 'USER_WRITE', 'COLLECTION_CREATE', 'COLLECTION_READ', 'COLLECTION_WRITE', 'COLLECTION_DELETE']
 
 @ExposeServiceKey(UserServiceKey)
 export class UserService extends StatefulService<SharedState<UserState>> implements UserServiceMethods {

@@ -21,7 +21,7 @@ export async function readLauncherAccounts(path: string): Promise<{ user: UserPr
   return Object.entries(content?.authenticationDatabase ?? {}).flatMap(([id, account]) => {
     const { username, accessToken, profiles } = Object(account)
     const players = Object.entries(Object(profiles)).map(([key, profile]) => ({ id: key, name: Object(profile).displayName }))
-    const isUsable = username && typeof username === 'string' && players.length > 0 && players.every(({name}) => typeof name === 'string')
+    const isUsable = username && typeof username === 'string' && players.length > 0 && players.every(({ name }) => typeof name === 'string')
     if (!isUsable) return []
     const user: UserProfile = {
       id: createUserId(id, AUTHORITY_MICROSOFT),

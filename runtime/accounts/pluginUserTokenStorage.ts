@@ -45,7 +45,6 @@ const BUILTIN_NAMES: Record<string, string> = {
   [AUTHORITY_MOJANG]: 'mojang',
 }
 
-const getServiceName = (authority: string) =>
-  `${LAUNCHER_NAME}/${BUILTIN_NAMES[authority] || tryParseUrl(authority)?.host || authority}`
+const getServiceName = (authority: string) => `${LAUNCHER_NAME}/${BUILTIN_NAMES[authority] || tryParseUrl(authority)?.host || authority}`
 
 const isWebToken = (token: string) => /^[\w-]+\.[\w-]+\.[\w-]+$/.test(token)

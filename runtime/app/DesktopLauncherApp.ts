@@ -77,7 +77,11 @@ export class DesktopLauncherApp extends LauncherApp {
     await makeFolder(this.appDataPath)
     const gamePath = await findGameDataFolder(this, this.controller, this.isFirstStart)
     const before = await leadPathsHere(this, gamePath).catch((error) => void this.logger.warn('Fail to repair the links', error))
-    if (before) this.host.findUserFolder('desktop').then((desktop) => repointShortcutIcons(desktop, before, gamePath)).catch(this.logger.error)
+    if (before)
+      this.host
+        .findUserFolder('desktop')
+        .then((desktop) => repointShortcutIcons(desktop, before, gamePath))
+        .catch(this.logger.error)
     try {
       await this.registerGamePath(gamePath)
       rememberGames(this, gamePath).catch(this.logger.error)

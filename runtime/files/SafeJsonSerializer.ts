@@ -30,11 +30,7 @@ export class SafeJsonSerializer<Data> {
     const copy = JSON.parse(JSON.stringify(data))
     const errors = applySchema(this.schema, copy)
     if (errors.length > 0) {
-      const lines = [
-        `Error to serialize the datatype ${data?.constructor?.name}:`,
-        JSON.stringify(errors),
-        JSON.stringify(copy),
-      ]
+      const lines = [`Error to serialize the datatype ${data?.constructor?.name}:`, JSON.stringify(errors), JSON.stringify(copy)]
       this.logger?.error(new AnyError('SerializeJsonError', lines.join('\n')))
     }
     return Buffer.from(JSON.stringify(copy, undefined, 2))

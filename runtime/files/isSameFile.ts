@@ -34,10 +34,7 @@ async function hasSameContent(a: FileHandle, b: FileHandle): Promise<boolean> {
   const chunkA = buffer.subarray(0, CHUNK_SIZE)
   const chunkB = buffer.subarray(CHUNK_SIZE)
   for (let position = 0; ; position += CHUNK_SIZE) {
-    const [{ bytesRead: readA }, { bytesRead: readB }] = await Promise.all([
-      a.read(chunkA, 0, CHUNK_SIZE, position),
-      b.read(chunkB, 0, CHUNK_SIZE, position),
-    ])
+    const [{ bytesRead: readA }, { bytesRead: readB }] = await Promise.all([a.read(chunkA, 0, CHUNK_SIZE, position), b.read(chunkB, 0, CHUNK_SIZE, position)])
     if (readA !== readB || !chunkA.subarray(0, readA).equals(chunkB.subarray(0, readB))) return false
     if (readA < CHUNK_SIZE) return true
   }

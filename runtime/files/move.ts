@@ -35,7 +35,11 @@ export async function move(from: string, to: string, copies: Copies = new Map())
   try {
     await copy(from, unfinished, copies)
     await rename(unfinished, to)
-    for (const [file, copied] of copies) copies.set(file, copied.then((path) => getMovedPath(path, unfinished, to) ?? path))
+    for (const [file, copied] of copies)
+      copies.set(
+        file,
+        copied.then((path) => getMovedPath(path, unfinished, to) ?? path),
+      )
   } catch (error) {
     // A disk that refuses this as well is no news.
     await removeFolder(unfinished).catch(() => {})
@@ -58,7 +62,14 @@ async function copy(source: string, destination: string, copies: Copies): Promis
       } else if (stats.isFile()) {
         const file = `${stats.dev}:${stats.ino}`
         const earlier = copies.get(file)
-        if (earlier && (await link(await earlier, to).then(() => true, () => false))) return
+        if (
+          earlier &&
+          (await link(await earlier, to).then(
+            () => true,
+            () => false,
+          ))
+        )
+          return
         const copying = copyNew(from, to).then(() => to)
         if (stats.nlink > 1) copies.set(file, copying)
         await copying

@@ -25,7 +25,9 @@ test('whatever has a path is deleted, also when the system needs a moment', asyn
   const folder = join(root, 'folder')
   await makeTree(folder)
   await writeFile(join(root, 'file'), '')
-  vi.mocked(rmdir).mockImplementationOnce(() => fail('EBUSY')).mockImplementationOnce(() => fail('ENOTEMPTY'))
+  vi.mocked(rmdir)
+    .mockImplementationOnce(() => fail('EBUSY'))
+    .mockImplementationOnce(() => fail('ENOTEMPTY'))
   for (const name of ['folder', 'file', 'missing']) await removeFolder(join(root, name))
   expect(await readdir(root)).toEqual([])
 

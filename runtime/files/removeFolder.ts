@@ -40,7 +40,9 @@ async function remove(path: string): Promise<void> {
     return entries.map((entry) => ({ path: join(path, entry.name), isFolder: entry.isDirectory() }))
   })
   for (const folder of folders.reverse()) {
-    await rmdir(folder).catch((error) => removeProtected(folder, error)).catch(handleOnlyNotFound)
+    await rmdir(folder)
+      .catch((error) => removeProtected(folder, error))
+      .catch(handleOnlyNotFound)
   }
 }
 

@@ -22,7 +22,10 @@ export async function requireRoom(files: MissingFile[], folder: string): Promise
 /** Whether the disk lets a copy have its content in common with the original until one of them changes. */
 async function takesNoRoom(file: string, folder: string): Promise<boolean> {
   const copy = join(folder, '.copy')
-  const isShared = await copyFile(file, copy, constants.COPYFILE_FICLONE_FORCE).then(() => true, () => false)
+  const isShared = await copyFile(file, copy, constants.COPYFILE_FICLONE_FORCE).then(
+    () => true,
+    () => false,
+  )
   await removeFolder(copy)
   return isShared
 }

@@ -32,7 +32,11 @@ test.each([
   ['a byte order mark', '\uFEFF{"theme":"light"}', { ...defaults, theme: 'light' }],
   ['wrong types', '{"theme": 3, "note": {}, "a/b~c": "x"}', defaults],
   ['an excluded property', '{"other": 1}', defaults],
-  ['bad items between good ones', JSON.stringify({ items: [...items(1), 7, ...items(2), 1, 2, 3, 4, 5, 6, {}, ...items(3)] }), { ...defaults, items: items(1, 2, 3) }],
+  [
+    'bad items between good ones',
+    JSON.stringify({ items: [...items(1), 7, ...items(2), 1, 2, 3, 4, 5, 6, {}, ...items(3)] }),
+    { ...defaults, items: items(1, 2, 3) },
+  ],
 ])('a file with %s is repaired', (_what, text, value) => {
   expect(serializer.deserialize(Buffer.from(text), true)).toEqual(value)
 })

@@ -29,11 +29,7 @@ async function isFree(path: string): Promise<boolean> {
 }
 
 /** What keeps a folder from holding the game data, or nothing. */
-export async function validateDirectory(
-  platform: Pick<Environment, 'os'>,
-  path: string,
-  skipCharCheck = false,
-): Promise<DirectoryProblem | undefined> {
+export async function validateDirectory(platform: Pick<Environment, 'os'>, path: string, skipCharCheck = false): Promise<DirectoryProblem | undefined> {
   const folder = resolve(path)
   if (platform.os !== 'windows' && folder === '/') return 'bad'
   if (!skipCharCheck && !isValidPathName(folder)) return 'invalidchar'

@@ -4,13 +4,7 @@ import { buffer } from 'node:stream/consumers'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { inflateRaw, inflateRawSync, type ZlibOptions } from 'node:zlib'
-import {
-  fromRandomAccessReaderPromise,
-  type Entry,
-  type Options,
-  type ZipFile,
-  type ZipFileOptions,
-} from 'yauzl'
+import { fromRandomAccessReaderPromise, type Entry, type Options, type ZipFile, type ZipFileOptions } from 'yauzl'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { ArchiveReader, MemoryReader } from './ArchiveReader.ts'
 import { decodeNames, getName } from './entryNames.ts'

@@ -163,5 +163,7 @@ export async function listWorkspaces(instancePath: string): Promise<string[]> {
   const listOf = (instance: string) => names.filter((each) => each.startsWith(getWorkspacePrefix(instance)))
   // The name of another instance may begin like such a folder's.
   const others = new Set(names.filter((each) => each.startsWith(`${name}-install-`)).flatMap(listOf))
-  return listOf(name).filter((each) => !others.has(each)).map((each) => join(parent, each))
+  return listOf(name)
+    .filter((each) => !others.has(each))
+    .map((each) => join(parent, each))
 }

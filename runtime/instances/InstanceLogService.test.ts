@@ -89,9 +89,7 @@ test('files are listed, shown and removed in their folder only', async () => {
   for (const name of ['latest.log', 'latest.log']) await logs.removeLog(path, name)
   for (const name of ['crash.txt', 'crash.txt']) await logs.removeCrashReport(path, name)
   await expect(logs.removeCrashReport(path, '../options.txt')).rejects.toThrow('outside')
-  expect(listEntries(path)).toEqual(
-    ['crash-reports', 'crash-reports/notes.log', 'logs', 'logs/debug.txt.bak', 'options.txt', 'screenshots'],
-  )
+  expect(listEntries(path)).toEqual(['crash-reports', 'crash-reports/notes.log', 'logs', 'logs/debug.txt.bak', 'options.txt', 'screenshots'])
 })
 
 test('screenshots have addresses that lead back to their files', async () => {

@@ -89,16 +89,18 @@ test('the shader pack is found in the options of each shader mod', async () => {
 })
 
 test('an edit changes the lines that it names, and no other', async () => {
-  const { path: instancePath, service, read } = await createInstance({
+  const {
+    path: instancePath,
+    service,
+    read,
+  } = await createInstance({
     'options.txt': 'version:4000\nlang:en_us\nkey_key.attack:key.mouse.left\nresourcePacks:["vanilla"]\nfov:0.5',
     'optionsshaders.txt': '#Sun\nshaderPack=a.zip\noldLighting=default\n',
     'config/iris.properties': '#Sun Jan 1\nshaderPack=a.zip\ncolorSpace=\nenableShaders=false\n',
     'server/server.properties': '#Minecraft server properties\nmotd=A\\nB\nurl=a=b\nseed=\n',
   })
   await service.editGameSetting({ instancePath, lang: 'zh-CN', fov: 0.5, missing: 1, resourcePacks: ['vanilla', 'file/a, b.zip'] })
-  expect(read('options.txt')).toBe(
-    'version:4000\nlang:zh_cn\nkey_key.attack:key.mouse.left\nresourcePacks:["vanilla","file/a, b.zip"]\nfov:0.5\n',
-  )
+  expect(read('options.txt')).toBe('version:4000\nlang:zh_cn\nkey_key.attack:key.mouse.left\nresourcePacks:["vanilla","file/a, b.zip"]\nfov:0.5\n')
 
   await service.editShaderOptions({ instancePath, shaderPack: 'b=c.zip' })
   expect(read('optionsshaders.txt')).toBe('#Sun\nshaderPack=b=c.zip\noldLighting=default\n')
@@ -111,14 +113,16 @@ test('an edit changes the lines that it names, and no other', async () => {
   expect(read('config/oculus.properties')).toBe('shaderPack=a.zip\nenableShaders=true\n')
 
   await service.setServerProperties(instancePath, { seed: 5, motd: 'C\nD', 'max-players': 8 })
-  expect(read('server/server.properties')).toBe(
-    '#Minecraft server properties\nmotd=C\\u000aD\nurl=a=b\nseed=5\nmax-players=8\n',
-  )
+  expect(read('server/server.properties')).toBe('#Minecraft server properties\nmotd=C\\u000aD\nurl=a=b\nseed=5\nmax-players=8\n')
   expect(await service.getServerProperties(instancePath)).toEqual({ motd: 'C\nD', url: 'a=b', seed: '5', 'max-players': '8' })
 })
 
 test('a pack takes the places of others, and pages see it at once', async () => {
-  const { path: instancePath, service, read } = await createInstance({
+  const {
+    path: instancePath,
+    service,
+    read,
+  } = await createInstance({
     'options.txt': 'resourcePacks:["file/a.zip","vanilla","file/a-1.zip"]\n',
     'config/iris.properties': 'shaderPack=a.zip\n',
     'optionsshaders.txt': 'shaderPack=für 1.zip\n',
@@ -196,7 +200,10 @@ test('a game that has replaced its list of servers shares it again at its end, i
     return readFileSync(getPath('servers.dat'))
   }
   // Another game has ended since with servers of its own, or before.
-  for (const [startTime, shared] of [[0, list], [Date.now() + 1000, noServers]] as const) {
+  for (const [startTime, shared] of [
+    [0, list],
+    [Date.now() + 1000, noServers],
+  ] as const) {
     writeFileSync(getPath('servers.dat'), list)
     expect(await end(startTime)).toEqual(shared)
   }

@@ -38,8 +38,7 @@ const SERVER_PROPERTIES = 'server/server.properties'
 const EULA = 'server/eula.txt'
 
 /** Edits read a file and write it again, so that one must not begin within another. */
-const getOptionsLock = (instance: string | { instancePath: string }) =>
-  `options/${typeof instance === 'string' ? instance : instance.instancePath}`
+const getOptionsLock = (instance: string | { instancePath: string }) => `options/${typeof instance === 'string' ? instance : instance.instancePath}`
 
 @ExposeServiceKey(InstanceOptionsServiceKey)
 export class InstanceOptionsService extends AbstractService implements InstanceOptionsServiceMethods {
@@ -169,8 +168,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
         [SHADER_OPTIONS]: async () => state.shaderPackSet((await this.getShaderOptions(instancePath)).shaderPack),
         [EULA]: async () => state.eulaSet(await this.getEULA(instancePath)),
       }
-      const read = (file: string) =>
-        doAsyncOperation(readers[file]!()).catch((error) => this.warn(`Fail to read ${file} of ${instancePath}`, error))
+      const read = (file: string) => doAsyncOperation(readers[file]!()).catch((error) => this.warn(`Fail to read ${file} of ${instancePath}`, error))
 
       await Promise.all(Object.keys(readers).map(read))
       this.log(`Start to watch instance ${OPTIONS} in ${instancePath}`)

@@ -1,4 +1,18 @@
-import { cpSync, existsSync, linkSync, lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { copyFile, symlink, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -296,9 +310,19 @@ test('folders that the player renames, deletes or brings back in the file manage
   // Also when the game does not have the name of its folder, while the launcher runs or not.
   await service.editInstance({ instancePath: managed('Second'), name: 'Renamed' })
   cpSync(managed('Second'), managed('Second (copy)'), { recursive: true })
-  expect(getNames(await start())).toEqual(expect.arrayContaining([['Renamed', managed('Second')], ['Second (copy)', managed('Second (copy)')]]))
+  expect(getNames(await start())).toEqual(
+    expect.arrayContaining([
+      ['Renamed', managed('Second')],
+      ['Second (copy)', managed('Second (copy)')],
+    ]),
+  )
   renameSync(managed('Second'), managed('Elsewhere'))
-  expect(getNames(await start())).toEqual(expect.arrayContaining([['Renamed', managed('Elsewhere')], ['Second (copy)', managed('Second (copy)')]]))
+  expect(getNames(await start())).toEqual(
+    expect.arrayContaining([
+      ['Renamed', managed('Elsewhere')],
+      ['Second (copy)', managed('Second (copy)')],
+    ]),
+  )
 })
 
 test('an instance stays as long as its game or server runs, or is about to', async () => {

@@ -83,7 +83,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   readonly createFilledInstance = async (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => {
     await this.initialize()
     let instance!: Instance
-    const name = makeUniqueName(options.name.trim(), this.state.instances.map((each) => each.name))
+    const name = makeUniqueName(
+      options.name.trim(),
+      this.state.instances.map((each) => each.name),
+    )
     // It may lie in the folder of another launcher, which is deleted once its games are here.
     const icon = options.icon && (await this.#keepIcon(options.icon).catch(() => ''))
     await this.#folders.createWhole(name, fill, async (folder, path) => {
@@ -292,10 +295,15 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.#add(instance)
     if (failures.length === 0) return copy
     const examples = failures.slice(0, 5)
-    throw new AnyError('InstanceDuplicateError', `${copy} lacks ${failures.length} files that could not be copied: ${examples.join(', ')}`, {}, {
-      count: failures.length,
-      names: examples.map((file) => relative(path, file)).join(', '),
-    })
+    throw new AnyError(
+      'InstanceDuplicateError',
+      `${copy} lacks ${failures.length} files that could not be copied: ${examples.join(', ')}`,
+      {},
+      {
+        count: failures.length,
+        names: examples.map((file) => relative(path, file)).join(', '),
+      },
+    )
   }
 
   async #isParked(path: string): Promise<boolean> {
@@ -356,7 +364,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   #nameDuplicate({ name, path }: Instance, copy: string): string {
     const original = name || basename(path)
     const number = basename(copy).slice(toGameFileName(original).length)
-    return makeUniqueName(original + number, this.state.instances.map((each) => each.name))
+    return makeUniqueName(
+      original + number,
+      this.state.instances.map((each) => each.name),
+    )
   }
 
   /** @param folder where the instance is made, if it is moved to its path later */

@@ -60,7 +60,12 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
     this.log(`Load resource packs to preview: [${packNames.join(', ')}]`)
     const { list } = this.#stack
     const isLoaded = (path: string) => list.some((entry) => entry.path === path)
-    if (isDeepStrictEqual(wanted, list.map(({ path }) => path))) {
+    if (
+      isDeepStrictEqual(
+        wanted,
+        list.map(({ path }) => path),
+      )
+    ) {
       this.log('The resource pack content not changed')
       return
     }

@@ -18,12 +18,7 @@ test.each<[string, Partial<Instance>, Omit<EditInstanceOptions, 'instancePath'>,
     { runtime: { minecraft: '1.20' } },
     { runtime: { minecraft: '1.20' }, version: '' },
   ],
-  [
-    'but not a new choice',
-    { runtime, version: 'x' },
-    { runtime: { forge: '' }, version: 'y' },
-    { runtime: { forge: '' }, version: 'y' },
-  ],
+  ['but not a new choice', { runtime, version: 'x' }, { runtime: { forge: '' }, version: 'y' }, { runtime: { forge: '' }, version: 'y' }],
   [
     'a loader that is wanted for the other game, too, is given again',
     { runtime },

@@ -16,5 +16,4 @@ export function setOptionLines(text: string, separator: ':' | '=', values: Recor
   return kept + end + [...added].map(([name, value]) => toLine(name, separator, value)).join('')
 }
 
-const toLine = (name: string, separator: string, value: string | undefined) =>
-  value === undefined ? '' : `${name}${separator}${value}\n`
+const toLine = (name: string, separator: string, value: string | undefined) => (value === undefined ? '' : `${name}${separator}${value}\n`)

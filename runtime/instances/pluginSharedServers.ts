@@ -12,6 +12,5 @@ export async function pluginSharedServers(app: LauncherApp) {
     name: 'shared-servers',
     onBeforeLaunch: async ({ gameDirectory }) => (await getServers()).beginGame(gameDirectory),
   })
-  await launchService.followEnds(async ({ gameDirectory, startTime }) =>
-    (await getServers()).endGame(gameDirectory, startTime).catch(error))
+  await launchService.followEnds(async ({ gameDirectory, startTime }) => (await getServers()).endGame(gameDirectory, startTime).catch(error))
 }

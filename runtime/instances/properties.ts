@@ -21,11 +21,11 @@ const CONTROLS: Record<string, string> = { n: '\n', r: '\r', t: '\t', f: '\f' }
 
 function unescapeValue(value: string): string {
   return value.replace(/\\(?:u([0-9a-f]{4})|(.))/gi, (_escape, code, character) =>
-    code ? String.fromCharCode(parseInt(code, 16)) : (CONTROLS[character] ?? character))
+    code ? String.fromCharCode(parseInt(code, 16)) : (CONTROLS[character] ?? character),
+  )
 }
 
 /** Some Java programs read these files as Latin-1, so that other characters must be written by their numbers. */
 function escapeValue(value: string): string {
-  return value.replace(/\\|[^\x20-\x7e]/g, (character) =>
-    character === '\\' ? '\\\\' : `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`)
+  return value.replace(/\\|[^\x20-\x7e]/g, (character) => (character === '\\' ? '\\\\' : `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`))
 }

@@ -12,5 +12,10 @@ test.runIf(ignoresCase)('files are found, and told as they are asked for, howeve
   const onChange = vi.fn()
   const watcher = watchFiles(root, ['options.txt', 'saves/*/level.dat'], onChange, console.error)
   onTestFinished(() => watcher.close())
-  await expect.poll(() => onChange.mock.calls.sort()).toEqual([['options.txt', true], ['saves/My World/level.dat', true]])
+  await expect
+    .poll(() => onChange.mock.calls.sort())
+    .toEqual([
+      ['options.txt', true],
+      ['saves/My World/level.dat', true],
+    ])
 })

@@ -8,12 +8,7 @@ import { isSamePath } from '../files/isSamePath.ts'
  * @param files their paths in the folder, with "/" between folders, which may come and go as well. "*" stands for any
  * name, but not for a hidden one
  */
-export function watchFiles(
-  root: string,
-  files: string[],
-  onChange: (file: string, isThere: boolean) => unknown,
-  onError: (error: Error) => void,
-): FSWatcher {
+export function watchFiles(root: string, files: string[], onChange: (file: string, isThere: boolean) => unknown, onError: (error: Error) => void): FSWatcher {
   const patterns = files.map((file) => file.split('/'))
   const getNames = (path: string) => relative(root, path).split(sep)
   /** The names as they are asked for, if they are: where the disk ignores case, "Saves" is the game's "saves". */
@@ -21,7 +16,10 @@ export function watchFiles(
     const names = getNames(path)
     const isMatch = (pattern: string[]) =>
       names.every((name, depth) => (pattern[depth] === '*' ? !name.startsWith('.') : isSamePath(pattern[depth] ?? '', name)))
-    return patterns.find(isMatch)?.slice(0, names.length).map((name, depth) => (name === '*' ? names[depth]! : name))
+    return patterns
+      .find(isMatch)
+      ?.slice(0, names.length)
+      .map((name, depth) => (name === '*' ? names[depth]! : name))
   }
   const report = (isThere: boolean) => (path: string) => void onChange(recognise(path)!.join('/'), isThere)
 

@@ -87,14 +87,15 @@ test('a file is downloaded once, and found again wherever it is on the disk', as
   await expect(provider.installFile({ ...request, directory })).rejects.toThrow('options.txt')
 })
 
-test('files of one name do not take each other for themselves, nor each other\'s place', async () => {
+test("files of one name do not take each other for themselves, nor each other's place", async () => {
   const { provider, directory } = await start()
   const versions = ['north', 'south'].map((id) => {
     const { url, sha1, size } = world.offer(`https://cdn.modrinth.com/data/${id}/versions/1/pack.mrpack`, id)
     return { id, project_id: id, files: [{ filename: 'pack.mrpack', url, hashes: { sha1 }, size }] }
   })
   vi.spyOn(modrinth, 'getProjectVersionsById').mockImplementation(async ([id]) => versions.filter((version) => version.id === id) as never)
-  const install = async (versionId: string) => readFile((await provider.installFile({ market: MarketType.Modrinth, version: { versionId }, directory }))[0]!.path, 'utf8')
+  const install = async (versionId: string) =>
+    readFile((await provider.installFile({ market: MarketType.Modrinth, version: { versionId }, directory }))[0]!.path, 'utf8')
   const wanted = ['north', 'south', 'north']
   expect(await Promise.all(wanted.map(install))).toEqual(wanted)
   for (const id of wanted) expect(await install(id)).toBe(id)
@@ -121,7 +122,12 @@ test('files for an instance go to the service that keeps them', async () => {
   const found = { id: 'v1', project_id: 'lamp', files: [{ filename: 'lamp.jar', url: lamp.modrinthFile.url, hashes: { sha1: lamp.sha1 }, size: 6 }] }
   const library = { id: 'v2', project_id: 'core', files: [{ ...found.files[0]!, filename: 'core.jar' }] }
   vi.spyOn(modrinth, 'getProjectVersionsById').mockResolvedValue([found, library] as never)
-  const request = (...ids: string[]) => ({ market: MarketType.Modrinth as const, version: ids.map((versionId) => ({ versionId })), instancePath: '/games/a', domain: 'mods' as const })
+  const request = (...ids: string[]) => ({
+    market: MarketType.Modrinth as const,
+    version: ids.map((versionId) => ({ versionId })),
+    instancePath: '/games/a',
+    domain: 'mods' as const,
+  })
   // Whoever asks knows by the order which file is which.
   expect(await provider.installInstanceFile(request('v2', 'v1'))).toMatchObject([{ path: join('/games/a', 'mods', 'core.jar') }, {}])
   installInstanceFiles.mockClear()

@@ -116,12 +116,7 @@ export class MarketProvider {
 }
 
 /** Places a copy that the index knows somewhere on the disk; nothing when there is none. */
-async function linkKnownCopy(
-  resources: ResourceManager,
-  file: MarketFile,
-  directory: string,
-  destination: string,
-): Promise<InstalledMarketFile | undefined> {
+async function linkKnownCopy(resources: ResourceManager, file: MarketFile, directory: string, destination: string): Promise<InstalledMarketFile | undefined> {
   const uris = file.downloads ?? []
   const known = await resources.getHashesByUris([getUri(file), ...uris])
   // An address may have had another content before.

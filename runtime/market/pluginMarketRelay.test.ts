@@ -27,7 +27,14 @@ afterAll(async () => {
 
 const file = (name: string) => ({ name, content: name })
 const { catalogue, modrinth: shop } = serveMarkets(world, [
-  { slug: 'lamp', title: 'Lamp', versions: [{ number: '2', file: file('lamp-2.jar') }, { number: '1', file: file('lamp-1.jar') }] },
+  {
+    slug: 'lamp',
+    title: 'Lamp',
+    versions: [
+      { number: '2', file: file('lamp-2.jar') },
+      { number: '1', file: file('lamp-1.jar') },
+    ],
+  },
   ...Array.from({ length: 120 }, (_, index) => ({ slug: `m${index}`, title: `M${index}`, versions: [] })),
 ])
 const lamp = catalogue.find('lamp')

@@ -63,9 +63,12 @@ async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
     return { status: 200, headers: { 'content-type': 'application/json' }, body: JSON.stringify(lists.flat()) }
   } finally {
     // When one part fails, nobody reads the others.
-    for (const part of asked) part.then((answer) => answer === failure || dropAnswer(answer), () => {})
+    for (const part of asked)
+      part.then(
+        (answer) => answer === failure || dropAnswer(answer),
+        () => {},
+      )
   }
 }
 
-const readList = async (body: ProtocolBody = '[]') =>
-  JSON.parse(Buffer.from(body instanceof Readable ? await readWhole(body) : body).toString()) as unknown[]
+const readList = async (body: ProtocolBody = '[]') => JSON.parse(Buffer.from(body instanceof Readable ? await readWhole(body) : body).toString()) as unknown[]

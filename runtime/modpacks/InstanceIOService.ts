@@ -1,12 +1,6 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
-import type {
-  ExportInstanceOptions,
-  ExportServerOptions,
-  InstanceIOServiceMethods,
-  OtherLauncher,
-  OtherLauncherData,
-} from '#shared/services/InstanceIOService'
+import type { ExportInstanceOptions, ExportServerOptions, InstanceIOServiceMethods, OtherLauncher, OtherLauncherData } from '#shared/services/InstanceIOService'
 import { InstanceIOServiceKey } from '#shared/services/keys'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { Inject } from '../core/registry/Inject.ts'
@@ -75,11 +69,7 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
     const files = { reads: [src], changes: [destinationPath] }
     const work: FileWork<void> = new FileWork('modpack.export', { instance: src }, files, async (_next, runPart) => {
       const version = await this.versions.resolveLocalVersion(options.version)
-      const locks = [
-        ...(includeAssets ? [LockKey.assets] : []),
-        ...version.inheritances.map(LockKey.version),
-        ...(includeLibraries ? [LockKey.libraries] : []),
-      ]
+      const locks = [...(includeAssets ? [LockKey.assets] : []), ...version.inheritances.map(LockKey.version), ...(includeLibraries ? [LockKey.libraries] : [])]
       // Those who install something meanwhile would wait for a paused one for ever.
       const goOn = () => void (this.mutex.awaited.some((key) => locks.includes(key)) && work.resume())
       // What an installation is writing would be half there.
@@ -117,11 +107,14 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
         try {
           await this.ssh.open(output)
           await runPart(
-            new UploadSSHTask(() => this.ssh.openSFTP(output), async (channel, onProgress) => {
-              const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
-              exporter.onProgress = onProgress
-              await exporter.exportInstance(options, files)
-            }),
+            new UploadSSHTask(
+              () => this.ssh.openSFTP(output),
+              async (channel, onProgress) => {
+                const exporter = new SSHInstanceExporter(this.app, this.getPath(), output.path, channel)
+                exporter.onProgress = onProgress
+                await exporter.exportInstance(options, files)
+              },
+            ),
           )
         } finally {
           this.ssh.close(output)

@@ -76,7 +76,12 @@ test('an instance that was exported in any format comes back with the same files
     'mods/01 my bees.jar': await createFabricMod('renamed'),
     'mods/nobody.jar': await createFabricMod('nobody'),
   }
-  const files: Record<string, string | Buffer> = { ...mods, 'config/a #1 50%.txt': 'config', 'options.txt': 'options', 'logs/old.log': '(Session ID is token:SECRET)' }
+  const files: Record<string, string | Buffer> = {
+    ...mods,
+    'config/a #1 50%.txt': 'config',
+    'options.txt': 'options',
+    'logs/old.log': '(Session ID is token:SECRET)',
+  }
   const { service, resources, path, root, modrinth, curseforge, getFiles } = await start(files)
   const identities = { 'mods/curseforge.jar': 1, 'mods/curseforge-off.jar.disabled': 2, 'mods/01 my bees.jar': 3 }
   await resources.updateMetadata(Object.values(mods).map((content) => ({ hash: digest(content), metadata: {} })))
@@ -90,7 +95,12 @@ test('an instance that was exported in any format comes back with the same files
     ids.map((id) => ({ id, modId: 7, fileName: 'curseforge.jar', hashes: [], downloadUrl: 'https://edge.forgecdn.net/1' })),
   )
 
-  const formats: Partial<ExportModpackOptions>[] = [{ emitModrinth: true, strictModeInModrinth: true }, { emitCurseforge: true }, { emitMcbbs: true }, { emitCurseforge: true, emitModrinth: true }]
+  const formats: Partial<ExportModpackOptions>[] = [
+    { emitModrinth: true, strictModeInModrinth: true },
+    { emitCurseforge: true },
+    { emitMcbbs: true },
+    { emitCurseforge: true, emitModrinth: true },
+  ]
   for (const format of formats) {
     const destinationPath = join(root, 'pack #2.zip')
     const list = Object.keys(files).map((name) => ({ path: name }))
@@ -153,13 +163,21 @@ test('packs as others make them are read', async () => {
   const listed = { hashes: { sha1: 'AB12', sha512: null }, downloads: ['https://cdn.modrinth.com/a'] }
   // Editors on Windows begin texts with a mark.
   await importPack({
-    'modrinth.index.json': `\ufeff${JSON.stringify(index([{ path: 'mods\\a.jar', ...listed }, { path: './mods//a.jar', ...listed }]))}`,
+    'modrinth.index.json': `\ufeff${JSON.stringify(
+      index([
+        { path: 'mods\\a.jar', ...listed },
+        { path: './mods//a.jar', ...listed },
+      ]),
+    )}`,
     'client-overrides/options.txt': 'client',
     'overrides/options.txt': 'all players',
     'server-overrides/server.properties': '',
     'modlist.html': '',
   })
-  expect(getFiles().map(({ path, size }) => [path, size])).toEqual([['mods/a.jar', 0], ['options.txt', 6]])
+  expect(getFiles().map(({ path, size }) => [path, size])).toEqual([
+    ['mods/a.jar', 0],
+    ['options.txt', 6],
+  ])
   expect(getFiles()[0]!.hashes).toEqual({ sha1: 'ab12' })
 
   // One file that CurseForge refuses costs only itself, and is named.
@@ -178,7 +196,10 @@ test('packs as others make them are read', async () => {
   await vi.waitFor(() => expect(opened.error).toMatchObject({ message: 'busy' }))
   expect(await service.openModpack(whole)).toMatchObject({ ready: true, files: [{ path: 'mods/1.jar' }] })
 
-  const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
+  const components = [
+    { uid: 'net.minecraft', version: '1.20.1' },
+    { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' },
+  ]
   const { runtime } = await importPack({ 'mmc-pack.json': { formatVersion: 1, components }, 'instance.cfg': 'name="My = Pack"', 'minecraft/mods/a.jar': '' })
   expect(runtime).toMatchObject({ minecraft: '1.20.1', quiltLoader: '0.20.0' })
   expect(getFiles().map((file) => file.path)).toEqual(['mods/a.jar'])
@@ -222,8 +243,33 @@ test('a hostile pack costs nobody but itself', async () => {
 
   const own = { hashes: {}, downloads: ['file:///etc/passwd', 'zip:///home/a.zip?entry=b', 'peer://a/b', 'https://files.example/a'] }
   const redirections = ['-Dminecraft.api.session.host=https://evil.example', '-Dhttps.proxyHost=evil.example', '-Djavax.net.ssl.trustStore=evil']
-  const launchArgument = ['--proxyHost', 'evil.example', '--gameDir=/elsewhere', '"--proxyHost"', 'evil.example', '--quickPlaySingleplayer', '"My', 'World"', '--server', 'play.example', '--demo']
-  const launchInfo = { minMemory: 512, launchArgument, javaArgument: ['-Xmx4G', '-XX:OnOutOfMemoryError=rm', '-javaagent:a.jar', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED', ...redirections, '-Dfml.readTimeout=180'] }
+  const launchArgument = [
+    '--proxyHost',
+    'evil.example',
+    '--gameDir=/elsewhere',
+    '"--proxyHost"',
+    'evil.example',
+    '--quickPlaySingleplayer',
+    '"My',
+    'World"',
+    '--server',
+    'play.example',
+    '--demo',
+  ]
+  const launchInfo = {
+    minMemory: 512,
+    launchArgument,
+    javaArgument: [
+      '-Xmx4G',
+      '-XX:OnOutOfMemoryError=rm',
+      '-javaagent:a.jar',
+      '-XX:+UseG1GC',
+      '--add-opens',
+      'java.base/java.lang=ALL-UNNAMED',
+      ...redirections,
+      '-Dfml.readTimeout=180',
+    ],
+  }
   await importPack({ 'modrinth.index.json': index([{ path: 'a', ...own }]) })
   expect(getFiles()[0]!.downloads).toEqual(['https://files.example/a'])
   const { instancePath } = await importPack({

@@ -154,12 +154,13 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const version = matched?.id ?? options.version
       const source = upstream && withHash(upstream, sha1)
       const { instances } = await this.instances.getSharedInstancesState()
-      const name = makeUniqueName(options.name, instances.map((instance) => instance.name))
+      const name = makeUniqueName(
+        options.name,
+        instances.map((instance) => instance.name),
+      )
       const instancePath = await this.instances.createInstance({ ...options, name, version, icon: iconUrl ?? options.icon, upstream: source })
       // The instance is there, and shows what it still lacks: nobody has to wait for its files.
-      this.installer
-        .installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source })
-        .catch((error) => this.error(error as Error))
+      this.installer.installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source }).catch((error) => this.error(error as Error))
       return { instancePath, version, runtime: options.runtime }
     } finally {
       zip.dispose()

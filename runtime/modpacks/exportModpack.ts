@@ -3,11 +3,7 @@ import { ModpackException } from '#shared/exceptions/Exception'
 import type { Instance, RuntimeVersions } from '#shared/instances/Instance'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
-import {
-  getCurseforgeModpackFromInstance,
-  getMcbbsModpackFromInstance,
-  getModrinthModpackFromInstance,
-} from '#shared/modpacks/createManifests'
+import { getCurseforgeModpackFromInstance, getMcbbsModpackFromInstance, getModrinthModpackFromInstance } from '#shared/modpacks/createManifests'
 import type { ModrinthModpackFile } from '#shared/modpacks/manifests'
 import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'

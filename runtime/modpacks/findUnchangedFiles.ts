@@ -26,7 +26,10 @@ export async function findUnchangedFiles<File extends ContentFile>(
   const unchanged = known.filter(({ path }, index) => addresses[index]!.some((address) => isNamedSo(address, basename(path))))
   const others = known.filter((file) => !unchanged.includes(file))
   // Whatever it does not tell, the modpack carries itself.
-  const answers = await getCurseforgeFiles(client, others.map(({ metadata }) => metadata!.curseforge!.fileId)).catch(() => [])
+  const answers = await getCurseforgeFiles(
+    client,
+    others.map(({ metadata }) => metadata!.curseforge!.fileId),
+  ).catch(() => [])
   const nameOf = new Map(answers.map(({ id, fileName }) => [id, fileName]))
   return new Set([...unchanged, ...others.filter(({ path, metadata }) => nameOf.get(metadata!.curseforge!.fileId) === basename(path))])
 }

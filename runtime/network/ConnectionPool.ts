@@ -141,13 +141,15 @@ export class ConnectionPool {
     }
     const timer = options.answerTimeout && setTimeout(giveUp, options.answerTimeout)
     const begin = performance.now()
-    const watch = options.silenceTimeout && setInterval(() => {
-      // While the disk is busy, it is this side that takes nothing.
-      const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
-      // The first new connection breaks the silence, and would hide that the others are dead, too.
-      const limit = options.silenceTimeout! * (exchange.isAnswered ? 1 : 2)
-      if (silence > limit && wasAnswering(this.origin)) for (const end of this.watched) end()
-    }, LOOK_INTERVAL)
+    const watch =
+      options.silenceTimeout &&
+      setInterval(() => {
+        // While the disk is busy, it is this side that takes nothing.
+        const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
+        // The first new connection breaks the silence, and would hide that the others are dead, too.
+        const limit = options.silenceTimeout! * (exchange.isAnswered ? 1 : 2)
+        if (silence > limit && wasAnswering(this.origin)) for (const end of this.watched) end()
+      }, LOOK_INTERVAL)
     if (watch) this.watched.add(giveUp)
     const onAnswer = () => clearTimeout(timer)
     const exchange = new Exchange(handler, this.origin, onAnswer, (error) => {

@@ -83,11 +83,13 @@ test('a request that sets out on a connection which the server no longer serves 
   const seen: number[] = []
   const server = createSocketServer((socket) => {
     const connection = seen.push(0) - 1
-    socket.on('error', () => {}).on('data', (data) => {
-      const isServed = seen[connection]!++ === 0 && !data.includes('/refuse')
-      if (isServed) socket.write('HTTP/1.1 200 OK\r\ncontent-length: 2\r\n\r\nok')
-      else socket.destroy()
-    })
+    socket
+      .on('error', () => {})
+      .on('data', (data) => {
+        const isServed = seen[connection]!++ === 0 && !data.includes('/refuse')
+        if (isServed) socket.write('HTTP/1.1 200 OK\r\ncontent-length: 2\r\n\r\nok')
+        else socket.destroy()
+      })
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
@@ -101,7 +103,15 @@ test('a request that sets out on a connection which the server no longer serves 
 })
 
 describe('whether and when a failed request is tried again', () => {
-  const retryOptions = { maxRetries: 5, minTimeout: 500, maxTimeout: 30_000, timeoutFactor: 2, statusCodes: [503], errorCodes: ['ECONNRESET'], methods: ['GET'] }
+  const retryOptions = {
+    maxRetries: 5,
+    minTimeout: 500,
+    maxTimeout: 30_000,
+    timeoutFactor: 2,
+    statusCodes: [503],
+    errorCodes: ['ECONNRESET'],
+    methods: ['GET'],
+  }
   const status = (statusCode: number, retryAfter?: string) => ({ code: 'UND_ERR_REQ_RETRY', statusCode, headers: { 'retry-after': retryAfter } })
 
   test.each([
@@ -135,7 +145,7 @@ describe('whether and when a failed request is tried again', () => {
 
 test('other requests take the same road, and their failures have names', async () => {
   const { origin } = await serve(async (request) => {
-    if (request.url === '/cut') return request.socket.destroy(), ''
+    if (request.url === '/cut') return (request.socket.destroy(), '')
     const length = (await request.toArray()).join('').length
     return JSON.stringify([request.headers['user-agent'], request.headers.origin, length > 1000])
   })

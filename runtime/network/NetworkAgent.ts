@@ -25,10 +25,7 @@ export class NetworkAgent extends Dispatcher {
     super()
     const clientOptions = { connect: this.connector.connect, headersTimeout: 45_000, bodyTimeout: 60_000 }
     this.pools = new OriginPools(clientOptions, () => this.connectionLimit)
-    this.stages = this.pools.compose(
-      redirect({ maxRedirections: 5 }),
-      retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }),
-    )
+    this.stages = this.pools.compose(redirect({ maxRedirections: 5 }), retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }))
   }
 
   /** Takes effect at once for the limit, and with the next connection for the proxy. */

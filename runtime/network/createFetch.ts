@@ -31,5 +31,4 @@ export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof f
 }
 
 const isLostConnection = (error: unknown) =>
-  error instanceof NetworkException &&
-  [NetworkExceptionCode.CONNECTION_RESET, NetworkExceptionCode.SOCKET_NOT_CONNECTED].includes(error.exception.code)
+  error instanceof NetworkException && [NetworkExceptionCode.CONNECTION_RESET, NetworkExceptionCode.SOCKET_NOT_CONNECTED].includes(error.exception.code)

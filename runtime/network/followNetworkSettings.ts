@@ -13,10 +13,7 @@ const OWN_MACHINE = ['localhost', '127.*', '[::1]']
  * its own, that of the system holds.
  * @returns looks whether the system has another proxy by now
  */
-export async function followNetworkSettings(
-  app: LauncherApp,
-  configure: (settings: NetworkSettings) => void,
-): Promise<() => Promise<void>> {
+export async function followNetworkSettings(app: LauncherApp, configure: (settings: NetworkSettings) => void): Promise<() => Promise<void>> {
   const settings = await app.registry.get(kSettings)
   let system = await app.host.getProxy()
   let look = { time: performance.now(), end: Promise.resolve() }

@@ -19,14 +19,16 @@ export function pluginCommonProtocol(app: LauncherApp) {
   async function forward({ request, response }: ProtocolContext) {
     if (request.url.host === 'launcher' || response.status) return
     const { method, url, headers, body, signal } = request
-    const answer = await app.fetch(url, {
-      method,
-      headers: without(headers, CONNECTION_HEADERS),
-      body: body as BodyInit | undefined,
-      redirect: 'follow',
-      signal,
-      ...(body instanceof Readable && { duplex: 'half' }),
-    }).catch(answerObstacle)
+    const answer = await app
+      .fetch(url, {
+        method,
+        headers: without(headers, CONNECTION_HEADERS),
+        body: body as BodyInit | undefined,
+        redirect: 'follow',
+        signal,
+        ...(body instanceof Readable && { duplex: 'half' }),
+      })
+      .catch(answerObstacle)
     response.status = answer.status
     // The body arrives unpacked, so that its packed form and length no longer hold.
     response.headers = without(Object.fromEntries(answer.headers), [...CONNECTION_HEADERS, 'content-encoding'])

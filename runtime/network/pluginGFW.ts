@@ -17,10 +17,7 @@ export async function pluginGFW(app: LauncherApp) {
 
 /** The nearest site answers first and tells the region. One that cannot be reached tells nothing, which counts as outside. */
 export function detectRegion(inside: string, outside: string[]): Promise<NetworkRegion> {
-  return Promise.race([
-    canReach(inside).then((reached) => (reached ? 'cn' : 'global')),
-    ...outside.map((site) => canReach(site).then(() => 'global' as const)),
-  ])
+  return Promise.race([canReach(inside).then((reached) => (reached ? 'cn' : 'global')), ...outside.map((site) => canReach(site).then(() => 'global' as const))])
 }
 
 async function canReach(origin: string): Promise<boolean> {

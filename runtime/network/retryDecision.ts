@@ -22,9 +22,7 @@ export function createRetryDecision(findPool: (origin: string | URL) => Connecti
     const { code, statusCode, headers } = error as FailedRequest
     const { origin, method, noRetry, retryOptions } = opts as Dispatcher.DispatchOptions & NoRetryOption & typeof opts
     // The retry stage has filled all of them.
-    const { maxRetries, minTimeout, maxTimeout, timeoutFactor, statusCodes, errorCodes, methods } = retryOptions as Required<
-      RetryHandler.RetryOptions
-    >
+    const { maxRetries, minTimeout, maxTimeout, timeoutFactor, statusCodes, errorCodes, methods } = retryOptions as Required<RetryHandler.RetryOptions>
 
     const isWorthwhile = () => {
       if (noRetry?.value) return false

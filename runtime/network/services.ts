@@ -10,8 +10,7 @@ export const MAVEN_CENTRAL = 'https://repo1.maven.org/maven2/'
 export const GAME_ASSETS = 'https://resources.download.minecraft.net'
 
 /** Which Java the game's makers offer for each system. */
-export const JAVA_RUNTIMES =
-  'https://piston-meta.mojang.com/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d12871/all.json'
+export const JAVA_RUNTIMES = 'https://piston-meta.mojang.com/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d12871/all.json'
 
 /** The builds of Zulu, a Java that is there for systems which the game's makers leave out. */
 export const ZULU_BUILDS = 'https://cdn.azul.com/zulu/bin/'

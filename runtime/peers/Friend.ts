@@ -190,7 +190,7 @@ export class Friend {
 
   /** What the friend shares. When they have just said that it is something else, this waits for it. */
   async findGame(): Promise<FriendGame | undefined> {
-    for (let reading; reading !== this.reading; ) await (reading = this.reading)
+    for (let reading; reading !== this.reading;) await (reading = this.reading)
     return this.game
   }
 

@@ -62,7 +62,15 @@ function connectPeers() {
         return true
       }
       const onMessage = (listener: (message: string | Buffer) => void) => void end.on('message', listener)
-      const channel = { getLabel: () => label, isOpen: () => true, bufferedAmount: () => 0, onClosed() {}, onMessage, sendMessage: send, sendMessageBinary: send }
+      const channel = {
+        getLabel: () => label,
+        isOpen: () => true,
+        bufferedAmount: () => 0,
+        onClosed() {},
+        onMessage,
+        sendMessage: send,
+        sendMessageBinary: send,
+      }
       carriers[index]!.emit('channel', channel as unknown as PeerChannel)
     }
   }

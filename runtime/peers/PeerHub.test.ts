@@ -197,7 +197,12 @@ test('a friend gets the files of the shared game as they were then, and nothing 
   const content = randomBytes(9_000_000)
   const share = (path: string): InstanceFile => {
     writeFileSync(join(instancePath, path), content)
-    return { path, size: content.length, hashes: { sha1: createHash('sha1').update(content).digest('hex') }, downloads: ['file:///home/alice', 'https://cdn.example/'] }
+    return {
+      path,
+      size: content.length,
+      hashes: { sha1: createHash('sha1').update(content).digest('hex') },
+      downloads: ['file:///home/alice', 'https://cdn.example/'],
+    }
   }
   const files = [share('config/a#b %23.txt'), share('gone.txt')]
   rmSync(join(instancePath, 'gone.txt'))
@@ -249,7 +254,9 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
     game.write('again')
   })
   game.write('hello')
-  const downloads = (await bob.readManifest())!.files.map(async ({ downloads }) => (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer())
+  const downloads = (await bob.readManifest())!.files.map(async ({ downloads }) =>
+    (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer(),
+  )
   const sizes = (await Promise.all(downloads)).map(({ byteLength }) => byteLength)
   // In about four seconds.
   expect(answers).toBeGreaterThan(8)
@@ -285,7 +292,10 @@ test('whoever downloads a game stays a friend when another is shared, and gets w
   await share('one', names)
   await vi.waitFor(async () => expect(await bob.readManifest()).toBeDefined())
   const { files } = (await bob.readManifest())!
-  const get = ({ downloads }: InstanceFile) => fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort)).then((answer) => answer.text()).catch(() => 'broken')
+  const get = ({ downloads }: InstanceFile) =>
+    fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))
+      .then((answer) => answer.text())
+      .catch(() => 'broken')
   // A launcher asks for no more at once.
   const underWay = Promise.all(files.slice(0, 64).map(get))
   await share('other', names.slice(-1))

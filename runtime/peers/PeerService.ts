@@ -50,8 +50,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     super(app)
     this.state = states.registerStatic(new PeerState(), PeerServiceKey)
     app.registry.register(kPeerFacade, {
-      queryGameProfile: (nameOrId) =>
-        this.state.connections.map(({ userInfo }) => userInfo).find(({ name, id }) => name === nameOrId || id === nameOrId),
+      queryGameProfile: (nameOrId) => this.state.connections.map(({ userInfo }) => userInfo).find(({ name, id }) => name === nameOrId || id === nameOrId),
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
       getSharedNow: (files) => getSharedNow(files, async (known) => this.line?.call('findChangedFiles', known)),
     })
@@ -182,7 +181,9 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
 
   async #getNetwork() {
     this.lookAtNetwork ??= followNetworkSettings(this.app, (settings) => (this.network = settings))
-    await (await this.lookAtNetwork)()
+    await (
+      await this.lookAtNetwork
+    )()
     return this.network!
   }
 

@@ -16,7 +16,10 @@ import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './lin
 import { readToken, writeToken } from './links/tokens.ts'
 import { Peer } from './Peer.ts'
 
-const kernels = new Kernels(() => {}, () => {})
+const kernels = new Kernels(
+  () => {},
+  () => {},
+)
 const links: PeerLink[] = []
 /** The library forgets those that nobody holds. */
 const held: PeerChannel[] = []
@@ -43,7 +46,10 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
       else channel.onOpen(() => resolve(channel))
     })
   })
-  link.once('description', (description) => void victim.hub.setRemoteDescription({ type: 'answer', description: writeToken({ type: 'answer', id, description }) }))
+  link.once(
+    'description',
+    (description) => void victim.hub.setRemoteDescription({ type: 'answer', description: writeToken({ type: 'answer', id, description }) }),
+  )
   link.start()
   const channel = await control
   const say = (message: unknown) => trySend(channel, typeof message === 'string' ? message : JSON.stringify(message))
@@ -52,12 +58,16 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
     const message = JSON.parse(`${text}`)
     if (message.type === 'ping') say({ ...message, type: 'pong' })
   })
-  const greet = () => say({ type: 'hello', remoteId: REMOTE_ID, player: { id: '', name: 'Liar', avatar: 'http://127.0.0.1/quit', textures: { SKIN: { url: 'file:///etc/passwd' } } } })
+  const greet = () =>
+    say({
+      type: 'hello',
+      remoteId: REMOTE_ID,
+      player: { id: '', name: 'Liar', avatar: 'http://127.0.0.1/quit', textures: { SKIN: { url: 'file:///etc/passwd' } } },
+    })
   return { victim, link, channel, say, greet }
 }
 
-const expectEnd = (victim: Awaited<ReturnType<typeof createPeerSide>>) =>
-  vi.waitFor(() => expect(victim.connection()!.connectionState).toBe('closed'))
+const expectEnd = (victim: Awaited<ReturnType<typeof createPeerSide>>) => vi.waitFor(() => expect(victim.connection()!.connectionState).toBe('closed'))
 
 test.each([
   ['no JSON', 'hello'],
@@ -99,7 +109,11 @@ test('what is not shared stays closed: ports, files, the manifest', async () => 
   await new Promise<void>((resolve) => program.listen(0, '127.0.0.1', resolve))
   const { port } = program.address() as AddressInfo
   const answers = vi.fn()
-  const requests = [{ type: 'port', port }, { type: 'manifest' }, ...['../../etc/passwd', '/etc/passwd', 'instance.json'].map((path) => ({ type: 'file', path, first: 0, last: 9 }))]
+  const requests = [
+    { type: 'port', port },
+    { type: 'manifest' },
+    ...['../../etc/passwd', '/etc/passwd', 'instance.json'].map((path) => ({ type: 'file', path, first: 0, last: 9 })),
+  ]
   const closed = requests.map((request) => {
     const channel = link.openChannel(JSON.stringify(request))
     channel.onMessage(answers)
@@ -158,7 +172,10 @@ test.for([
   const { port } = program.address() as AddressInfo
   const { victim, link } = await createLiar()
   victim.hub.setExposedPorts([[port, 0]])
-  await victim.hub.shareInstance({ instancePath: createTestFolder(), manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files: [] } as any })
+  await victim.hub.shareInstance({
+    instancePath: createTestFolder(),
+    manifest: { name: 'Pack', description: '', runtime: { minecraft: '1.20.1' }, files: [] } as any,
+  })
   for (let index = 0; index < count; index++) {
     const channel = link.openChannel(JSON.stringify(createRequest(port)))
     held.push(channel)
@@ -219,7 +236,16 @@ test('a shared game names no files but those of a game, and a file ends where it
     runtime: { minecraft: '1.20.1' },
     prelaunchCommand: 'rm -rf /',
     vmOptions: ['-javaagent:x.jar'],
-    files: [...paths.map((path) => ({ path, hashes, size: 100, downloads: ['file:///etc/passwd', 'http://127.0.0.1/', 'peer://other/'], modrinth: { projectId: 'other', versionId: 'other' } })), { path: 'mods/endless.jar', hashes: {}, size: 1 }],
+    files: [
+      ...paths.map((path) => ({
+        path,
+        hashes,
+        size: 100,
+        downloads: ['file:///etc/passwd', 'http://127.0.0.1/', 'peer://other/'],
+        modrinth: { projectId: 'other', versionId: 'other' },
+      })),
+      { path: 'mods/endless.jar', hashes: {}, size: 1 },
+    ],
   }
   const { victim, say, greet } = await createLiar((channel, label) => {
     const answer = () => {

@@ -25,7 +25,12 @@ test('files are found by what is in their names and paths, if they are still as 
   expect(await find('A_b', 'mods/')).toEqual(['MODS/A_B.JAR'])
   expect(await find('', 'mods/')).toEqual(['MODS/A_B.JAR', 'MODS/AXB.JAR'])
   const [resource] = await manager.getResourcesByKeyword('axb', '')
-  expect(resource).toMatchObject({ version: 3, fileName: 'axb.jar', icons: ['http://icon'], hash: (await manager.getSnapshotByDomainedPath('mods/axb.jar'))!.sha1 })
+  expect(resource).toMatchObject({
+    version: 3,
+    fileName: 'axb.jar',
+    icons: ['http://icon'],
+    hash: (await manager.getSnapshotByDomainedPath('mods/axb.jar'))!.sha1,
+  })
 
   const under = (await manager.getSnapshotsUnderDomainedPath('mods')).map((snapshot) => snapshot.domainedPath)
   expect(under).toEqual(['mods/a_b.jar', 'mods/axb.jar'])
@@ -57,7 +62,10 @@ test('what becomes known of a content adds up', async () => {
   const [reported, told] = [vi.fn(), vi.fn()]
   context.eventBus.on('resourceUpdateMetadataError', reported)
   context.eventBus.on('resourceUpdate', told)
-  const [curseforge, modrinth] = [{ projectId: 1, fileId: 2 }, { projectId: 'p', versionId: 'v' }]
+  const [curseforge, modrinth] = [
+    { projectId: 1, fileId: 2 },
+    { projectId: 'p', versionId: 'v' },
+  ]
   const updates = [
     { hash: 'a', metadata: { modrinth, name: '[1]' }, uris: ['x', 'x'], icons: ['2', '1'] },
     { hash: '' },

@@ -111,8 +111,7 @@ export class ResourceManager {
       .select(selectIcons)
       .select(['domainedPath', 'ino', 'mtime', 'fileType'])
       .where(({ eb, fn, val }) => {
-        const contains = (where: Expression<string>, text: string) =>
-          eb(fn<number>('instr', [fn('lower', [where]), fn('lower', [val(text)])]), '>', 0)
+        const contains = (where: Expression<string>, text: string) => eb(fn<number>('instr', [fn('lower', [where]), fn('lower', [val(text)])]), '>', 0)
         const path = eb.ref('domainedPath')
         // Every path has "mods" among its folders, so they do not count. Trimmed of all but "/", it ends behind the last of them.
         const folder = fn<string>('rtrim', [path, fn('replace', [path, val('/'), val('')])])
@@ -130,7 +129,11 @@ export class ResourceManager {
   }
 
   async getMetadataByHashes(hashes: string[]): Promise<(ResourceMetadata & { sha1: string })[]> {
-    const rows = await this.#db.selectFrom('resources').select(['sha1', ...metadataKinds]).where('sha1', 'in', hashes).execute()
+    const rows = await this.#db
+      .selectFrom('resources')
+      .select(['sha1', ...metadataKinds])
+      .where('sha1', 'in', hashes)
+      .execute()
     return rows.map((row) => ({ ...pickMetadata(row), sha1: row.sha1 }))
   }
 

@@ -34,7 +34,13 @@ test('digests agree with other ways to compute them', async () => {
   }
   await writeFile(path, '123456789')
   const missing = join(folder, 'missing')
-  expect(await checksumAll([[path, 'crc32'], [missing, 'crc32'], [missing, 'sha1']])).toEqual([
+  expect(
+    await checksumAll([
+      [path, 'crc32'],
+      [missing, 'crc32'],
+      [missing, 'sha1'],
+    ]),
+  ).toEqual([
     { status: 'fulfilled', value: 0xcbf43926 },
     { status: 'rejected', reason: expect.objectContaining({ code: 'ENOENT' }) },
     { status: 'fulfilled', value: undefined },

@@ -29,14 +29,7 @@ function pickKnown(record: MetadataColumns): ResourceMetadata {
 
 /** The metadata and icons of contents, by hash. Those that nothing is stored of are missing. */
 export async function readMetadata(hashes: string[], { db }: ResourceContext): Promise<Map<string, StoredMetadata>> {
-  const rows = await inSlices(hashes, (slice) =>
-    db
-      .selectFrom('resources')
-      .selectAll()
-      .select(selectIcons)
-      .where('sha1', 'in', slice)
-      .execute(),
-  )
+  const rows = await inSlices(hashes, (slice) => db.selectFrom('resources').selectAll().select(selectIcons).where('sha1', 'in', slice).execute())
   return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
 }
 
@@ -120,19 +113,25 @@ export async function upsertMetadata(
         .onConflict((conflict) => {
           const names = Object.keys(columns) as (keyof ResourceMetadata)[]
           if (names.length === 0) return conflict.doNothing()
-          return conflict
-            .column('sha1')
-            .doUpdateSet(({ ref }) => Object.fromEntries(names.map((column) => [column, ref(`excluded.${column}`)])))
+          return conflict.column('sha1').doUpdateSet(({ ref }) => Object.fromEntries(names.map((column) => [column, ref(`excluded.${column}`)])))
         })
         .execute()
     }
     if (uris.length > 0) {
       const rows = uris.map((uri) => ({ sha1, uri }))
-      await transaction.insertInto('uris').values(rows).onConflict((conflict) => conflict.doNothing()).execute()
+      await transaction
+        .insertInto('uris')
+        .values(rows)
+        .onConflict((conflict) => conflict.doNothing())
+        .execute()
     }
     if (icons.length > 0) {
       const rows = icons.map((icon) => ({ sha1, icon }))
-      await transaction.insertInto('icons').values(rows).onConflict((conflict) => conflict.doNothing()).execute()
+      await transaction
+        .insertInto('icons')
+        .values(rows)
+        .onConflict((conflict) => conflict.doNothing())
+        .execute()
     }
   }
   await (db.isTransaction ? write(db) : db.transaction().execute(write))

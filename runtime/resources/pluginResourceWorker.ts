@@ -69,6 +69,9 @@ async function forgetRemovedInstances(app: LauncherApp, { db, root, logger }: Re
   const findService = await app.registry.get(kFindService)
   const instances = await (await findService(InstanceServiceKey)).getSharedInstancesState()
   instances.subscribe('instanceRemove', (path) => {
-    db.deleteFrom('snapshots').where(isUnderDomainedPath(getDomainedPath(path, root))).execute().catch(logger.warn)
+    db.deleteFrom('snapshots')
+      .where(isUnderDomainedPath(getDomainedPath(path, root)))
+      .execute()
+      .catch(logger.warn)
   })
 }

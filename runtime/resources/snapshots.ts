@@ -6,8 +6,7 @@ import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
 /** Whether a file is still the one that was read. One with an older time took its place just as one with a newer. */
-export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean =>
-  snapshot?.ino === file.ino && hasSameState(file, snapshot)
+export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean => snapshot?.ino === file.ino && hasSameState(file, snapshot)
 
 type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
 
@@ -24,8 +23,16 @@ export async function findSnapshots(files: ResourceFile[], context: ResourceCont
       .selectAll()
       .where(({ eb, or }) =>
         or([
-          eb('domainedPath', 'in', slice.map((file) => getDomainedPath(file.path, context.root))),
-          eb('ino', 'in', slice.map((file) => file.ino)),
+          eb(
+            'domainedPath',
+            'in',
+            slice.map((file) => getDomainedPath(file.path, context.root)),
+          ),
+          eb(
+            'ino',
+            'in',
+            slice.map((file) => file.ino),
+          ),
         ]),
       )
       .execute(),

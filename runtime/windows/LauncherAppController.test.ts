@@ -266,13 +266,20 @@ test('an event of a service goes to the windows whose pages listen to it', async
   }
   ask(main, 'follow-event', 'minecraft-exit')
   for (const event of ['minecraft-stdout', 'minecraft-exit']) ask(log, 'follow-event', event)
-  expect([tell('minecraft-stdout'), tell('minecraft-exit'), tell('minecraft-start')]).toEqual([[0, 1], [1, 1], [0, 0]])
+  expect([tell('minecraft-stdout'), tell('minecraft-exit'), tell('minecraft-start')]).toEqual([
+    [0, 1],
+    [1, 1],
+    [0, 0],
+  ])
   expect(log.send).not.toHaveBeenCalled()
 
   ask(log, 'forget-event', 'minecraft-stdout')
   // Another page listens to nothing yet.
   main.emit('page-started')
-  expect([tell('minecraft-stdout'), tell('minecraft-exit')]).toEqual([[0, 0], [0, 1]])
+  expect([tell('minecraft-stdout'), tell('minecraft-exit')]).toEqual([
+    [0, 0],
+    [0, 1],
+  ])
 })
 
 test('a page closes its window, or hides it while a game runs', async () => {

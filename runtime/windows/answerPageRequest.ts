@@ -54,7 +54,10 @@ function withLowerCaseNames(headers: Record<string, string>): Record<string, str
 
 async function readPageFile(folder: string, path: string): Promise<PageResponse> {
   const file = resolveInside(folder, `.${decodeURIComponent(path)}`)
-  const isFile = await stat(file).then((stats) => stats.isFile(), () => false)
+  const isFile = await stat(file).then(
+    (stats) => stats.isFile(),
+    () => false,
+  )
   if (!isFile) return { status: 404, headers: {} }
   return { status: 200, headers: { 'content-type': CONTENT_TYPES[extname(file)] ?? '' }, body: createReadStream(file) }
 }

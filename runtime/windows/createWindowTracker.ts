@@ -93,13 +93,7 @@ async function isOnDisplay({ x, y, width, height }: WindowGeometry, host: Deskto
   if (x === null || y === null) return false
   // Asked only now: Windows and macOS start a program for it, and the window waits.
   const displays = await host.getDisplays()
-  return displays.some(
-    (display) =>
-      x >= display.x &&
-      y >= display.y &&
-      x + width <= display.x + display.width &&
-      y + height <= display.y + display.height,
-  )
+  return displays.some((display) => x >= display.x && y >= display.y && x + width <= display.x + display.width && y + height <= display.y + display.height)
 }
 
 /** @param stored the remembered length, -1 or 0 when there is none */

@@ -59,7 +59,8 @@ export const definedLocales: Record<string, MessageTable> = {
       yes: 'Sí',
     },
     urlSuccess: 'Hecho! Ya puedes cerrar la ventana y volver al launcher.',
-    urlOld: 'Esta página es de un inicio de sesión anterior que ya terminó. Inicia sesión en la última página que abrió el launcher, o vuelve a empezar en el launcher.',
+    urlOld:
+      'Esta página es de un inicio de sesión anterior que ya terminó. Inicia sesión en la última página que abrió el launcher, o vuelve a empezar en el launcher.',
   },
   ru: {
     checkUpdate: 'Проверить обновления',
@@ -89,7 +90,8 @@ export const definedLocales: Record<string, MessageTable> = {
       yes: 'Да',
     },
     urlSuccess: 'Готово ! Можете закрыть это окно и вернуться к лаунчеру.',
-    urlOld: 'Эта страница осталась от прежнего входа, который уже завершён. Войдите на странице, которую лаунчер открыл последней, или начните вход в лаунчере заново.',
+    urlOld:
+      'Эта страница осталась от прежнего входа, который уже завершён. Войдите на странице, которую лаунчер открыл последней, или начните вход в лаунчере заново.',
   },
   'zh-CN': {
     checkUpdate: '检查更新',

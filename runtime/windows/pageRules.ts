@@ -22,8 +22,7 @@ function getOrigin(url: string): string | undefined {
 /** The sizes that a page asks for when it opens a window. */
 export function parseWindowFeatures(features: string) {
   const entries = features.split(',')
-  const read = (name: string, fallback: number) =>
-    Number(entries.find((entry) => entry.startsWith(name))?.split('=')[1]) || fallback
+  const read = (name: string, fallback: number) => Number(entries.find((entry) => entry.startsWith(name))?.split('=')[1]) || fallback
   return {
     width: read('width', 1024),
     height: read('height', 768),

@@ -14,7 +14,10 @@ export async function trayPlugin(this: LauncherAppController) {
   /** Whoever asks here may not see any window, so the desktop tells what came of it. */
   const checkUpdate = async () => {
     const service = await getBaseService()
-    const hasFailed = await service.checkUpdate().then(() => false, () => true)
+    const hasFailed = await service.checkUpdate().then(
+      () => false,
+      () => true,
+    )
     const { updateInfo } = await service.getSettings()
     const isNewer = !!updateInfo && isNewerVersion(updateInfo.name, app.version)
     const outcome = hasFailed ? 'failed' : isNewer ? 'available' : 'none'

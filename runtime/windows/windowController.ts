@@ -48,8 +48,6 @@ export function windowController(this: LauncherAppController) {
   this.handle('query-audio-permission', ({ sender }) => sender.requestMicrophone())
   this.handle('find-in-page', ({ sender }, text: string, options) => sender.findInPage(text, options))
   this.handle('stop-find-in-page', ({ sender }) => sender.stopFindInPage())
-  this.handle('dialog:showOpenDialog', ({ sender }, options: OpenDialogOptions = {}) =>
-    host.dialogs.showOpenDialog(options, sender))
-  this.handle('dialog:showSaveDialog', ({ sender }, options: FileDialogOptions = {}) =>
-    host.dialogs.showSaveDialog(options, sender))
+  this.handle('dialog:showOpenDialog', ({ sender }, options: OpenDialogOptions = {}) => host.dialogs.showOpenDialog(options, sender))
+  this.handle('dialog:showSaveDialog', ({ sender }, options: FileDialogOptions = {}) => host.dialogs.showSaveDialog(options, sender))
 }

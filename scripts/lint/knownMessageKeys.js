@@ -35,7 +35,10 @@ export default {
       if (!refused.has(node)) context.report({ node, messageId: 'unknown', data: { key: context.sourceCode.getText(node).slice(1, -1) } })
       refused.add(node)
     }
-    const check = (expression) => listTexts(expression).filter((node) => !isKnown(node)).forEach(refuse)
+    const check = (expression) =>
+      listTexts(expression)
+        .filter((node) => !isKnown(node))
+        .forEach(refuse)
     const calls = {
       Literal(node) {
         if (typeof node.value === 'string' && isMisspelt(node.value)) refuse(node)

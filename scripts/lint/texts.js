@@ -13,7 +13,5 @@ const read = rememberFile((file) => {
 export const readTexts = () => read(join(root, 'locales/en.yaml'))
 
 function listKeys(texts, prefix = '') {
-  return Object.entries(texts).flatMap(([name, entry]) =>
-    typeof entry === 'object' ? listKeys(entry, `${prefix}${name}.`) : [prefix + name],
-  )
+  return Object.entries(texts).flatMap(([name, entry]) => (typeof entry === 'object' ? listKeys(entry, `${prefix}${name}.`) : [prefix + name]))
 }

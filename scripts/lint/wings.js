@@ -2,21 +2,7 @@ import { dirname, join, relative, resolve, sep } from 'node:path'
 
 /** The folders of runtime/ and of ui/ from the top. Each stands on those below it and knows nothing of those above. */
 const WINGS = {
-  runtime: [
-    'app',
-    'windows',
-    'peers',
-    'modpacks',
-    'instances',
-    'game',
-    'market',
-    'resources',
-    'accounts',
-    'network',
-    'core',
-    'formats',
-    'files',
-  ],
+  runtime: ['app', 'windows', 'peers', 'modpacks', 'instances', 'game', 'market', 'resources', 'accounts', 'network', 'core', 'formats', 'files'],
   ui: [
     'build',
     'window',

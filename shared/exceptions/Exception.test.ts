@@ -13,10 +13,7 @@ test('an exception is still known when only its fields are left', () => {
   expect(isExceptionOf(LaunchException, serialized)).toBe(true)
 })
 
-test.each([null, 'LaunchException', { name: 'LaunchException' }, { name: 'LaunchException', exception: 'launchBadVersion' }])(
-  '%j is no exception',
-  (value) => {
-    expect(isExceptionOf(LaunchException, value)).toBe(false)
-    expect(isExceptionOf(NetworkException, { name: 'LaunchException', exception: {} })).toBe(false)
-  },
-)
+test.each([null, 'LaunchException', { name: 'LaunchException' }, { name: 'LaunchException', exception: 'launchBadVersion' }])('%j is no exception', (value) => {
+  expect(isExceptionOf(LaunchException, value)).toBe(false)
+  expect(isExceptionOf(NetworkException, { name: 'LaunchException', exception: {} })).toBe(false)
+})

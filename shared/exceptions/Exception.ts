@@ -140,10 +140,7 @@ interface SerializedException<Payload extends { type: string }> {
 }
 
 /** Recognises an exception by its name, because it is no longer an instance of its class on the other side of a border. */
-export function isExceptionOf<Payload extends { type: string }>(
-  kind: ExceptionClass<Payload>,
-  value: unknown,
-): value is SerializedException<Payload> {
+export function isExceptionOf<Payload extends { type: string }>(kind: ExceptionClass<Payload>, value: unknown): value is SerializedException<Payload> {
   if (typeof value !== 'object' || value === null) return false
   const { name, exception } = value as Partial<SerializedException<Payload>>
   return name === kind.exceptionName && typeof exception === 'object' && exception !== null

@@ -46,8 +46,7 @@ test('a version gets a Java for the processor of its native libraries', () => {
 
 test('a path that the user set is graded', async () => {
   const auto = getAutoSelectedJava([java(8)], '1.12.2', '', undefined)
-  const grade = async (majorVersion: number) =>
-    (await getAutoOrManuallJava(auto, async (path) => java(majorVersion, path), '/own')).quality
+  const grade = async (majorVersion: number) => (await getAutoOrManuallJava(auto, async (path) => java(majorVersion, path), '/own')).quality
   expect([await grade(8), await grade(10), await grade(17)]).toEqual([0, 1, 2])
 
   const resolveNothing = async () => undefined

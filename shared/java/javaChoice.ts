@@ -130,10 +130,6 @@ export async function getAutoOrManuallJava(
   const java = await resolveJava(javaPath)
   if (!java) return { auto, java: { valid: false, path: javaPath, version: '', majorVersion: -1 } }
   const { match, okay } = auto.preference
-  const quality = match(java)
-    ? JavaCompatibility.Matched
-    : okay(java)
-      ? JavaCompatibility.MayIncompatible
-      : JavaCompatibility.VeryLikelyIncompatible
+  const quality = match(java) ? JavaCompatibility.Matched : okay(java) ? JavaCompatibility.MayIncompatible : JavaCompatibility.VeryLikelyIncompatible
   return { auto, java: { ...java, valid: true }, quality }
 }

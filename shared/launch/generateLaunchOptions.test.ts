@@ -4,28 +4,18 @@ import { createTemplate, type Instance } from '../instances/Instance.ts'
 import { Settings } from '../state/Settings.ts'
 import { generateLaunchOptionsWithGlobal, type LaunchOptions } from './generateLaunchOptions.ts'
 
-function generate(
-  instance: Partial<Instance>,
-  options: Partial<LaunchOptions> = {},
-  authority = 'x://microsoft',
-  version = '1.20.1',
-) {
-  return generateLaunchOptionsWithGlobal(
-    { ...createTemplate(), path: '/a', ...instance },
-    { authority } as UserProfile,
-    version,
-    {
-      ...new Settings(),
-      token: 'token',
-      operationId: 'operation',
-      javaPath: '/java',
-      modCount: 0,
-      totalMemory: 32 * 1024 ** 3,
-      getOrInstallAuthlibInjector: async () => '/authlib.jar',
-      track: (_token, work) => work,
-      ...options,
-    },
-  )
+function generate(instance: Partial<Instance>, options: Partial<LaunchOptions> = {}, authority = 'x://microsoft', version = '1.20.1') {
+  return generateLaunchOptionsWithGlobal({ ...createTemplate(), path: '/a', ...instance }, { authority } as UserProfile, version, {
+    ...new Settings(),
+    token: 'token',
+    operationId: 'operation',
+    javaPath: '/java',
+    modCount: 0,
+    totalMemory: 32 * 1024 ** 3,
+    getOrInstallAuthlibInjector: async () => '/authlib.jar',
+    track: (_token, work) => work,
+    ...options,
+  })
 }
 
 test('an instance stands over the global settings, also with an empty value', async () => {
@@ -93,10 +83,7 @@ test('memory is only given when the user set it', async () => {
     const { minMemory, maxMemory } = await generate(...args)
     return [minMemory, maxMemory]
   }
-  expect(await memory({ assignMemory: true, minMemory: 0 }, { globalMinMemory: 512, globalMaxMemory: 4096 })).toEqual([
-    undefined,
-    4096,
-  ])
+  expect(await memory({ assignMemory: true, minMemory: 0 }, { globalMinMemory: 512, globalMaxMemory: 4096 })).toEqual([undefined, 4096])
   expect(await memory({ assignMemory: false, maxMemory: 4096 }, { globalAssignMemory: true })).toEqual([undefined, undefined])
 })
 

@@ -30,12 +30,7 @@ export interface LaunchOptions extends GlobalLaunchSettings {
 /**
  * Says how to start an instance. Whatever it does not set itself, even to an empty value, follows the global settings.
  */
-export async function generateLaunchOptionsWithGlobal(
-  instance: Instance,
-  user: UserProfile,
-  version: string,
-  options: LaunchOptions,
-): Promise<LaunchRequest> {
+export async function generateLaunchOptionsWithGlobal(instance: Instance, user: UserProfile, version: string, options: LaunchOptions): Promise<LaunchRequest> {
   const { overrides, operationId, side = 'client' } = options
   if (!version) throw new LaunchException({ type: 'launchNoVersionInstalled' })
   const java = overrides?.java || options.javaPath
@@ -121,12 +116,7 @@ async function getAgent(instance: Instance, user: UserProfile, options: LaunchOp
   const isOfficial = !isHttpUrl(server) && server !== AUTHORITY_DEV
   if (options.dry || isDisabled || isOfficial) return undefined
   try {
-    const jar = await options.track(
-      options.token,
-      options.getOrInstallAuthlibInjector(),
-      'preparing-authlib',
-      options.operationId,
-    )
+    const jar = await options.track(options.token, options.getOrInstallAuthlibInjector(), 'preparing-authlib', options.operationId)
     return { jar, server }
   } catch {
     // The game still starts, and says itself what is missing.

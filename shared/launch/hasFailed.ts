@@ -2,5 +2,4 @@
 const ENDED_ON_REQUEST = 143
 
 /** Whether a game ended by itself, and not well. */
-export const hasFailed = ({ code, signal }: { code?: number | null; signal?: string | null }) =>
-  code !== 0 && code !== ENDED_ON_REQUEST && signal !== 'SIGTERM'
+export const hasFailed = ({ code, signal }: { code?: number | null; signal?: string | null }) => code !== 0 && code !== ENDED_ON_REQUEST && signal !== 'SIGTERM'

@@ -126,11 +126,13 @@ export class CurseforgeV1Client extends MarketClient {
   /** Which files have these contents exactly. */
   async getFingerprintsMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
     const request: ClientRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
-    return (await this.read<{ data: CurseforgeFingerprintMatches }>(
-      `/v1/fingerprints/${encodeURIComponent(gameId)}`,
-      { data: { exactMatches: [{ file: FILE }] } },
-      request,
-    )).data
+    return (
+      await this.read<{ data: CurseforgeFingerprintMatches }>(
+        `/v1/fingerprints/${encodeURIComponent(gameId)}`,
+        { data: { exactMatches: [{ file: FILE }] } },
+        request,
+      )
+    ).data
   }
 
   async getFingerprintsFuzzyMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {

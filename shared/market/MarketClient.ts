@@ -27,7 +27,12 @@ const LONG = 200
 
 /** A market has refused a request, or something else has answered in its place. */
 export abstract class MarketApiError extends InternalError {
-  constructor(market: string, readonly url: string, readonly status: number, readonly body: string) {
+  constructor(
+    market: string,
+    readonly url: string,
+    readonly status: number,
+    readonly body: string,
+  ) {
     super('MarketApiError', `Fail to fetch ${market} api ${url}. Status=${status}. ${body.slice(0, LONG)}`)
   }
 }

@@ -12,18 +12,7 @@ import type {
   ModrinthUser,
   ModrinthVersion,
 } from './modrinth.ts'
-import {
-  CATEGORY_TAG,
-  COLLECTION,
-  GAME_VERSION_TAG,
-  LICENSE_TAG,
-  LOADER_TAG,
-  MEMBER,
-  PROJECT,
-  SEARCH_RESULT,
-  USER,
-  VERSION,
-} from './modrinthBlanks.ts'
+import { CATEGORY_TAG, COLLECTION, GAME_VERSION_TAG, LICENSE_TAG, LOADER_TAG, MEMBER, PROJECT, SEARCH_RESULT, USER, VERSION } from './modrinthBlanks.ts'
 
 interface ModrinthSearchOptions {
   query?: string
@@ -62,14 +51,7 @@ export class ModrinthV2Client extends MarketClient {
   searchProjects(options: ModrinthSearchOptions, signal?: AbortSignal) {
     const { query = '', filter = '', index = query ? 'relevance' : 'downloads', offset = 0, limit = 10, facets } = options
     return this.read<ModrinthSearchResult>('/search', SEARCH_RESULT, {
-      query: [
-        ['query', query],
-        ['filter', filter],
-        ['index', index],
-        ['offset', `${offset}`],
-        ['limit', `${limit}`],
-        ...optional('facets', facets),
-      ],
+      query: [['query', query], ['filter', filter], ['index', index], ['offset', `${offset}`], ['limit', `${limit}`], ...optional('facets', facets)],
       signal,
     })
   }
@@ -84,11 +66,7 @@ export class ModrinthV2Client extends MarketClient {
   }
 
   /** The newest version first. */
-  getProjectVersions(
-    projectId: string,
-    { loaders, gameVersions, featured }: ModrinthVersionFilter & { featured?: boolean } = {},
-    signal?: AbortSignal,
-  ) {
+  getProjectVersions(projectId: string, { loaders, gameVersions, featured }: ModrinthVersionFilter & { featured?: boolean } = {}, signal?: AbortSignal) {
     return this.read<ModrinthVersion[]>(`/project/${encodeURIComponent(projectId)}/versions`, [VERSION], {
       query: [
         ...optional('loaders', loaders && JSON.stringify(loaders)),
@@ -117,11 +95,7 @@ export class ModrinthV2Client extends MarketClient {
   }
 
   /** The newest version of each file's project that fits, by the files' digests. */
-  getLatestVersionsFromHashes(
-    hashes: string[],
-    { algorithm, loaders = [], gameVersions = [] }: ModrinthHashFilter = {},
-    signal?: AbortSignal,
-  ) {
+  getLatestVersionsFromHashes(hashes: string[], { algorithm, loaders = [], gameVersions = [] }: ModrinthHashFilter = {}, signal?: AbortSignal) {
     return this.readByHash('/version_files/update', {
       method: 'POST',
       ...jsonBody({ hashes, algorithm, loaders, game_versions: gameVersions }),
@@ -134,11 +108,7 @@ export class ModrinthV2Client extends MarketClient {
     return Object.fromEntries(Object.entries(versions).map(([hash, version]) => [hash, fillAnswer<ModrinthVersion>(version, VERSION)]))
   }
 
-  getLatestProjectVersion(
-    sha1: string,
-    { algorithm = 'sha1', loaders = [], gameVersions = [] }: ModrinthHashFilter = {},
-    signal?: AbortSignal,
-  ) {
+  getLatestProjectVersion(sha1: string, { algorithm = 'sha1', loaders = [], gameVersions = [] }: ModrinthHashFilter = {}, signal?: AbortSignal) {
     return this.read<ModrinthVersion>(`/version_file/${encodeURIComponent(sha1)}/update`, VERSION, {
       method: 'POST',
       query: [['algorithm', algorithm]],

@@ -64,11 +64,7 @@ const curseforgeCalls: [string, (client: CurseforgeV1Client) => Promise<unknown>
     (client) => client.searchMods({ sortField: 3, modLoaderTypes: ['Forge', 'Fabric'], slug: 'a' }),
     'GET /curseforge/mods/search?gameId=432&sortField=3&sortOrder=desc&modLoaderTypes=[Forge,Fabric]&index=0&pageSize=25&slug=a',
   ],
-  [
-    'all files',
-    (client) => client.getModFiles({ modId: 1 }),
-    'GET /curseforge/mods/1/files?gameVersion=&gameVersionTypeId=&index=&pageSize=',
-  ],
+  ['all files', (client) => client.getModFiles({ modId: 1 }), 'GET /curseforge/mods/1/files?gameVersion=&gameVersionTypeId=&index=&pageSize='],
   [
     'files for any loader',
     (client) => client.getModFiles({ modId: 1, modLoaderType: 0 }),

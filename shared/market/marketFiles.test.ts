@@ -9,7 +9,10 @@ test.each([
   ['an archive among other kinds', 'a.zip b.txt', 'a.zip'],
   ['none', '', undefined],
 ])('the file to install is %s', (_case, names, expected) => {
-  const files = names.split(' ').filter(Boolean).map((name) => ({ filename: name.replace('*', ''), primary: name.endsWith('*') }))
+  const files = names
+    .split(' ')
+    .filter(Boolean)
+    .map((name) => ({ filename: name.replace('*', ''), primary: name.endsWith('*') }))
   expect(getModrinthPrimaryFile({ files: files as never })?.filename).toBe(expected)
 })
 

@@ -18,9 +18,7 @@ export function guessCurseforgeFileUrl(id: number, fileName: string): string[] {
   const [first, rest] = [`${id}`.slice(0, 4), `${id}`.slice(4)]
   // The second folder is named by a number, so without leading zeros.
   const folders = new Set([`${Number(rest)}`, rest])
-  return [...folders].flatMap((folder) =>
-    curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`),
-  )
+  return [...folders].flatMap((folder) => curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`))
 }
 
 /**

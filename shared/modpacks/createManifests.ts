@@ -4,10 +4,7 @@ import { getBareVersion } from '../versions/loaderVersions.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
 /** What manifests say of an instance. */
-type ModpackInstance = Pick<
-  InstanceData,
-  'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'
->
+type ModpackInstance = Pick<InstanceData, 'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'>
 
 /**
  * The loaders that a modpack can ask for, by the names that CurseForge and MCBBS give these. The versions of some installed ones have

@@ -2,10 +2,7 @@ import type { InstanceUpstream } from '../instances/InstanceUpstream.ts'
 import type { ResourceMetadata } from '../resources/ResourceMetadata.ts'
 
 /** Where there are other versions of a modpack file, if a market knows it. */
-export function getModpackUpstream(
-  { curseforge, modrinth }: Pick<ResourceMetadata, 'curseforge' | 'modrinth'>,
-  sha1: string,
-): InstanceUpstream | undefined {
+export function getModpackUpstream({ curseforge, modrinth }: Pick<ResourceMetadata, 'curseforge' | 'modrinth'>, sha1: string): InstanceUpstream | undefined {
   if (curseforge) return { type: 'curseforge-modpack', modId: curseforge.projectId, fileId: curseforge.fileId, sha1 }
   if (modrinth) return { type: 'modrinth-modpack', projectId: modrinth.projectId, versionId: modrinth.versionId, sha1 }
   return undefined

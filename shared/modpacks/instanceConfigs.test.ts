@@ -59,5 +59,9 @@ test.each(['forge', 'fabricLoader', 'neoForged', 'quiltLoader'])('a game with %s
     getInstanceConfigFromCurseforgeModpack(getCurseforgeModpackFromInstance(instance)),
     getInstanceConfigFromMcbbsModpack(getMcbbsModpackFromInstance(instance)),
   ]
-  for (const { runtime } of copies) expect(Object.entries(runtime).filter(([, version]) => version)).toEqual([['minecraft', '1.8.9'], [loader, '2.0']])
+  for (const { runtime } of copies)
+    expect(Object.entries(runtime).filter(([, version]) => version)).toEqual([
+      ['minecraft', '1.8.9'],
+      [loader, '2.0'],
+    ])
 })

@@ -1,10 +1,5 @@
 import type { InstanceData } from '../instances/Instance.ts'
-import type {
-  CurseforgeModpackManifest,
-  McbbsModpackManifest,
-  MMCModpackManifest,
-  ModrinthModpackManifest,
-} from './manifests.ts'
+import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
 /** What a modpack says of the instance to make of it. */
 export type ModpackInstanceConfig = Partial<InstanceData> & Pick<InstanceData, 'name' | 'runtime'>
@@ -28,10 +23,11 @@ export function getInstanceConfigFromModrinthModpack(manifest: ModrinthModpackMa
   }
 }
 
-export function getInstanceConfigFromCurseforgeModpack(manifest: Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> & Partial<CurseforgeModpackManifest>): ModpackInstanceConfig {
+export function getInstanceConfigFromCurseforgeModpack(
+  manifest: Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> & Partial<CurseforgeModpackManifest>,
+): ModpackInstanceConfig {
   const { version: minecraft, modLoaders = [] } = manifest.minecraft
-  const loader = (name: string) =>
-    modLoaders.find(({ id }) => id.startsWith(name))?.id.slice(name.length + 1) ?? ''
+  const loader = (name: string) => modLoaders.find(({ id }) => id.startsWith(name))?.id.slice(name.length + 1) ?? ''
   return {
     name: nameWithVersion(manifest.name, manifest.version),
     modpackVersion: manifest.version,

@@ -5,7 +5,11 @@ import { InternalError } from '../exceptions/AnyError.ts'
  * the status, pages tell the user what to do about it.
  */
 export class AnswerError extends InternalError {
-  constructor(message: string, readonly url: string, readonly statusCode: number) {
+  constructor(
+    message: string,
+    readonly url: string,
+    readonly statusCode: number,
+  ) {
     super('AnswerError', message)
   }
 }

@@ -1,19 +1,8 @@
 import type { Instance } from '../instances/Instance.ts'
 import type { InstanceFile } from '../instances/InstanceFile.ts'
-import type {
-  CurseforgeModpackManifest,
-  McbbsModpackManifest,
-  MMCModpackManifest,
-  ModrinthModpackManifest,
-} from '../modpacks/manifests.ts'
+import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifest, ModrinthModpackManifest } from '../modpacks/manifests.ts'
 import type { SaveSummary } from '../saves/Save.ts'
-import type {
-  FabricModMetadata,
-  ForgeModMetadata,
-  LiteloaderModMetadata,
-  NeoForgeModMetadata,
-  QuiltModMetadata,
-} from './modMetadata.ts'
+import type { FabricModMetadata, ForgeModMetadata, LiteloaderModMetadata, NeoForgeModMetadata, QuiltModMetadata } from './modMetadata.ts'
 
 /** The number of a pack format, and since 1.21.9 a second one. Without that, all of them are meant. */
 export type WrittenPackFormat = number | number[]

@@ -76,4 +76,3 @@ const toFormat = (written: WrittenPackFormat, minor: number): PackFormat => {
   return [major!, writtenMinor]
 }
 const compare = (a: PackFormat, b: PackFormat) => a[0] - b[0] || a[1] - b[1]
-

@@ -46,12 +46,7 @@ test.each([
   ['useLatest', InstanceSchema, { useLatest: true }, false],
   ['a complete lock', InstanceLockSchema, { upstream, files: [file], mtime: 1 }, true],
   ['a lock without files', InstanceLockSchema, { upstream, mtime: 1 }, false],
-  [
-    'an install that has no workspace',
-    InstanceInstallLockSchema,
-    { upstream, files: [], mtime: 1, finishedPath: [], backup: '' },
-    false,
-  ],
+  ['an install that has no workspace', InstanceInstallLockSchema, { upstream, files: [], mtime: 1, finishedPath: [], backup: '' }, false],
 ])('%s', (_name, schema, content, isValid) => {
   if (!isValid) expect(() => read(schema, content, true)).toThrow('Deserialize json error')
   else expect(read(schema, content, true)).toMatchObject(content)
@@ -69,9 +64,7 @@ test('a record that lacks what it must have goes, the others stay', () => {
 
 test('an authentication server gets the description that it did not give', () => {
   const ocidConfig = { issuer: 'https://id.example' }
-  expect(
-    read(YggdrasilSchema, { yggdrasilServices: [{ url: 'https://auth.example', ocidConfig, authlibInjector: {} }] }),
-  ).toEqual({
+  expect(read(YggdrasilSchema, { yggdrasilServices: [{ url: 'https://auth.example', ocidConfig, authlibInjector: {} }] })).toEqual({
     yggdrasilServices: [
       {
         url: 'https://auth.example',

@@ -1,9 +1,6 @@
 import { boolean, file, list, mapOf, number, record, text, textOf } from './parts.ts'
 
-const texture = record(
-  { url: text() },
-  { metadata: { ...record({}, { model: textOf(['slim', 'steve']) }), additionalProperties: {} } },
-)
+const texture = record({ url: text() }, { metadata: { ...record({}, { model: textOf(['slim', 'steve']) }), additionalProperties: {} } })
 
 const activity = textOf(['ACTIVE', 'INACTIVE'])
 

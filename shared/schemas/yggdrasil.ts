@@ -30,10 +30,7 @@ const server = record(
     auth: text(),
     authlibInjector: record({ meta, skinDomains: list(text(), []), signaturePublickey: text('') }),
     ocidConfig: {
-      anyOf: [
-        record({ ...openIdConfiguration, device_authorization_endpoint: text() }),
-        record({ ...openIdConfiguration, authorization_endpoint: text() }),
-      ],
+      anyOf: [record({ ...openIdConfiguration, device_authorization_endpoint: text() }), record({ ...openIdConfiguration, authorization_endpoint: text() })],
     },
     favicon: text(),
   },

@@ -2,8 +2,7 @@ import type { InstanceData } from '../instances/Instance.ts'
 import type { InstanceFile } from '../instances/InstanceFile.ts'
 
 /** What an instance consists of, so that it can be made again elsewhere. */
-export interface InstanceManifest
-  extends Pick<InstanceData, 'name' | 'description' | 'mcOptions' | 'vmOptions' | 'runtime' | 'maxMemory' | 'minMemory'> {
+export interface InstanceManifest extends Pick<InstanceData, 'name' | 'description' | 'mcOptions' | 'vmOptions' | 'runtime' | 'maxMemory' | 'minMemory'> {
   files: InstanceFile[]
 }
 

@@ -50,11 +50,7 @@ export interface InstanceSavesServiceMethods {
   /** Deletes a world of an instance, or of the shared folder when no instance is given. */
   deleteSave(options: { saveName: string; instancePath?: string }): Promise<void>
   /** Answers with the path of the new world. Only CurseForge has worlds. */
-  installFromMarket(options: {
-    market: MarketType
-    instancePath: string
-    file: CurseforgeRequest | CurseforgeRequest[]
-  }): Promise<string>
+  installFromMarket(options: { market: MarketType; instancePath: string; file: CurseforgeRequest | CurseforgeRequest[] }): Promise<string>
 
   /** Moves a world into the shared folder, where another may have its name. Answers with its path there, or nothing when it does not move. */
   shareSave(options: { instancePath: string; saveName: string }): Promise<string | undefined>

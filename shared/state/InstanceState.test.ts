@@ -27,12 +27,7 @@ test('an instance is one record, whether it is found by its path or in the list'
 const old = { minecraft: '1.19.2', forge: '43.2.0', fabricLoader: '0.14.21' }
 
 test.each<[string, Partial<Instance>, Omit<InstanceEdit, 'path'>, Partial<Instance>]>([
-  [
-    'name may be emptied, description not',
-    { name: 'a', description: 'b' },
-    { name: '', description: '' },
-    { name: '', description: 'b' },
-  ],
+  ['name may be emptied, description not', { name: 'a', description: 'b' }, { name: '', description: '' }, { name: '', description: 'b' }],
   [
     'another game drops the loaders made for the old one',
     { runtime: old },

@@ -61,17 +61,7 @@ export class InstanceState {
 /** A launch setting without a value follows the global setting, so clearing one must get through. */
 const REPLACED_WHEN_PRESENT = [...LAUNCH_SETTINGS, 'java'] as const
 
-const REPLACED_WHEN_SET = [
-  'url',
-  'icon',
-  'modpackVersion',
-  'fileApi',
-  'upstream',
-  'tags',
-  'playtime',
-  'lastPlayedDate',
-  'lastAccessDate',
-] as const
+const REPLACED_WHEN_SET = ['url', 'icon', 'modpackVersion', 'fileApi', 'upstream', 'tags', 'playtime', 'lastPlayedDate', 'lastAccessDate'] as const
 
 function editServer(instance: Instance, server: Instance['server']) {
   if (!server) {

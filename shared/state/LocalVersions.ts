@@ -3,13 +3,7 @@ import type { ServerVersionHeader, VersionHeader } from '../versions/VersionHead
 /** The game versions installed in the game data folder. */
 export class LocalVersions {
   static readonly stateName = 'LocalVersions'
-  static readonly mutations = [
-    'localVersions',
-    'localVersionAdd',
-    'localVersionRemove',
-    'serverProfileAdd',
-    'serverProfileRemove',
-  ] as const
+  static readonly mutations = ['localVersions', 'localVersionAdd', 'localVersionRemove', 'serverProfileAdd', 'serverProfileRemove'] as const
 
   /** Replaced whole, never changed. */
   local: Readonly<VersionHeader>[] = []

@@ -14,8 +14,7 @@ import { ServerInfoState } from './ServerInfoState.ts'
 import { UserState } from './UserState.ts'
 
 test('files of a folder come, change and go', () => {
-  const file = (path: string, hash: string, name = path) =>
-    ({ path, hash, name, metadata: { forge: { modid: path } } }) as unknown as Resource
+  const file = (path: string, hash: string, name = path) => ({ path, hash, name, metadata: { forge: { modid: path } } }) as unknown as Resource
   const state = new ResourceState()
   state.filesUpdates([
     [file('a', '1'), ResourceUpdateKind.Upsert],

@@ -103,7 +103,8 @@ export class TelemetryClient {
   private track(baseType: string, data: object, { properties = {}, tags, sampleRate = 100 }: ItemOptions = {}) {
     if (Math.random() * 100 >= sampleRate) return
     // The service knows only texts.
-    const texts = Object.entries(properties).filter(([, value]) => value !== undefined)
+    const texts = Object.entries(properties)
+      .filter(([, value]) => value !== undefined)
       .map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
     const baseData = { ver: 2, properties: Object.fromEntries(texts), ...data }
     this.add({ time: new Date().toISOString(), sampleRate, tags: { ...tags }, data: { baseType, baseData } })

@@ -26,7 +26,10 @@ const FRAME = /^(\s+at)?(.*?)(@|\s\(|\s)([^(\n]+):(\d+):(\d+)(\)?)$/
 /** The frames of a stack. A long one loses frames of its middle. */
 export function parseStack(stack: unknown): StackFrame[] | undefined {
   if (typeof stack !== 'string') return undefined
-  const matches = stack.split('\n').map((line) => FRAME.exec(line)).filter((match) => match !== null)
+  const matches = stack
+    .split('\n')
+    .map((line) => FRAME.exec(line))
+    .filter((match) => match !== null)
   const frames = matches.map(([text, , method, , fileName, line], level): StackFrame => {
     const frame = {
       level,

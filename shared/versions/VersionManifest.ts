@@ -1,12 +1,4 @@
-import type {
-  ArtifactRecord,
-  AssetIndexRecord,
-  DownloadRecord,
-  JavaVersion,
-  LaunchArgument,
-  LoggingRecord,
-  VersionRule,
-} from './ResolvedVersion.ts'
+import type { ArtifactRecord, AssetIndexRecord, DownloadRecord, JavaVersion, LaunchArgument, LoggingRecord, VersionRule } from './ResolvedVersion.ts'
 
 /** A library as version files name it. */
 export interface LibraryEntry {

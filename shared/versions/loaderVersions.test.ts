@@ -48,8 +48,7 @@ test('the first versions of NeoForge are written with and without the game versi
 test('a version is found by its id, or by exactly its loaders', () => {
   const version = (id: string, loaders: object) => ({ ...EMPTY_VERSION, id, minecraft: '1.20.1', ...loaders })
   const versions = [version('fabric', { fabric: '0.14.21' }), version('forge', { forge: '47.1.0' }), version('vanilla', {})]
-  const find = (id: string, forge?: string, fabricLoader?: string) =>
-    findMatchedVersion(versions, id, { minecraft: '1.20.1', forge, fabricLoader })?.id
+  const find = (id: string, forge?: string, fabricLoader?: string) => findMatchedVersion(versions, id, { minecraft: '1.20.1', forge, fabricLoader })?.id
   expect([find(''), find('', '47.1.0'), find('', '', '0.14.21'), find('', '', '0.15.0'), find('forge', '', '0.14.21')]).toEqual([
     'vanilla',
     'forge',

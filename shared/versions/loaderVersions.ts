@@ -9,16 +9,13 @@ type NamedLibraries = { libraries: Pick<LibraryCoordinate, 'name'>[] }
 
 const FORGE_ARTIFACTS = ['forge', 'fmlloader', 'minecraftforge']
 
-export const isForgeLibrary = ({ groupId, artifactId }: Library) =>
-  groupId === 'net.minecraftforge' && FORGE_ARTIFACTS.includes(artifactId)
+export const isForgeLibrary = ({ groupId, artifactId }: Library) => groupId === 'net.minecraftforge' && FORGE_ARTIFACTS.includes(artifactId)
 
-export const isFabricLoaderLibrary = ({ groupId, artifactId }: Library) =>
-  groupId === 'net.fabricmc' && artifactId === 'fabric-loader'
+export const isFabricLoaderLibrary = ({ groupId, artifactId }: Library) => groupId === 'net.fabricmc' && artifactId === 'fabric-loader'
 
 export const isQuiltLibrary = ({ groupId, artifactId }: Library) => groupId === 'org.quiltmc' && artifactId === 'quilt-loader'
 
-export const isOptifineLibrary = ({ groupId, artifactId }: Library) =>
-  groupId === 'optifine' && (artifactId === 'Optifine' || artifactId === 'OptiFine')
+export const isOptifineLibrary = ({ groupId, artifactId }: Library) => groupId === 'optifine' && (artifactId === 'Optifine' || artifactId === 'OptiFine')
 
 const isLabyModLibrary = ({ groupId, artifactId }: Library) => groupId === 'net.labymod' && artifactId === 'LabyMod'
 

@@ -2,8 +2,43 @@ import { expect, test } from 'vitest'
 import { compareNewestFirst, compareNewestOptifineFirst, getLatestVersion } from './versionOrder.ts'
 
 test.each([
-  ['the game', ['26.4-snapshot-10', '26.4-snapshot-2', '26.3', '26.1.2', '26.1.1-rc-1', '26.1', '26.1-rc-1', '26.1-pre-2', '26.1-pre-1', '26.1-snapshot-9', '1.21.11', '1.20.1', '1.20', '1.20-pre1', '1.14.2 Pre-Release 4', '1.9']],
-  ['NeoForge', ['26.1.2.10', '26.1.2.9', '26.1.2.8-beta', '26.1.0.19-beta', '26.1.0.2-beta', '26.1.0.0-beta', '26.1.0.0-alpha.12+pre-1', '26.1.0.0-alpha.3+snapshot-2', '21.11.38-beta', '21.1.9', '20.4.80-beta']],
+  [
+    'the game',
+    [
+      '26.4-snapshot-10',
+      '26.4-snapshot-2',
+      '26.3',
+      '26.1.2',
+      '26.1.1-rc-1',
+      '26.1',
+      '26.1-rc-1',
+      '26.1-pre-2',
+      '26.1-pre-1',
+      '26.1-snapshot-9',
+      '1.21.11',
+      '1.20.1',
+      '1.20',
+      '1.20-pre1',
+      '1.14.2 Pre-Release 4',
+      '1.9',
+    ],
+  ],
+  [
+    'NeoForge',
+    [
+      '26.1.2.10',
+      '26.1.2.9',
+      '26.1.2.8-beta',
+      '26.1.0.19-beta',
+      '26.1.0.2-beta',
+      '26.1.0.0-beta',
+      '26.1.0.0-alpha.12+pre-1',
+      '26.1.0.0-alpha.3+snapshot-2',
+      '21.11.38-beta',
+      '21.1.9',
+      '20.4.80-beta',
+    ],
+  ],
   ['Forge', ['65.0.10', '65.0.9', '47.2.0', '14.23.5.2860', '14.23.5.2768', '10.13.4.1614-1.7.10', '10.13.4.1566-1.7.10', '10.13.4.1566']],
   ['Fabric and Quilt', ['0.30.0-beta.7', '0.29.2', '0.29.2-beta.1', '0.15.11', '0.9.3+build.207', '0.9.3+build.99']],
 ])('the versions of %s are in their order', (_, versions) => {

@@ -1,15 +1,13 @@
 import { parseVersion } from './mavenVersion.ts'
 
 /** What the game calls a version before it is finished, as others number it: "26.4-snapshot-1" is "26.4-alpha.1". */
-export const nameStage = (version: string): string =>
-  version.replace(/-snapshot-(?=\d)/, '-alpha.').replace(/[- ]pre(?:-release )?-?(?=\d)/i, '-beta.')
+export const nameStage = (version: string): string => version.replace(/-snapshot-(?=\d)/, '-alpha.').replace(/[- ]pre(?:-release )?-?(?=\d)/i, '-beta.')
 
 /**
  * The order of all versions of the game and of mod loaders, whichever form they have: negative when the first one is older.
  * What is not finished comes before what is, and the builds of NeoForge for a snapshot before those for the release.
  */
-export const compareDottedVersion = (one: string, other: string): number =>
-  parseVersion(nameStage(one)).compareTo(parseVersion(nameStage(other)))
+export const compareDottedVersion = (one: string, other: string): number => parseVersion(nameStage(one)).compareTo(parseVersion(nameStage(other)))
 
 export const compareNewestFirst = (one: string, other: string): number => compareDottedVersion(other, one)
 

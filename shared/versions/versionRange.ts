@@ -49,7 +49,10 @@ export class VersionRange {
         throw new Error(`Ranges overlap: ${spec}`)
       }
       restrictions.push(restriction)
-      rest = rest.slice(end + 1).trim().replace(/^,\s*/, '')
+      rest = rest
+        .slice(end + 1)
+        .trim()
+        .replace(/^,\s*/, '')
     }
     if (!rest) return new VersionRange(undefined, restrictions)
     if (restrictions.length > 0) {
@@ -88,5 +91,4 @@ export class VersionRange {
 }
 
 /** Whether a range has the version; "[*]" has all of them. */
-export const isVersionInRange = (range: string, version: string) =>
-  range === '[*]' || VersionRange.from(range).containsVersion(parseVersion(version))
+export const isVersionInRange = (range: string, version: string) => range === '[*]' || VersionRange.from(range).containsVersion(parseVersion(version))

@@ -52,7 +52,13 @@ const measureStarts = () =>
       }
     }
     const [few, many] = Object.values(times).map((list) => Math.round(median(list)))
-    return { what: `start with ${INSTANCES} instances`, ours: `${many} ms`, beside: `${few} ms with ${FEW}`, goal: 'at most 200 ms more', isMet: many - few <= 200 }
+    return {
+      what: `start with ${INSTANCES} instances`,
+      ours: `${many} ms`,
+      beside: `${few} ms with ${FEW}`,
+      goal: 'at most 200 ms more',
+      isMet: many - few <= 200,
+    }
   })
 
 const measureWorlds = () =>
@@ -63,11 +69,17 @@ const measureWorlds = () =>
       const path = await launcher.call('InstanceService', 'createInstance', { name: `${count} worlds` })
       await createWorlds(path, count)
       const begin = performance.now()
-      await (await launcher.page()).evaluate(async (instance, count) => {
-        const state = await (window as any).serviceChannels.open('InstanceSavesService').call('watch', instance)
-        Object.assign(window, { state })
-        while (state.saves.length < count) await new Promise((resolve) => setTimeout(resolve, 10))
-      }, path, count)
+      await (
+        await launcher.page()
+      ).evaluate(
+        async (instance, count) => {
+          const state = await (window as any).serviceChannels.open('InstanceSavesService').call('watch', instance)
+          Object.assign(window, { state })
+          while (state.saves.length < count) await new Promise((resolve) => setTimeout(resolve, 10))
+        },
+        path,
+        count,
+      )
       times.push(Math.round(performance.now() - begin))
     }
     await launcher.quit()
@@ -95,7 +107,10 @@ const measureMods = () =>
       await launcher.quit()
       const jars = (await readdir(join(path, 'mods'))).map((name) => join(path, 'mods', name))
       for (let round = 0; round < 3; round++) {
-        for (const [name, env] of [['without', {}], ['withKey', MARKET_KEYS]] as const) {
+        for (const [name, env] of [
+          ['without', {}],
+          ['withKey', MARKET_KEYS],
+        ] as const) {
           await forgetMods(home)
           launcher = await Launcher.start({ home, display, world, env })
           times[name].push(await openMods(await launcher.page()))
@@ -149,7 +164,13 @@ const measureLog = () =>
     const [half, all] = memory.map(Math.round)
     return [
       { what: 'longest freeze of the log at 20,000 lines a second', ours: `${longest} ms`, goal: '100 ms', isMet: longest <= 100 },
-      { what: `memory of the log after ${CHATTER} s`, ours: `${all} MB`, beside: `${half} MB after half of them`, goal: 'at most 20 % more', isMet: all <= half * 1.2 },
+      {
+        what: `memory of the log after ${CHATTER} s`,
+        ours: `${all} MB`,
+        beside: `${half} MB after half of them`,
+        goal: 'at most 20 % more',
+        isMet: all <= half * 1.2,
+      },
     ]
   })
 

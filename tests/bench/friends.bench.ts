@@ -16,7 +16,11 @@ const ROUNDS = 4
 const MB = 1024 * 1024
 const SIZE = 300 * MB
 /** Of a game with some large mods, many small ones and thousands of settings. */
-const FILES: [folder: string, count: number, size: number][] = [['mods', 4, 40 * MB], ['mods', 50, 2.6 * MB], ['config', 1000, 10 * 1024]]
+const FILES: [folder: string, count: number, size: number][] = [
+  ['mods', 4, 40 * MB],
+  ['mods', 50, 2.6 * MB],
+  ['config', 1000, 10 * 1024],
+]
 const MOST_STALL = 50
 
 /** How long a player waits for a game that a friend shares, beside what the connection could carry. */
@@ -39,13 +43,15 @@ export default () =>
         const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing?.name === `Round ${round}`))
         const target = await bob.call('InstanceService', 'createInstance', { name: `Round ${round}`, runtime: { minecraft: '1.20.1' } })
         await Promise.all([alice, bob].map(readLongestStall))
-        times.install.push(
-          await measure(() => bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files })),
-        )
+        times.install.push(await measure(() => bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files })))
         stalls.push(...(await Promise.all([alice, bob].map(readLongestStall))))
         times.channel.push(await measure(() => channel.pass(SIZE)))
         times.curl.push(await measureCurl(world, home.folder, [world.offer('https://files.example/large', randomBytes(SIZE))]))
-        for (const [launcher, instance] of [[alice, path], [bob, target]] as const) await launcher.call('InstanceService', 'deleteInstance', instance)
+        for (const [launcher, instance] of [
+          [alice, path],
+          [bob, target],
+        ] as const)
+          await launcher.call('InstanceService', 'deleteInstance', instance)
       }
     } finally {
       channel.close()
@@ -56,7 +62,12 @@ export default () =>
     const stall = Math.max(...stalls)
     return [
       compare(`a game of 300 MB from a friend (curl: ${Math.round(median(times.curl))} ms)`, times.install, 'a bare channel', times.channel, 1.5),
-      { what: 'the longest time for which a main process stood still meanwhile', ours: `${stall} ms`, goal: `under ${MOST_STALL} ms`, isMet: stall < MOST_STALL },
+      {
+        what: 'the longest time for which a main process stood still meanwhile',
+        ours: `${stall} ms`,
+        goal: `under ${MOST_STALL} ms`,
+        isMet: stall < MOST_STALL,
+      },
     ]
   })
 

@@ -12,8 +12,24 @@ const ROUNDS = 5
 const ID = 'large'
 
 // As in version 1.20.1 of the game: most files are small, and a few pieces of music make up half of the bytes.
-const ASSET_SIZES: Sizes = [[0, 100], [0.05, 5_600], [0.5, 19_700], [0.85, 57_000], [0.95, 506_000], [0.98, 824_000], [0.99, 2_780_000], [0.995, 11_000_000], [1, 18_200_000]]
-const LIBRARY_SIZES: Sizes = [[0, 1_000], [0.5, 167_000], [0.8, 690_000], [0.95, 1_870_000], [1, 23_400_000]]
+const ASSET_SIZES: Sizes = [
+  [0, 100],
+  [0.05, 5_600],
+  [0.5, 19_700],
+  [0.85, 57_000],
+  [0.95, 506_000],
+  [0.98, 824_000],
+  [0.99, 2_780_000],
+  [0.995, 11_000_000],
+  [1, 18_200_000],
+]
+const LIBRARY_SIZES: Sizes = [
+  [0, 1_000],
+  [0.5, 167_000],
+  [0.8, 690_000],
+  [0.95, 1_870_000],
+  [1, 23_400_000],
+]
 
 /** How long a player waits for the first version that a launcher installs, and for the check that its files are whole. */
 export default () =>

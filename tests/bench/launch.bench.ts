@@ -76,7 +76,16 @@ export default () =>
 
 /** A version that has 72 MB of libraries on top of the game's own. */
 function offerVersion(world: World): string {
-  const files = offerMany(world, 60, [[0, 500], [0.5, 400_000], [1, 6_000_000]], (sha1) => `https://libraries.minecraft.net/${sha1}`)
+  const files = offerMany(
+    world,
+    60,
+    [
+      [0, 500],
+      [0.5, 400_000],
+      [1, 6_000_000],
+    ],
+    (sha1) => `https://libraries.minecraft.net/${sha1}`,
+  )
   const libraries = files.map((file) => ({ name: `bench:${file.sha1}:1`, downloads: { artifact: { ...file, path: file.sha1 } } }))
   const version = { id: ID, inheritsFrom: '1.20.1', mainClass: 'net.minecraft.client.main.Main', libraries }
   return world.offer('https://piston-meta.mojang.com/large', JSON.stringify(version)).url

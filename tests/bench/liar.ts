@@ -23,14 +23,19 @@ interface Liar {
 const REMOTE_ID = randomBytes(20).toString('hex')
 const SHARING = { type: 'sharing', isSharing: true }
 const sha1 = 'b'.repeat(40)
-const kernels = new Kernels(() => {}, () => {})
+const kernels = new Kernels(
+  () => {},
+  () => {},
+)
 /** The library forgets those that nobody holds. */
 const held: PeerChannel[] = []
 
 /** Does something without end, as fast as the connection takes it. */
-const forever = (work: (count: number) => void, pause = 0, times = 50) => async () => {
-  for (let count = 0; ; await sleep(pause)) for (let index = 0; index < times; index++) work(count++)
-}
+const forever =
+  (work: (count: number) => void, pause = 0, times = 50) =>
+  async () => {
+    for (let count = 0; ; await sleep(pause)) for (let index = 0; index < times; index++) work(count++)
+  }
 
 const open = ({ link }: Liar, request: object | string) => {
   const channel = link.openChannel(typeof request === 'string' ? request : JSON.stringify(request))
@@ -73,19 +78,27 @@ const lies: Record<string, Lie> = {
   'shares a game with a name of dots': share(() => createList([], '.'.repeat(100_000))),
   'shares the longest list that is allowed': share(() => createList(repeat(70_000, (index) => `config/${'a'.repeat(60)}/${index}.txt`))),
   'shares mere brackets': share(() => '['.repeat(12_000_000)),
-  'shares anew without end': { ...share(() => createList(repeat(20_000, (index) => `config/${index}`))), begin: ({ say }) => forever(() => say(SHARING), 50, 2)() },
+  'shares anew without end': {
+    ...share(() => createList(repeat(20_000, (index) => `config/${index}`))),
+    begin: ({ say }) => forever(() => say(SHARING), 50, 2)(),
+  },
   'shares a list that never ends': { begin: ({ say }) => say(SHARING), serve: (channel) => void forever(() => trySend(channel, ' '), 10, 1)() },
   'changes its name all the time': { begin: ({ say }) => forever((count) => say(player(`Liar ${count}`)), 20, 1)() },
   'forwards other ports all the time': { begin: ({ say }) => forever((count) => say({ type: 'ports', ports: [[30_000 + (count % 9000), 1]] }), 20, 1)() },
   'opens worlds all the time': { begin: ({ say }) => forever((count) => say({ type: 'game', port: 30_000 + (count % 9000), text: 'x'.repeat(250) }), 20, 1)() },
-  'sends messages of one byte': { begin: (liar) => ((channel) => forever(() => channel.sendMessageBinary(Buffer.alloc(1)), 0, 2000)())(open(liar, { type: 'manifest' })) },
-  'sends bytes that nobody reads': { begin: (liar) => ((channel) => forever(() => channel.sendMessageBinary(Buffer.alloc(60_000)))())(open(liar, { type: 'manifest' })) },
+  'sends messages of one byte': {
+    begin: (liar) => ((channel) => forever(() => channel.sendMessageBinary(Buffer.alloc(1)), 0, 2000)())(open(liar, { type: 'manifest' })),
+  },
+  'sends bytes that nobody reads': {
+    begin: (liar) => ((channel) => forever(() => channel.sendMessageBinary(Buffer.alloc(60_000)))())(open(liar, { type: 'manifest' })),
+  },
   'opens and closes channels': { begin: (liar) => forever(() => open(liar, { type: 'file', path: 'options.txt', first: 0, last: 0 }).close(), 1, 20)() },
 }
 
 /** What anybody can send who is in the group. None of it needs a connection. */
 const groupLies: Record<string, (heard: any[], offer: string, count: number) => object | undefined> = {
-  'invents members who want in': (heard, offer) => heard[0] && { type: 'token', from: randomBytes(20).toString('hex'), to: heard[0].from, token: rename(offer, randomBytes(8).toString('hex')) },
+  'invents members who want in': (heard, offer) =>
+    heard[0] && { type: 'token', from: randomBytes(20).toString('hex'), to: heard[0].from, token: rename(offer, randomBytes(8).toString('hex')) },
   'greets all the time as each member': (heard, _offer, count) => {
     const from = heard[count % heard.length]?.from
     return from && { type: 'hello', from, connections: repeat(256, () => randomBytes(32).toString('hex')) }
@@ -94,7 +107,14 @@ const groupLies: Record<string, (heard: any[], offer: string, count: number) => 
     const { from, connections = [] } = heard[count % heard.length] ?? {}
     const { type, description } = readToken(offer)
     const moved = description.replace(/a=end-of-candidates|$/, `a=candidate:1 1 UDP 99999999999 127.0.0.1 9 typ host\r\n$&`)
-    return connections[0] && { type: 'token', from, to: heard.find((other) => other.from !== from)?.from, token: writeToken({ type, id: connections[0], description: moved }) }
+    return (
+      connections[0] && {
+        type: 'token',
+        from,
+        to: heard.find((other) => other.from !== from)?.from,
+        token: writeToken({ type, id: connections[0], description: moved }),
+      }
+    )
   },
 }
 const rename = (token: string, id: string) => writeToken({ ...readToken(token), id })
@@ -109,10 +129,14 @@ async function lieToGroup(lie: string, { group, token }: Order) {
     if (message.type === 'hello') heard.push(message)
   })
   await new Promise((resolve) => socket.on('open', resolve))
-  await forever((count) => {
-    const message = groupLies[lie]!(heard, token, count)
-    if (message) socket.send(JSON.stringify(message))
-  }, 10, 2)()
+  await forever(
+    (count) => {
+      const message = groupLies[lie]!(heard, token, count)
+      if (message) socket.send(JSON.stringify(message))
+    },
+    10,
+    2,
+  )()
 }
 
 async function lieToFriend(lie: string, { token }: Order) {

@@ -61,7 +61,11 @@ export default () =>
         await Promise.all(liars)
         now.stall = Math.max(...(await Promise.all(launchers.map(readLongestStall))))
         now.play = player.longest
-        console.log(`    ${lie}: ${Object.entries(now).map(([name, value]) => `${name} ${Math.round(value)}`).join(', ')}`)
+        console.log(
+          `    ${lie}: ${Object.entries(now)
+            .map(([name, value]) => `${name} ${Math.round(value)}`)
+            .join(', ')}`,
+        )
         if (liars.length) for (const name of Object.keys(worst) as (keyof typeof worst)[]) worst[name] = Math.max(worst[name], now[name])
       }
       const stillPlays = player.isPlaying()
@@ -70,7 +74,12 @@ export default () =>
         judge('the most that a process with connections holds', worst.memory, 'MB', MOST_MEMORY),
         judge('the longest time for which a main process stood still', worst.stall, 'ms', MOST_WAIT),
         judge('the longest wait of a page for an answer', worst.answer, 'ms', MOST_WAIT),
-        { what: "the friend in the other one's world", ours: stillPlays ? `plays on, and waited ${Math.round(worst.play)} ms at most` : 'is thrown out', goal: 'plays on', isMet: stillPlays },
+        {
+          what: "the friend in the other one's world",
+          ours: stillPlays ? `plays on, and waited ${Math.round(worst.play)} ms at most` : 'is thrown out',
+          goal: 'plays on',
+          isMet: stillPlays,
+        },
       ]
     } finally {
       await Promise.all(launchers.map((launcher) => launcher.kill()))
@@ -91,7 +100,10 @@ const judge = (what: string, value: number, unit: string, most: number): Measure
 async function meetLiar(launcher: Launcher, lie: string, group: string, end: number) {
   while (Date.now() < end) {
     const id = await launcher.call('PeerServiceKey', 'initiate')
-    const { localDescriptionSDP: token } = await waitForConnection(launcher, (connection) => connection.id === id && connection.iceGatheringState === 'complete')
+    const { localDescriptionSDP: token } = await waitForConnection(
+      launcher,
+      (connection) => connection.id === id && connection.iceGatheringState === 'complete',
+    )
     const liar = fork('scripts/run.mjs', ['tests/bench/liar.ts'], { serialization: 'advanced', stdio: 'ignore' })
     await once(liar, 'message')
     const answered = once(liar, 'message')

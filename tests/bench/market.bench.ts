@@ -18,7 +18,16 @@ export default () =>
     const times = { install: [] as number[], curl: [] as number[] }
     for (let round = 0; round < ROUNDS; round++) {
       // New ones each time: what is on the disk already is not downloaded again.
-      const offers = offerMany(world, COUNT, [[0, 500], [0.5, 320_000], [1, 5_000_000]], (sha1) => `https://cdn.modrinth.com/data/${sha1}`)
+      const offers = offerMany(
+        world,
+        COUNT,
+        [
+          [0, 500],
+          [0.5, 320_000],
+          [1, 5_000_000],
+        ],
+        (sha1) => `https://cdn.modrinth.com/data/${sha1}`,
+      )
       const files = offers.map(({ url, sha1, size }) => ({
         path: `mods/${sha1}.jar`,
         hashes: { sha1 },

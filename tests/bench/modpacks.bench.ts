@@ -50,7 +50,20 @@ async function measureUpload(home: Home, launcher: Launcher): Promise<Measuremen
     options: { version: '1.20.1', gameDirectory: path },
     files: [...mods, ...configs].map((name) => ({ path: name, hashes: {} })),
   }
-  const scp = ['-r', '-q', '-i', key, '-P', `${port}`, '-o', 'StrictHostKeyChecking=no', '-o', 'UserKnownHostsFile=/dev/null', ours, `${username}@127.0.0.1:${other}`]
+  const scp = [
+    '-r',
+    '-q',
+    '-i',
+    key,
+    '-P',
+    `${port}`,
+    '-o',
+    'StrictHostKeyChecking=no',
+    '-o',
+    'UserKnownHostsFile=/dev/null',
+    ours,
+    `${username}@127.0.0.1:${other}`,
+  ]
   const times = { ours: [] as number[], scp: [] as number[] }
   for (let round = 0; round < ROUNDS; round++) {
     for (const folder of [ours, other]) await rm(folder, { recursive: true, force: true })

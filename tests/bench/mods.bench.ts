@@ -28,7 +28,10 @@ export default () =>
     let launcher = await start()
     const runtime = { minecraft: '1.20.1', fabricLoader: '0.15.0' }
     const games: string[] = []
-    for (const [name, kind] of [['New', newMods], ['Old', oldForgeMods]] as const) {
+    for (const [name, kind] of [
+      ['New', newMods],
+      ['Old', oldForgeMods],
+    ] as const) {
       const path = await launcher.call('InstanceService', 'createInstance', { name, runtime })
       await createMods(join(path, 'mods'), kind, COUNT)
       games.push(path)
@@ -45,7 +48,9 @@ export default () =>
         times.first[index].push(await measure(() => indexMods(launcher, home, path, COUNT * (index + 1))))
         times.calls.push(await calls.end())
         await launcher.quit()
-        times.list[index].push(await measure(() => readWithOtherTools(path, index === 0 ? 'sha1sum "$@"; for jar; do unzip -l "$jar"; done' : 'for jar; do unzip -p "$jar"; done')))
+        times.list[index].push(
+          await measure(() => readWithOtherTools(path, index === 0 ? 'sha1sum "$@"; for jar; do unzip -l "$jar"; done' : 'for jar; do unzip -p "$jar"; done')),
+        )
       }
       launcher = await start()
       times.again.push(await measure(() => watchMods(launcher, games[0])))

@@ -43,7 +43,13 @@ export default () =>
         goal: 'at most 200 ms more',
         isMet: wait - least <= 200,
       },
-      { what: 'window usable in German', ours: `${germanWait} ms`, beside: `${wait} ms in English`, goal: 'at most 50 ms more', isMet: germanWait - wait <= 50 },
+      {
+        what: 'window usable in German',
+        ours: `${germanWait} ms`,
+        beside: `${wait} ms in English`,
+        goal: 'at most 50 ms more',
+        isMet: germanWait - wait <= 50,
+      },
       { what: 'memory of the main process', ours: `${Math.round(memory)} MB`, goal: 'below 130 MB', isMet: memory < 130 },
     ]
   })

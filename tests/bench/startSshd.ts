@@ -52,7 +52,13 @@ export async function startSshd(folder: string): Promise<Sshd> {
 /** Installing it would open a port of this machine for everybody. So where it is missing, its package is only unpacked. */
 async function findSshd(folder: string): Promise<{ program: string; libraries?: string }> {
   const installed = '/usr/sbin/sshd'
-  if (await access(installed).then(() => true, () => false)) return { program: installed }
+  if (
+    await access(installed).then(
+      () => true,
+      () => false,
+    )
+  )
+    return { program: installed }
   await run('apt-get', ['download', 'openssh-server', 'libwrap0'], { cwd: folder })
   for (const name of await readdir(folder)) if (name.endsWith('.deb')) await run('dpkg', ['-x', name, '.'], { cwd: folder })
   const libraries = (await readdir(join(folder, 'usr/lib'))).find((name) => name.includes('-linux-'))!

@@ -14,7 +14,9 @@ export async function compileFixtures(folder: string): Promise<string[]> {
 }
 
 export async function findClassFiles(folder: string): Promise<string[]> {
-  return listFiles(folder).filter((name) => name.endsWith('.class')).map((name) => join(folder, name))
+  return listFiles(folder)
+    .filter((name) => name.endsWith('.class'))
+    .map((name) => join(folder, name))
 }
 
 /** So many variables and such long jumps that their instructions need their wide forms. */

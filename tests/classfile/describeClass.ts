@@ -53,14 +53,7 @@ class ClassDescriber extends ClassVisitor {
     super(API_LEVEL_5)
   }
 
-  override visit(
-    version: number,
-    access: number,
-    name: string,
-    signature: string | undefined,
-    superName: string,
-    interfaces: string[],
-  ) {
+  override visit(version: number, access: number, name: string, signature: string | undefined, superName: string, interfaces: string[]) {
     this.lines.push(`class ${name} extends ${superName} with ${interfaces.length} interfaces`)
     this.lines.push(`version ${version & 0xffff}, flags ${access}`)
     if (signature) this.#attributes.push(`signature ${signature}`)
@@ -177,14 +170,7 @@ class MethodDescriber extends MethodVisitor {
     this.#attributes.push(`line ${line} at ${place}`)
   }
 
-  override visitLocalVariable(
-    name: string,
-    desc: string,
-    signature: string | undefined,
-    start: Label,
-    end: Label,
-    index: number,
-  ) {
+  override visitLocalVariable(name: string, desc: string, signature: string | undefined, start: Label, end: Label, index: number) {
     this.#attributes.push(`variable ${index} ${name} ${desc} ${signature ?? ''} ${this.#at(start)} to ${this.#at(end)}`)
   }
 

@@ -54,10 +54,7 @@ class JavapClass {
     const attributes = lines.slice(bodyEnd + 1)
     const own = this.#describeAttributes(attributes, 0)
     const flags = Number(/flags: \((\w+)\)/.exec(head)![1]) | own.flags
-    const result = [
-      `class ${ownName} extends ${this.#text(superClass)} with ${interfaces} interfaces`,
-      `version ${version}, flags ${flags}`,
-    ]
+    const result = [`class ${ownName} extends ${this.#text(superClass)} with ${interfaces} interfaces`, `version ${version}, flags ${flags}`]
     for (const member of splitMembers(lines.slice(bodyStart + 1, bodyEnd))) {
       const { title, flags, constant, code, handlers, attributes } = this.#describeMember(member, ownName)
       result.push(`${title}, flags ${flags}${constant}`, ...code, ...handlers, ...attributes.sort())
@@ -176,7 +173,7 @@ class JavapClass {
   #describeFrames(lines: string[]): string[] {
     const frames: string[] = []
     let offset = -1
-    for (let index = 0; index < lines.length; ) {
+    for (let index = 0; index < lines.length;) {
       const [, type, kind] = /frame_type = (\d+) \/\* (\w+)/.exec(lines[index++])!
       let delta = Number(type) & 63
       const lists = { locals: '', stack: '' }

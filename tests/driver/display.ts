@@ -32,20 +32,21 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
  * The hands of a user at this screen.
  * @param cookie the file that lets them in, if the screen asks for one
  */
-export const createHands = (display: string, cookie?: string): Display['xdotool'] => async (...args) => {
-  for (;;) {
-    try {
-      const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display, XAUTHORITY: cookie } })
-      return stdout.trim()
-    } catch (error) {
-      // A search fails when a window closes while it looks at it.
-      if (args[0] !== 'search' || !(error as { stderr: string }).stderr.includes('BadWindow')) throw error
+export const createHands =
+  (display: string, cookie?: string): Display['xdotool'] =>
+  async (...args) => {
+    for (;;) {
+      try {
+        const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display, XAUTHORITY: cookie } })
+        return stdout.trim()
+      } catch (error) {
+        // A search fails when a window closes while it looks at it.
+        if (args[0] !== 'search' || !(error as { stderr: string }).stderr.includes('BadWindow')) throw error
+      }
     }
   }
-}
 
-const start = (program: string, args: string[], env = process.env) =>
-  startProcess(program, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
+const start = (program: string, args: string[], env = process.env) => startProcess(program, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
 
 async function firstLine(child: ChildProcess): Promise<string> {
   const ended = once(child, 'exit').then(([code]) => {

@@ -20,7 +20,10 @@ export async function waitForConnection(launcher: Launcher, suits: (connection: 
  * @param pause until the second text is read, in milliseconds
  */
 export async function connectFriends(first: Launcher, second: Launcher, pause = 0) {
-  for (const [launcher, name] of [[first, 'Alice'], [second, 'Bob']] as const) {
+  for (const [launcher, name] of [
+    [first, 'Alice'],
+    [second, 'Bob'],
+  ] as const) {
     await launcher.call(PEERS, 'setUserInfo', { id: name, name, avatar: '', textures: { SKIN: { url: '' } } })
   }
   const hasToken = ({ iceGatheringState }: PeerConnection) => iceGatheringState === 'complete'

@@ -1,8 +1,7 @@
 import type { Page } from 'puppeteer-core'
 
 /** The names of what the list of a page shows, from top to bottom. */
-export const listRows = (page: Page) =>
-  page.$$eval('#left-pane [role=listitem][aria-label]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
+export const listRows = (page: Page) => page.$$eval('#left-pane [role=listitem][aria-label]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
 
 /** Narrows a selector of rows to Modrinth's. Both markets have the same projects, and the one that answers first stands first. */
 export const OF_MODRINTH = ':has(.icon-modrinth)'

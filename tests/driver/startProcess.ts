@@ -20,7 +20,11 @@ export async function endProcessesOf(home: string) {
 
 async function findProcessesOf(home: string): Promise<number[]> {
   const pids = (await readdir('/proc')).map(Number).filter((pid) => pid > 0)
-  const names = (pid: number, file: string) => readFile(`/proc/${pid}/${file}`, 'utf8').then((text) => text.includes(home), () => false)
+  const names = (pid: number, file: string) =>
+    readFile(`/proc/${pid}/${file}`, 'utf8').then(
+      (text) => text.includes(home),
+      () => false,
+    )
   // Some parts of browsers write over their environment, but keep the home folder in their arguments.
   const isOfHome = async (pid: number) => (await names(pid, 'environ')) || (await names(pid, 'cmdline'))
   const answers = await Promise.all(pids.map(isOfHome))

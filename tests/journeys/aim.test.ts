@@ -18,7 +18,8 @@ const findPlaces = (page: Page, selector: string) =>
     elements.map((element) => {
       const { left, top, width, height } = element.getBoundingClientRect()
       return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round) as [number, number]
-    }))
+    }),
+  )
 
 const click = (display: Display, [x, y]: [number, number], times = 1, delay = 120) =>
   display.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', delay, 1)
@@ -26,7 +27,16 @@ const click = (display: Display, [x, y]: [number, number], times = 1, delay = 12
 journey('a player clicks quickly, and gets what they have aimed at', async ({ home, display, start }) => {
   const world = await World.start()
   try {
-    serveMarkets(world, await Promise.all(NAMES.map(async (id) => ({ slug: id, title: id, versions: [{ number: '1', file: { name: `${id}.jar`, content: await createModJar({ id, version: '1' }) } }] }))))
+    serveMarkets(
+      world,
+      await Promise.all(
+        NAMES.map(async (id) => ({
+          slug: id,
+          title: id,
+          versions: [{ number: '1', file: { name: `${id}.jar`, content: await createModJar({ id, version: '1' }) } }],
+        })),
+      ),
+    )
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()

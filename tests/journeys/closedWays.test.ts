@@ -125,7 +125,8 @@ describe.skipIf(!homes)('players behind routers', () => {
     await setRouters('symmetric')
     await alice.line.call('setPreferences', { kernel: 'node-datachannel', allowTurn: true, preferredTurn: DEAD_RELAY })
     expect(await connect(alice, bob)).toContain('relay')
-    const expectBoth = (state: string) => expect.poll(() => [alice, bob].map((player) => player.state.connections.at(-1)!.connectionState)).toEqual([state, state])
+    const expectBoth = (state: string) =>
+      expect.poll(() => [alice, bob].map((player) => player.state.connections.at(-1)!.connectionState)).toEqual([state, state])
     await homes!.whileCutOff(11, () => expectBoth('disconnected'))
     await expectBoth('connected')
     await alice.line.call('setPreferences', { kernel: 'node-datachannel', allowTurn: false, preferredTurn: '' })

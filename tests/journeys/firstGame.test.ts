@@ -9,8 +9,7 @@ import { serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
 /** Presses the button that starts the game, once it says this and means it. */
-const play = (page: Page, text: string, count = 1) =>
-  page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click({ count, delay: 100 })
+const play = (page: Page, text: string, count = 1) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click({ count, delay: 100 })
 
 journey('a new player installs the game, plays it, reads its log, and goes on with Fabric', async ({ home, start }) => {
   const world = await World.start()

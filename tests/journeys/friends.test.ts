@@ -36,7 +36,10 @@ async function createGame(path: string, files: Record<string, string | Buffer>) 
 /** What differs between two games, apart from what the launcher itself keeps in them. */
 async function compare(one: string, other: string) {
   const own = ['instance*.json', '.backups', '.install-profile*', 'friend-mods.json'].flatMap((name) => ['-x', name])
-  return promisify(execFile)('diff', ['-r', ...own, one, other]).then(() => '', ({ stdout }) => stdout)
+  return promisify(execFile)('diff', ['-r', ...own, one, other]).then(
+    () => '',
+    ({ stdout }) => stdout,
+  )
 }
 
 const press = (page: Page, name: string, place = '') => page.locator(`${place} ::-p-aria([name="${name}"][role="button"])`).click()
@@ -64,8 +67,7 @@ journey('a friend takes over a shared game, also after either launcher was kille
       for (const name of ['config', 'mods', 'options.txt']) await page.locator(`.v-dialog ::-p-aria([name="${name}"][role="checkbox"])`).click()
       await press(page, 'Download', '.v-dialog')
     }
-    const waitForLargeFile = () =>
-      vi.waitFor(() => expect(listFiles(otherHome.games).join()).toContain('large.jar'), { timeout: 60_000, interval: 20 })
+    const waitForLargeFile = () => vi.waitFor(() => expect(listFiles(otherHome.games).join()).toContain('large.jar'), { timeout: 60_000, interval: 20 })
 
     await shareGame(alice, path)
     await download()

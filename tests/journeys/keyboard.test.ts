@@ -24,7 +24,7 @@ async function tabTo(page: Page, name: string) {
 async function openMenu(page: Page, display: Display) {
   // The menu takes the first arrow as soon as it is there.
   const isOpen = () => page.evaluate(() => !!document.activeElement!.closest('.v-menu'))
-  for (const end = Date.now() + 60_000; Date.now() < end; ) {
+  for (const end = Date.now() + 60_000; Date.now() < end;) {
     await display.xdotool('key', 'Menu')
     for (let tries = 0; tries < 60; tries++) {
       if (await isOpen()) return

@@ -29,7 +29,10 @@ async function openShop(home: Home) {
     {
       slug: 'lamp',
       title: 'Lamp',
-      description: { markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core), says [its site](https://lamp.example/new). ${HOSTILE}\n\n${FOREIGN}`, html: HOSTILE },
+      description: {
+        markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core), says [its site](https://lamp.example/new). ${HOSTILE}\n\n${FOREIGN}`,
+        html: HOSTILE,
+      },
       versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
     },
     { slug: 'core', title: 'Core', versions: [{ number: '1.0', file: await createMod('core', '1.0'), dependencies: { base: 'required' } }] },
@@ -40,7 +43,13 @@ async function openShop(home: Home) {
       title: 'Stones',
       kind: 'resourcepack',
       // What a pack asks for beside it is no reason to refuse it.
-      versions: [{ number: '1.0', dependencies: { core: 'required' }, file: { name: 'stones.zip', content: await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: '' } } }) } }],
+      versions: [
+        {
+          number: '1.0',
+          dependencies: { core: 'required' },
+          file: { name: 'stones.zip', content: await createArchive({ 'pack.mcmeta': { pack: { pack_format: 15, description: '' } } }) },
+        },
+      ],
     },
     {
       slug: 'glow',
@@ -48,7 +57,12 @@ async function openShop(home: Home) {
       kind: 'shader',
       versions: [{ number: '1.0', loaders: ['iris'], file: { name: 'glow.zip', content: await createArchive({ 'shaders/shaders.properties': '' }) } }],
     },
-    { slug: 'island', title: 'Island', kind: 'world', versions: [{ number: '1.0', file: { name: 'island.zip', content: await createArchive({ 'Island/level.dat': '' }) } }] },
+    {
+      slug: 'island',
+      title: 'Island',
+      kind: 'world',
+      versions: [{ number: '1.0', file: { name: 'island.zip', content: await createArchive({ 'Island/level.dat': '' }) } }],
+    },
   ])
   await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, globalShowLog: true })
   return { world, ...shop }

@@ -20,12 +20,15 @@ async function createProject(id: string, numbers: string[], rest: Partial<ShopPr
 journey('the mods of a game are upgraded, completed and cleaned up together', async ({ home, start }) => {
   const world = await World.start()
   onTestFinished(() => world.close())
-  const { catalogue } = serveMarkets(world, await Promise.all([
-    createProject('lanterns', ['2.0', '1.0'], {}, ['glow']),
-    createProject('boats', ['2.0', '1.0']),
-    createProject('glow', ['1.0'], { category: 'library' }),
-    createProject('leftover', ['1.0'], { category: 'library' }),
-  ]))
+  const { catalogue } = serveMarkets(
+    world,
+    await Promise.all([
+      createProject('lanterns', ['2.0', '1.0'], {}, ['glow']),
+      createProject('boats', ['2.0', '1.0']),
+      createProject('glow', ['1.0'], { category: 'library' }),
+      createProject('leftover', ['1.0'], { category: 'library' }),
+    ]),
+  )
   await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
   const launcher = await start({ world })
   const page = await launcher.page()

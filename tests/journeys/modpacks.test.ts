@@ -32,10 +32,17 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await serveModLoaders(world)
     const both = { 'options.txt': 'fov:0.5', 'mods/bees.jar': await createFabricMod('bees') }
     const first = await createPack('1.0', { ...both, 'config/islands.txt': 'few', 'config/clouds.txt': 'white', 'mods/old.jar': await createFabricMod('old') })
-    const second = await createPack('2.0', { ...both, 'config/islands.txt': 'many', 'config/clouds.txt': 'grey', 'mods/new.jar': await createFabricMod('new') }, [
-      { path: 'mods/gone.jar', hashes: { sha1: '0' }, downloads: ['https://mods.example/gone.jar'], fileSize: 1 },
-    ])
-    const version = (number: string, content: Buffer) => ({ number, gameVersions: ['1.20.1'], loaders: ['fabric'], file: { name: `sky-${number}.mrpack`, content } })
+    const second = await createPack(
+      '2.0',
+      { ...both, 'config/islands.txt': 'many', 'config/clouds.txt': 'grey', 'mods/new.jar': await createFabricMod('new') },
+      [{ path: 'mods/gone.jar', hashes: { sha1: '0' }, downloads: ['https://mods.example/gone.jar'], fileSize: 1 }],
+    )
+    const version = (number: string, content: Buffer) => ({
+      number,
+      gameVersions: ['1.20.1'],
+      loaders: ['fabric'],
+      file: { name: `sky-${number}.mrpack`, content },
+    })
     serveMarkets(world, [{ slug: 'sky', title: 'Sky', kind: 'modpack', versions: [version('2.0', second), version('1.0', first)] }])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
     const launcher = await start({ world })

@@ -99,13 +99,19 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   // Whichever page of the game is open, what lies above it does not move.
   await page.setViewport({ width: 1920, height: 1080 })
   const places = new Set<string>()
-  for (const [route, content] of [['mods', '#left-pane'], ['base-setting', '#instance-icon'], ['home', '.landscape']] as const) {
+  for (const [route, content] of [
+    ['mods', '#left-pane'],
+    ['base-setting', '#instance-icon'],
+    ['home', '.landscape'],
+  ] as const) {
     await page.evaluate((route) => void (location.hash = `#/${route}`), route)
     await page.waitForSelector(content)
-    places.add(await page.$eval('#user-avatar', (element) => {
-      const { left, top } = element.getBoundingClientRect()
-      return `${Math.round(left)}, ${Math.round(top)}`
-    }))
+    places.add(
+      await page.$eval('#user-avatar', (element) => {
+        const { left, top } = element.getBoundingClientRect()
+        return `${Math.round(left)}, ${Math.round(top)}`
+      }),
+    )
   }
   expect([...places]).toHaveLength(1)
 })

@@ -9,10 +9,7 @@ import { readGameReport } from '../world/game/buildGame.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
-const NAMES = [
-  ...['✨ Sky', 'Мир', 'żółw', 'Wow!', 'aux.txt', 'COM1', '.Sky.', '100% & more; $HOME ^x'],
-  ...['What? "No": a/b\\c|<d>*', '世界'.repeat(60)],
-]
+const NAMES = [...['✨ Sky', 'Мир', 'żółw', 'Wow!', 'aux.txt', 'COM1', '.Sky.', '100% & more; $HOME ^x'], ...['What? "No": a/b\\c|<d>*', '世界'.repeat(60)]]
 
 /** Nothing but what makes it one. */
 const LEVEL = gzipSync(Uint8Array.from([10, 0, 0, 10, 0, 4, ...Buffer.from('Data'), 0, 0]))
@@ -23,7 +20,11 @@ journey('a game may have any name', async ({ home, start }) => {
     const { versions } = await serveMinecraft(world)
     await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
     const launcher = await start({ world })
-    await launcher.call('InstallService', 'installMinecraft', versions.find(({ id }) => id === '1.20.1'))
+    await launcher.call(
+      'InstallService',
+      'installMinecraft',
+      versions.find(({ id }) => id === '1.20.1'),
+    )
     await launcher.call('InstallService', 'installDependencies', '1.20.1')
     const files = { mods: home.path('bees.jar'), resourcepacks: home.path('Calm.zip'), saves: home.path('Island.zip') }
     writeFileSync(files.mods, await createFabricMod('bees'))

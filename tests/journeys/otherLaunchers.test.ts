@@ -39,7 +39,10 @@ const LAUNCHERS = [
       'instances/island/instance.cfg': `[General]\nname="${name}"\n`,
       'instances/island/mmc-pack.json': {
         formatVersion: 1,
-        components: [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'net.fabricmc.fabric-loader', version: LOADER }],
+        components: [
+          { uid: 'net.minecraft', version: '1.20.1' },
+          { uid: 'net.fabricmc.fabric-loader', version: LOADER },
+        ],
       },
     }),
   },

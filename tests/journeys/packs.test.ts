@@ -64,7 +64,12 @@ journey('the game gets its resource packs in the order that the player gives the
   // The focus goes with the row.
   await page.focus('#left-pane [aria-label="Dark.zip"]')
   await page.keyboard.down('Alt')
-  for (const [key, place] of [['ArrowUp', 1], ['ArrowUp', 0], ['ArrowDown', 1], ['ArrowDown', 2]] as const) {
+  for (const [key, place] of [
+    ['ArrowUp', 1],
+    ['ArrowUp', 0],
+    ['ArrowDown', 1],
+    ['ArrowDown', 2],
+  ] as const) {
     await page.keyboard.press(key)
     await expect.poll(async () => (await listRows(page)).indexOf('Dark.zip')).toBe(place)
     await expect.poll(readOrder).toBe(JSON.stringify((await listRows(page)).reverse().map((name) => `file/${name}`)))

@@ -14,12 +14,14 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     const titles = ['Lamp', 'Tower', 'Bridge'].flatMap((name) => Array.from({ length: 9 }, (_, index) => `${name} ${index}`))
     const file = { name: 'mod.jar', content: await createFabricMod('mod') }
     const description = { markdown: LONG, html: LONG }
-    const offer = (kind: 'mod' | 'modpack') => titles.map((title) => ({ slug: `${kind}-${title}`, title, kind, description, versions: [{ number: '1.0', loaders: ['fabric'], file }] }))
+    const offer = (kind: 'mod' | 'modpack') =>
+      titles.map((title) => ({ slug: `${kind}-${title}`, title, kind, description, versions: [{ number: '1.0', loaders: ['fabric'], file }] }))
     serveMarkets(world, [...offer('mod'), ...offer('modpack')])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()
-    for (const name of ['First', 'Second']) await launcher.call('InstanceService', 'createInstance', { name, runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
+    for (const name of ['First', 'Second'])
+      await launcher.call('InstanceService', 'createInstance', { name, runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
 
     const scroll = async (selector: string) => {
       await page.locator(selector).hover()

@@ -60,10 +60,13 @@ journey('games start as it is set for all of them, but for what one has of its o
     // Back to what holds for all.
     const reset = '::-p-xpath(//div[contains(text(), "Minecraft Options")]//button)'
     // The new variable may move the button from under the pointer.
-    await vi.waitFor(async () => {
-      await (await page.$(reset))?.click()
-      if (await page.$(reset)) throw new Error('The game still has options of its own')
-    }, { timeout: 60_000, interval: 500 })
+    await vi.waitFor(
+      async () => {
+        await (await page.$(reset))?.click()
+        if (await page.$(reset)) throw new Error('The game still has options of its own')
+      },
+      { timeout: 60_000, interval: 500 },
+    )
     await fill('Profile Name', 'Mine')
 
     /** Launches, and looks at the command line and the environment of the game until it is ended. */

@@ -11,10 +11,14 @@ const getEntries = (page: Page) => page.$$eval('nav [draggable=true]', (entries)
 /** Drags an entry of the side bar onto another, at a share of its height. */
 async function drag(page: Page, display: Display, from: string, to: string, share: number) {
   const getPlace = (name: string, share: number) =>
-    page.$eval(`nav [aria-label="${name}"]`, (entry, share) => {
-      const { left, top, width, height } = entry.getBoundingClientRect()
-      return [Math.round(screenX + left + width / 2), Math.round(screenY + top + height * share)]
-    }, share)
+    page.$eval(
+      `nav [aria-label="${name}"]`,
+      (entry, share) => {
+        const { left, top, width, height } = entry.getBoundingClientRect()
+        return [Math.round(screenX + left + width / 2), Math.round(screenY + top + height * share)]
+      },
+      share,
+    )
   // What was moved before glides to its place.
   await page.waitForFunction(() => !document.querySelector('nav')!.getAnimations({ subtree: true }).length)
   const [x, y] = await getPlace(to, share)
@@ -55,8 +59,7 @@ journey('instances stand where the user puts them, and one is always chosen', as
   expect(await getEntries(nextPage)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
 
   const { instances } = await second.call('InstanceService', 'getSharedInstancesState')
-  const remove = (name: string) =>
-    second.call('InstanceService', 'deleteInstance', instances.find((instance: any) => instance.name === name).path)
+  const remove = (name: string) => second.call('InstanceService', 'deleteInstance', instances.find((instance: any) => instance.name === name).path)
   await remove('Island')
   await nextPage.waitForSelector('nav [aria-current]:not([aria-label="Island"])')
   for (const name of ['Village', 'Minecraft', 'Castle']) await remove(name)

@@ -16,7 +16,10 @@ journey('a modpack whose versions do not come can be installed from what else is
     await serveMinecraft(world)
     const content = await createArchive({ 'modrinth.index.json': {} })
     const versions = ['2.0', '1.0'].map((number) => ({ number, gameVersions: ['1.20.1'], loaders: ['fabric'], file: { name: `${number}.mrpack`, content } }))
-    const { catalogue } = serveMarkets(world, ['Sky', 'Caves'].map((title) => ({ slug: title.toLowerCase(), title, kind: 'modpack', versions })))
+    const { catalogue } = serveMarkets(
+      world,
+      ['Sky', 'Caves'].map((title) => ({ slug: title.toLowerCase(), title, kind: 'modpack', versions })),
+    )
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()

@@ -11,12 +11,15 @@ import { click } from '../driver/versionPickers.ts'
 
 /** The system's colour picker cannot be reached, so its answer is given. */
 const paint = (page: Page, name: string, color: string) =>
-  page.locator(`::-p-xpath(//label[contains(., "${name}")]//input)`).waitHandle().then((input) =>
-    input.evaluate((element, value) => {
-      Object.assign(element, { value })
-      element.dispatchEvent(new Event('input'))
-    }, color),
-  )
+  page
+    .locator(`::-p-xpath(//label[contains(., "${name}")]//input)`)
+    .waitHandle()
+    .then((input) =>
+      input.evaluate((element, value) => {
+        Object.assign(element, { value })
+        element.dispatchEvent(new Event('input'))
+      }, color),
+    )
 
 const getLook = (page: Page) =>
   page.$eval('.v-application', (app) => ({

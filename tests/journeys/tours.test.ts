@@ -13,11 +13,11 @@ journey('each page that has something to explain points at it', async ({ home, s
     const page = await (await start({ world, env: MARKET_KEYS })).page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     const tours: Record<string, string[]> = {
-      'home': ['user-avatar', 'create-instance-button', 'feedback-button', 'launch-button'],
-      'mods': ['search-text-field', 'left-pane', 'right-pane', 'default-source-button'],
+      home: ['user-avatar', 'create-instance-button', 'feedback-button', 'launch-button'],
+      mods: ['search-text-field', 'left-pane', 'right-pane', 'default-source-button'],
       'base-setting': ['instance-icon', 'java-list', 'java-import'],
-      'me': ['hide-news-button', 'my-stuff-header'],
-      'store': ['popular-modpacks', 'search-text-field', 'search-result', 'search-category'],
+      me: ['hide-news-button', 'my-stuff-header'],
+      store: ['popular-modpacks', 'search-text-field', 'search-result', 'search-category'],
     }
     for (const [route, steps] of Object.entries(tours)) {
       await page.evaluate((route) => void (location.hash = `#/${route}`), route)

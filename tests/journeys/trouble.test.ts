@@ -16,7 +16,9 @@ journey('an install that waits for a silent server ends with the launcher, and g
     await expect.poll(() => world.requests.some(({ url }) => url.host.startsWith('libraries'))).toBe(true)
 
     // Whatever the page would like to remember from now on, there is no room for it.
-    await (await first.page()).evaluate(() => {
+    await (
+      await first.page()
+    ).evaluate(() => {
       for (let size = 2 ** 20, count = 0; size >= 1; count++) {
         try {
           localStorage.setItem(`full ${count}`, ' '.repeat(size))

@@ -37,7 +37,12 @@ async function offerScript(home: Home, version: string, script: string) {
   await mkdir(home.path('built', version, 'main'), { recursive: true })
   await writeFile(home.path('built', version, 'main/main.js'), script)
   await createPackage(home.path('built', version), archive)
-  await writeFile(`${archive}.sha256`, createHash('sha256').update(await readFile(archive)).digest('hex'))
+  await writeFile(
+    `${archive}.sha256`,
+    createHash('sha256')
+      .update(await readFile(archive))
+      .digest('hex'),
+  )
   const release = { tag_name: version, version, published_at: new Date(), assets: [{ name: `app-${version}-linux.asar` }] }
   await writeFile(home.path('release/updates/auto/latest-linux.json'), JSON.stringify(release))
 }
@@ -55,7 +60,12 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
   const world = await World.start()
   try {
     const release = await pack(home, '1.1.0')
-    world.on('updates.example', ({ url }) => readFile(join(release, url.pathname)).then((body) => ({ body }), () => undefined))
+    world.on('updates.example', ({ url }) =>
+      readFile(join(release, url.pathname)).then(
+        (body) => ({ body }),
+        () => undefined,
+      ),
+    )
     const place = home.path('Jürgens 100% Spiele')
     await mkdir(place)
     const [archive] = (await readdir(release)).filter((name) => name.endsWith('.tar.gz'))

@@ -128,7 +128,12 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
   await expect.poll(() => readdirSync(second)).toEqual([])
   expect(existsSync(join(first, 'Island/level.dat'))).toBe(true)
 
-  for (const [name, lastPlayed] of [['Beach', 1], ['Cave', 3], ['Attic', 2]] as const) createWorld(join(second, name), lastPlayed)
+  for (const [name, lastPlayed] of [
+    ['Beach', 1],
+    ['Cave', 3],
+    ['Attic', 2],
+  ] as const)
+    createWorld(join(second, name), lastPlayed)
   await expect.poll(() => listRows(page)).toEqual(['Cave', 'Attic', 'Beach', 'Island'])
   await press(page, 'Filter')
   await press(page, 'Sort by alphabet (ascending)')

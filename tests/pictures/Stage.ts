@@ -76,12 +76,18 @@ export class Stage {
   }
 
   /** Shows a dialog as another window would. */
-  async openDialog<Name extends DialogName>(dialog: Name, ...[parameter]: undefined extends DialogParameters[Name] ? [DialogParameters[Name]?] : [DialogParameters[Name]]) {
-    await this.page.evaluate((message) => {
-      const channel = new BroadcastChannel('dialog')
-      channel.postMessage({ ...message, time: Date.now(), window: 1 })
-      channel.close()
-    }, { dialog, parameter } as object)
+  async openDialog<Name extends DialogName>(
+    dialog: Name,
+    ...[parameter]: undefined extends DialogParameters[Name] ? [DialogParameters[Name]?] : [DialogParameters[Name]]
+  ) {
+    await this.page.evaluate(
+      (message) => {
+        const channel = new BroadcastChannel('dialog')
+        channel.postMessage({ ...message, time: Date.now(), window: 1 })
+        channel.close()
+      },
+      { dialog, parameter } as object,
+    )
     await this.page.waitForSelector('.v-dialog.v-overlay--active')
     await this.settle()
   }
@@ -118,8 +124,9 @@ export class Stage {
       let changed = performance.now()
       const observer = new MutationObserver(() => (changed = performance.now()))
       observer.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
-      const isMoving = () => document.getAnimations().some(({ playState, effect }) => playState === 'running' && effect?.getComputedTiming().endTime !== Infinity)
-      for (const end = performance.now() + 3000; performance.now() < end && (performance.now() - changed < quiet || isMoving()); ) {
+      const isMoving = () =>
+        document.getAnimations().some(({ playState, effect }) => playState === 'running' && effect?.getComputedTiming().endTime !== Infinity)
+      for (const end = performance.now() + 3000; performance.now() < end && (performance.now() - changed < quiet || isMoving());) {
         await new Promise((resolve) => setTimeout(resolve, 30))
       }
       observer.disconnect()

@@ -25,16 +25,21 @@ const BUSY = '.v-btn__loader'
 /** Looks for what breaks the levels A and AA of the guidelines for accessible pages. */
 export async function findBarriers(page: Page): Promise<Barrier[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(CHECKER)
-  return page.evaluate(async (runOnly, rules, exclude) => {
-    const { violations } = await (window as any).axe.run({ exclude: [exclude] }, { runOnly, rules, resultTypes: ['violations'] })
-    return violations.flatMap(({ id, help, nodes }: any) =>
-      nodes.map(({ html, any, all, none }: any) => ({
-        cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
-        // Numbers that the kit gives out differ from one picture to the next.
-        element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
-      })),
-    )
-  }, LEVELS, RULES, BUSY)
+  return page.evaluate(
+    async (runOnly, rules, exclude) => {
+      const { violations } = await (window as any).axe.run({ exclude: [exclude] }, { runOnly, rules, resultTypes: ['violations'] })
+      return violations.flatMap(({ id, help, nodes }: any) =>
+        nodes.map(({ html, any, all, none }: any) => ({
+          cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
+          // Numbers that the kit gives out differ from one picture to the next.
+          element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
+        })),
+      )
+    },
+    LEVELS,
+    RULES,
+    BUSY,
+  )
 }
 
 /** Lists what was found by its cause, with the pictures that show it. */
@@ -47,5 +52,7 @@ export function describeBarriers(found: Map<string, Barrier[]>): string {
       elements.set(element, (elements.get(element) ?? new Set()).add(picture))
     }
   }
-  return [...causes].map(([cause, elements]) => `${cause}\n${[...elements].map(([element, pictures]) => `  ${element}\n    in ${[...pictures].join(', ')}\n`).join('')}\n`).join('')
+  return [...causes]
+    .map(([cause, elements]) => `${cause}\n${[...elements].map(([element, pictures]) => `  ${element}\n    in ${[...pictures].join(', ')}\n`).join('')}\n`)
+    .join('')
 }

@@ -41,7 +41,11 @@ async function createProjects(): Promise<ShopProject[]> {
       title: 'Lanterns',
       description: { markdown: 'It lights up **caves**.', html: 'It lights up <b>caves</b>.' },
       versions: [
-        { number: '2.0', ...file('lanterns-2.0.jar', await createMod('lanterns', 'Lanterns', '2.0')), dependencies: { glow: 'required', windmills: 'optional' } },
+        {
+          number: '2.0',
+          ...file('lanterns-2.0.jar', await createMod('lanterns', 'Lanterns', '2.0')),
+          dependencies: { glow: 'required', windmills: 'optional' },
+        },
         { number: '1.0', ...file('lanterns-1.0.jar', await createMod('lanterns', 'Lanterns', '1.0')), dependencies: { glow: 'required' } },
       ],
     },
@@ -54,8 +58,18 @@ async function createProjects(): Promise<ShopProject[]> {
       versions: [{ number: '1.0', ...file('windmillworks.jar', await createMod('windmillworks', 'WindmillsAndWatermills', '1.0')) }],
     },
     { slug: 'stones', title: 'Stones', kind: 'resourcepack', versions: [{ number: '1.0', ...file('stones.zip', await createPack('Stones')) }] },
-    { slug: 'shine', title: 'Shine', kind: 'shader', versions: [{ number: '1.0', loaders: ['iris'], ...file('shine.zip', await createArchive({ 'shaders/shaders.properties': '' })) }] },
-    { slug: 'harbour', title: 'Harbour', kind: 'world', versions: [{ number: '1.0', ...file('harbour.zip', await createArchive({ 'Harbour/level.dat': '' })) }] },
+    {
+      slug: 'shine',
+      title: 'Shine',
+      kind: 'shader',
+      versions: [{ number: '1.0', loaders: ['iris'], ...file('shine.zip', await createArchive({ 'shaders/shaders.properties': '' })) }],
+    },
+    {
+      slug: 'harbour',
+      title: 'Harbour',
+      kind: 'world',
+      versions: [{ number: '1.0', ...file('harbour.zip', await createArchive({ 'Harbour/level.dat': '' })) }],
+    },
     ...(await Promise.all(
       ['Sky Islands', 'Deep Caves', 'Old Roads', 'Quiet Farms'].map(async (title): Promise<ShopProject> => ({
         slug: title.toLowerCase().replace(' ', '-'),
@@ -100,7 +114,8 @@ export async function furnishHome(home: Home, settings: object) {
     harbour: { type: 'custom', name: 'Harbour', lastVersionId: '1.20.1', gameDir: home.path('.minecraft/games/harbour') },
   }
   await write(home.path('.minecraft/launcher_profiles.json'), JSON.stringify({ profiles }))
-  for (const id of ['1.20.1', '1.12.2']) await write(home.path(`.minecraft/versions/${id}/${id}.json`), JSON.stringify({ id, mainClass: 'Main', libraries: [] }))
+  for (const id of ['1.20.1', '1.12.2'])
+    await write(home.path(`.minecraft/versions/${id}/${id}.json`), JSON.stringify({ id, mainClass: 'Main', libraries: [] }))
   for (const name of ['options.txt', 'games/harbour/options.txt', 'libraries/a.jar', 'assets/indexes/5.json']) await write(home.path('.minecraft', name), '')
   await write(join(home.games, 'modpacks/sky.mrpack'), await createArchive({ 'modrinth.index.json': manifest }))
   await write(home.path('Deep Caves.mrpack'), await createArchive({ 'modrinth.index.json': { ...manifest, name: 'Deep Caves' }, 'overrides/options.txt': '' }))
@@ -139,7 +154,11 @@ export async function furnishGames(launcher: Launcher, { versions, catalogue }: 
   execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', join(island, 'saves')])
 
   const install = (method: string, argument: unknown) => launcher.call('InstallService', method, argument)
-  for (const id of ['1.20.1', '1.12.2']) await install('installMinecraft', versions.find((version) => version.id === id))
+  for (const id of ['1.20.1', '1.12.2'])
+    await install(
+      'installMinecraft',
+      versions.find((version) => version.id === id),
+    )
   await install('installDependencies', '1.20.1')
   const fabric = await install('installFabric', { minecraft: '1.20.1', loader: LOADER_VERSIONS.fabric })
   await install('installDependencies', fabric)

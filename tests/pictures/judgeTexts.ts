@@ -36,7 +36,8 @@ function readLiterals(folder: string): string[] {
 }
 
 /** Products, and what else no language translates. */
-const NAMES = /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|日本語|简体中文|繁體中文|true|false)$/i
+const NAMES =
+  /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|日本語|简体中文|繁體中文|true|false)$/i
 
 /** Tells the texts of a page apart: those of the language, those that stand in English instead, and those of others. */
 export function createTextJudge(language: string) {
@@ -44,7 +45,9 @@ export function createTextJudge(language: string) {
   const english = [...readTexts('en')]
   // What a language leaves out is meant to be the same in it.
   const own = [...texts.values(), ...english.flatMap(([key, text]) => (texts.has(key) ? [] : [text]))].flatMap(toPatterns)
-  const translated = english.filter(([key, text]) => texts.has(key) && texts.get(key) !== text).flatMap(([key, text]) => toPatterns(text).map((pattern) => ({ key, pattern })))
+  const translated = english
+    .filter(([key, text]) => texts.has(key) && texts.get(key) !== text)
+    .flatMap(([key, text]) => toPatterns(text).map((pattern) => ({ key, pattern })))
   const literals = ['world', 'pictures', 'support'].flatMap((folder) => readLiterals(join(ROOT, 'tests', folder)))
   const said = literals.flatMap((literal) => toPattern(literal.slice(1, -1).split(/\$\{[^}]*\}/)))
   const allSaid = literals.join('\n')
@@ -52,12 +55,22 @@ export function createTextJudge(language: string) {
 
   /** Some texts are put together of several, begin with a mark, stand in brackets, or end with a name or a number. */
   function isOwn(text: string): boolean {
-    const plain = text.replace(/^[^\p{L}\p{N}]+ /u, '').replace(/^\((.*)\)$/, '$1').replace(/ \(\d+ms\)$/, '')
+    const plain = text
+      .replace(/^[^\p{L}\p{N}]+ /u, '')
+      .replace(/^\((.*)\)$/, '$1')
+      .replace(/ \(\d+ms\)$/, '')
     const parts = plain.split(/(?<=[.:!]) | - /).filter((part) => /\p{L}/u.test(part))
-    return [text, plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) || parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
+    return (
+      [text, plain, plain.replace(/ \S+$/, '')].some((each) => fits(own, each)) ||
+      parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
+    )
   }
   /** Names, versions, files and addresses, and what the services of the test internet say. */
-  const isForeign = (text: string) => !/[a-z]{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{2}/iu.test(text) || NAMES.test(text) || /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}|[\da-f]{8}-[\da-f-]{27}/i.test(text) || fits(said, text)
+  const isForeign = (text: string) =>
+    !/[a-z]{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{2}/iu.test(text) ||
+    NAMES.test(text) ||
+    /^[^.]*\.[a-z\d]{2,}\S*$|\/\w|\d\.\d|[\da-f]{16}|[\da-f]{8}-[\da-f-]{27}/i.test(text) ||
+    fits(said, text)
 
   function findEnglish(text: string): string[] {
     if (isForeign(text) || isOwn(text)) return []

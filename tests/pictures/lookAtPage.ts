@@ -15,7 +15,12 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
     const BOXES = '.v-btn, .v-chip, .tag, [role=tab], .v-card, .v-list-item, .v-alert, .v-field'
     const SLACK = 1.5
 
-    interface Area { left: number; top: number; right: number; bottom: number }
+    interface Area {
+      left: number
+      top: number
+      right: number
+      bottom: number
+    }
     const cut = (one: Area, other: Area): Area => ({
       left: Math.max(one.left, other.left),
       top: Math.max(one.top, other.top),
@@ -55,7 +60,11 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
         const hidesY = overflowY === 'hidden' || overflowY === 'clip'
         if (overflowX !== 'visible' || overflowY !== 'visible') {
           if (!isScrolled) {
-            const lost = lines.some((line) => (hidesX && (line.right > area.right + SLACK || line.left < area.left - SLACK)) || (hidesY && (line.bottom > area.bottom + 3 || line.top < area.top - 3)))
+            const lost = lines.some(
+              (line) =>
+                (hidesX && (line.right > area.right + SLACK || line.left < area.left - SLACK)) ||
+                (hidesY && (line.bottom > area.bottom + 3 || line.top < area.top - 3)),
+            )
             isCut ||= lost || (textOverflow === 'ellipsis' && box.scrollWidth > box.clientWidth + 1)
           }
           room = cut(room, area)
@@ -86,10 +95,12 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       for (const other of seen.slice(index + 1)) {
         const isCovered = one.element.closest('.v-overlay__content') !== other.element.closest('.v-overlay__content')
         if (isCovered || one.element.contains(other.element) || other.element.contains(one.element)) continue
-        const meet = one.areas.some((area) => other.areas.some((next) => {
-          const { left, top, right, bottom } = cut(area, next)
-          return right - left > 3 && bottom - top > 4
-        }))
+        const meet = one.areas.some((area) =>
+          other.areas.some((next) => {
+            const { left, top, right, bottom } = cut(area, next)
+            return right - left > 3 && bottom - top > 4
+          }),
+        )
         if (meet) blame('overlap', `${one.text} / ${other.text}`)
       }
     })

@@ -71,11 +71,26 @@ export async function takeTour(language: string, wanted: string[]) {
 
   try {
     const [first, others] = [choose(firstStartScenes), choose(scenes)]
-    if (first.length) await visit({}, (home) => home.configure(settings), (stage) => play(stage, first))
+    if (first.length)
+      await visit(
+        {},
+        (home) => home.configure(settings),
+        (stage) => play(stage, first),
+      )
     const [empty, offline] = [choose(emptyScenes), choose(offlineScenes)]
-    if (empty.length) await visit({}, (home) => home.skipSetup(settings), (stage) => play(stage, empty))
+    if (empty.length)
+      await visit(
+        {},
+        (home) => home.skipSetup(settings),
+        (stage) => play(stage, empty),
+      )
     // Nobody listens there.
-    if (offline.length) await visit({}, (home) => home.skipSetup({ ...settings, httpProxy: 'http://127.0.0.1:9' }), (stage) => play(stage, offline))
+    if (offline.length)
+      await visit(
+        {},
+        (home) => home.skipSetup({ ...settings, httpProxy: 'http://127.0.0.1:9' }),
+        (stage) => play(stage, offline),
+      )
     if (others.length) {
       await visit(
         SERVICES,

@@ -36,7 +36,12 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
     'multiplayer-browser': callBrowser,
     log: () => {},
   }
-  const hub = new PeerHub({ call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any, `secret of ${name}`, createTestFolder(), noOutside)
+  const hub = new PeerHub(
+    { call: async (method: string, ...args: unknown[]) => (host as any)[method](...args) } as any,
+    `secret of ${name}`,
+    createTestFolder(),
+    noOutside,
+  )
   hubs.push(hub)
   await hub.start()
   if (callBrowser) await hub.setPreferences({ kernel: 'webrtc', allowTurn: false, preferredTurn: '' })

@@ -11,9 +11,7 @@ interface FTBPack {
 /** The modpack service of FTB, with a picture for each pack. */
 export function serveFTB(world: World, packs: FTBPack[]) {
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#c33"/></svg>'
-  world.on('cdn.feed-the-beast.com', ({ url }) =>
-    url.pathname.endsWith('.svg') ? { headers: { 'content-type': 'image/svg+xml' }, body: picture } : undefined,
-  )
+  world.on('cdn.feed-the-beast.com', ({ url }) => (url.pathname.endsWith('.svg') ? { headers: { 'content-type': 'image/svg+xml' }, body: picture } : undefined))
   world.on('api.feed-the-beast.com', ({ url: { pathname, searchParams } }) => {
     const [area, id, version, more] = pathname.replace('/v1/modpacks/public/modpack/', '').split('/')
     const term = searchParams.get('term')?.toLowerCase() ?? ''

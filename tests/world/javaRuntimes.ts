@@ -74,7 +74,10 @@ async function offerFolder(world: World, folder: string) {
     } else if (entry.isSymbolicLink()) {
       entries[name] = { type: 'link', target: await readlink(path) }
     } else {
-      const executable = await access(path, constants.X_OK).then(() => true, () => false)
+      const executable = await access(path, constants.X_OK).then(
+        () => true,
+        () => false,
+      )
       entries[name] = { type: 'file', executable, downloads: { raw: world.offer(addressOfObject(entry.name), await readFile(path)) } }
     }
   }

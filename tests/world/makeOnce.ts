@@ -13,7 +13,9 @@ const MADE = join(import.meta.dirname, '../../node_modules/.cache/tests')
  */
 export async function makeOnce(name: string, ingredients: unknown, make: (folder: string) => Promise<unknown>): Promise<string> {
   const java = await realpath(findProgram('javac') ?? 'javac')
-  const digest = createHash('sha1').update(JSON.stringify([java, ingredients])).digest('hex')
+  const digest = createHash('sha1')
+    .update(JSON.stringify([java, ingredients]))
+    .digest('hex')
   const target = join(MADE, `${name}-${digest}`)
   if (existsSync(target)) return target
   await mkdir(MADE, { recursive: true })

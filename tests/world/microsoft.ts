@@ -32,7 +32,12 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
       id: digest(name),
       name,
       skins: [skinOf(picture(SKIN), 'slim')],
-      capes: Object.entries({ Migrator: [200, 60, 50], Vanilla: [60, 110, 200] }).map(([alias, colour]) => ({ id: randomUUID(), state: 'INACTIVE', url: picture(createCape(colour)), alias })),
+      capes: Object.entries({ Migrator: [200, 60, 50], Vanilla: [60, 110, 200] }).map(([alias, colour]) => ({
+        id: randomUUID(),
+        state: 'INACTIVE',
+        url: picture(createCape(colour)),
+        alias,
+      })),
     },
     /** Whether the player has entered the code that the launcher shows. */
     hasEnteredCode: false,
@@ -71,7 +76,9 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
       const code = form.get('code')!
       const grant = codes.get(code)
       codes.delete(code)
-      const challenge = createHash('sha256').update(form.get('code_verifier') ?? '').digest('base64url')
+      const challenge = createHash('sha256')
+        .update(form.get('code_verifier') ?? '')
+        .digest('base64url')
       const isRight = grant && grant.redirectUri === form.get('redirect_uri') && (!grant.challenge || grant.challenge === challenge)
       return isRight ? issueTokens() : refuse('invalid_grant')
     },

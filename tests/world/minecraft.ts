@@ -51,7 +51,10 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     type: 'release',
     downloads: { client: world.offer(addressOfObject('client.jar'), game), server: world.offer(addressOfObject('server.jar'), game) },
   }
-  const configuration = world.offer(addressOfObject('client-1.12.xml'), '<Configuration status="WARN"><PatternLayout pattern="%msg{nolookups}%n"/></Configuration>')
+  const configuration = world.offer(
+    addressOfObject('client-1.12.xml'),
+    '<Configuration status="WARN"><PatternLayout pattern="%msg{nolookups}%n"/></Configuration>',
+  )
   const logging = {
     client: { argument: '-Dlog4j.configurationFile=${path}', file: { id: 'client-1.12.xml', ...configuration }, type: 'log4j2-xml' },
   }
@@ -97,10 +100,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
       minimumLauncherVersion: 4,
       mainClass: 'net.minecraft.launchwrapper.Launch',
       javaVersion: { component: 'jre-legacy', majorVersion: 8 },
-      minecraftArguments: [
-        '${auth_player_name} ${auth_session} --gameDir ${game_directory} --assetsDir ${game_assets}',
-        ...orders,
-      ].join(' '),
+      minecraftArguments: ['${auth_player_name} ${auth_session} --gameDir ${game_directory} --assetsDir ${game_assets}', ...orders].join(' '),
       ...offerAssets(world, 'pre-1.6', { 'sound/step/grass1.ogg': 'a step on grass' }, { map_to_resources: true }),
       libraries: [await library('org.standin:core:1.0'), await withOldNatives('org.standin:platform:1.0')],
     },

@@ -18,14 +18,18 @@ export async function serveModLoaders(world: World) {
     group: 'net.fabricmc',
     mainClass: 'net.fabricmc.loader.impl.launch.knot.KnotClient',
   })
-  await serveLoader(world, GAMES.filter((game) => !isSnapshot(game)), {
-    name: 'quilt-loader',
-    version: LOADER_VERSIONS.quilt,
-    meta: 'https://meta.quiltmc.org/v3',
-    repository: 'https://maven.quiltmc.org/repository/release/',
-    group: 'org.quiltmc',
-    mainClass: 'org.quiltmc.loader.impl.launch.knot.KnotClient',
-  })
+  await serveLoader(
+    world,
+    GAMES.filter((game) => !isSnapshot(game)),
+    {
+      name: 'quilt-loader',
+      version: LOADER_VERSIONS.quilt,
+      meta: 'https://meta.quiltmc.org/v3',
+      repository: 'https://maven.quiltmc.org/repository/release/',
+      group: 'org.quiltmc',
+      mainClass: 'org.quiltmc.loader.impl.launch.knot.KnotClient',
+    },
+  )
 }
 
 interface Loader {

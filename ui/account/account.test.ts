@@ -6,8 +6,7 @@ import { isUserExpired } from './isUserExpired.ts'
 import { keepNamesOf, rememberName } from './loginHistory.ts'
 
 const refusal = (exception: object, message = '') => ({ name: 'UserException', message, exception })
-const noProfile = (errorType: string, developerMessage: string) =>
-  refusal({ type: 'fetchMinecraftProfileFailed', errorType, developerMessage })
+const noProfile = (errorType: string, developerMessage: string) => refusal({ type: 'fetchMinecraftProfileFailed', errorType, developerMessage })
 
 test.each([
   [undefined, ''],
@@ -49,7 +48,16 @@ test.each([
 
 test('the name used last at a server comes first, once, and goes with its account', () => {
   const [a, b] = ['https://a', 'https://b']
-  const history = [{ name: 'alex', authority: a }, { name: 'kim', authority: b }, { name: 'sam', authority: a }]
+  const history = [
+    { name: 'alex', authority: a },
+    { name: 'kim', authority: b },
+    { name: 'sam', authority: a },
+  ]
   expect(rememberName(history, { name: 'sam', authority: a })).toEqual([history[2], history[0], history[1]])
-  expect(keepNamesOf(history, [{ username: 'Alex', authority: a }, { username: 'sam', authority: b }])).toEqual([history[0]])
+  expect(
+    keepNamesOf(history, [
+      { username: 'Alex', authority: a },
+      { username: 'sam', authority: b },
+    ]),
+  ).toEqual([history[0]])
 })

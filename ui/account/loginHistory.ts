@@ -15,9 +15,7 @@ export const rememberName = (history: KnownLogin[], login: KnownLogin) => [
 
 /** Leaves out the names that no account has, or has any more. */
 export const keepNamesOf = (history: KnownLogin[], users: Pick<UserProfile, 'username' | 'authority'>[]) =>
-  history.filter(({ name, authority }) =>
-    users.some((user) => user.authority === authority && user.username.toLowerCase() === name.toLowerCase()),
-  )
+  history.filter(({ name, authority }) => users.some((user) => user.authority === authority && user.username.toLowerCase() === name.toLowerCase()))
 
 /** Where and under which names players signed in on this machine, so that they need not type it again. */
 export function useLoginHistory() {

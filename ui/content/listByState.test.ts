@@ -19,6 +19,10 @@ test.each([
     pack('a', false),
     pack('banana', true, 3),
   ]
-  expect(listByState(items, sort).map((item) => (typeof item === 'string' ? item : item.title)).join(' ')).toBe(order)
+  expect(
+    listByState(items, sort)
+      .map((item) => (typeof item === 'string' ? item : item.title))
+      .join(' '),
+  ).toBe(order)
   expect(listByState(items.slice(2, 3), sort)).toEqual([items[2]])
 })

@@ -9,7 +9,10 @@ type StateTitle = 'enabled' | 'disabled'
 export function listByState<File extends ProjectFile>(items: ProjectEntry<File>[], sort: string): (ProjectEntry<File> | StateTitle)[] {
   const installed = items.filter((item) => item.installed.length)
   const enabled = installed.filter(({ disabled }) => !disabled)
-  const disabled = sortLocalItems(sort, installed.filter(({ disabled }) => disabled))
+  const disabled = sortLocalItems(
+    sort,
+    installed.filter(({ disabled }) => disabled),
+  )
   return [
     ...(enabled.length ? (['enabled', ...enabled] as const) : []),
     ...(disabled.length ? (['disabled', ...disabled] as const) : []),

@@ -25,7 +25,10 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
     }
   }
 
-  for (const [entries, isShown] of [[shown, true], [known, false]] as const) {
+  for (const [entries, isShown] of [
+    [shown, true],
+    [known, false],
+  ] as const) {
     for (const entry of entries) {
       const existing = find(entry)
       // A copy, since the entries belong to whoever found them.
@@ -59,6 +62,4 @@ function addTo<File extends ProjectFile>(entry: ProjectEntry<File>, other: Proje
   })
 }
 
-const unite = <File extends ProjectFile>(files: File[], others: File[]): File[] => [
-  ...new Map([...files, ...others].map((file) => [file.path, file])).values(),
-]
+const unite = <File extends ProjectFile>(files: File[], others: File[]): File[] => [...new Map([...files, ...others].map((file) => [file.path, file])).values()]

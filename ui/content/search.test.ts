@@ -27,7 +27,10 @@ test('what is installed shows in the result of a market', () => {
 test('what is installed shows in the rows of both markets', () => {
   const rows = [entry('M', { modrinthProjectId: 'M' }), entry('12', { curseforgeProjectId: 12 })]
   const own = entry('M', { modrinthProjectId: 'M', curseforgeProjectId: 12, installed: [file('/a.jar')] })
-  expect(mergeProjectEntries(rows, [own]).map(({ id, installed }) => [id, names(installed)])).toEqual([['M', ['/a.jar']], ['12', ['/a.jar']]])
+  expect(mergeProjectEntries(rows, [own]).map(({ id, installed }) => [id, names(installed)])).toEqual([
+    ['M', ['/a.jar']],
+    ['12', ['/a.jar']],
+  ])
 })
 
 test('a project is known by its CurseForge id before its Modrinth id', () => {
@@ -52,7 +55,10 @@ test('files of one project make one entry, which is off when all of them are', (
 test('two projects of the same name make two entries', () => {
   const [one, other, sister] = ['A', 'B', 'A'].map((projectId, index) => file(`/${index}`, { modrinth: { projectId, versionId: `${index}` } }))
   const entries = groupLocalFiles([one, other, sister, file('/own')], ({ modrinth }) => ({ id: modrinth?.projectId ?? 'Bags', title: 'Bags' }))
-  expect(entries.map(({ installed }) => names(installed))).toEqual([['/0', '/2'], ['/1', '/own']])
+  expect(entries.map(({ installed }) => names(installed))).toEqual([
+    ['/0', '/2'],
+    ['/1', '/own'],
+  ])
 })
 
 test('titles that are like the keyword come first', () => {

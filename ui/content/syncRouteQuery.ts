@@ -26,12 +26,7 @@ export const QueryConverters = {
  * Ties a value to a part of the page's address for as long as the page is open. Where the address says nothing, the value
  * is the page's default, and follows it.
  */
-export function syncRouteQuery<Value>(
-  key: string,
-  value: Ref<Value>,
-  defaultValue: MaybeRefOrGetter<Value>,
-  { fromQuery, toQuery }: QueryConverter<Value>,
-) {
+export function syncRouteQuery<Value>(key: string, value: Ref<Value>, defaultValue: MaybeRefOrGetter<Value>, { fromQuery, toQuery }: QueryConverter<Value>) {
   const route = useRoute()
   const router = useRouter()
   const readText = () => getQueryText(route.query[key])

@@ -62,7 +62,9 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
   return {
     items,
     /** Names what the list was looked for by. With more results, or once something is installed, it is still the same. */
-    search: computed(() => (currentView.value === 'remote' ? (market?.answered.value ?? '') : [keyword, sortBy, selectedCollection].map(({ value }) => value).join())),
+    search: computed(() =>
+      currentView.value === 'remote' ? (market?.answered.value ?? '') : [keyword, sortBy, selectedCollection].map(({ value }) => value).join(),
+    ),
     loading: computed(() => !!market?.loading.value),
     error: computed(() => market?.error.value),
     loadMore: () => market?.loadMore(),

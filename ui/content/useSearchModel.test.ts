@@ -7,7 +7,10 @@ import { useSearchModel } from './useSearchModel.ts'
 const component = {}
 async function open(address: string) {
   const slow = () => new Promise<typeof component>((resolve) => setTimeout(resolve, 10, component))
-  const routes = [{ path: '/slow', component: slow }, { path: '/:page', component }]
+  const routes = [
+    { path: '/slow', component: slow },
+    { path: '/:page', component },
+  ]
   const router = createRouter({ history: createMemoryHistory(), routes })
   followNavigation(router)
   const app = createApp(component).use(router)
@@ -52,13 +55,21 @@ test('each view has words of its own, and what is not installed is looked for in
 test('the search stands in the address, both ways', async () => {
   const { model, router, page, getQuery } = await open('/mods?id=a&sort=2&curseforgeActive=yes&modLoaders=magic,food&source=remote&curseforgeCategory=7')
   const { keyword, sort, isCurseforgeActive, modrinthCategories, currentView, curseforgeCategory } = model
-  expect([sort.value, isCurseforgeActive.value, modrinthCategories.value, currentView.value, curseforgeCategory.value]).toEqual([2, false, ['magic', 'food'], 'remote', 7])
+  expect([sort.value, isCurseforgeActive.value, modrinthCategories.value, currentView.value, curseforgeCategory.value]).toEqual([
+    2,
+    false,
+    ['magic', 'food'],
+    'remote',
+    7,
+  ])
 
   // All of one moment must arrive.
   keyword.value = 'sodium'
   sort.value = 0
   modrinthCategories.value = []
-  await expect.poll(getQuery).toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
+  await expect
+    .poll(getQuery)
+    .toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
 
   // So must the last of several, though it is the old one again.
   sort.value = 3

@@ -77,11 +77,7 @@ export function useCreateOption(
   }
 
   /** Takes over what somebody else's modpack says, as far as it may, with the files that belong to it. */
-  async function update(
-    config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>,
-    configFiles: InstanceFile[] | Promise<InstanceFile[]>,
-    path?: string,
-  ) {
+  async function update(config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>, configFiles: InstanceFile[] | Promise<InstanceFile[]>, path?: string) {
     files.value = []
     modpackPath = path
     isReading.value = true

@@ -25,6 +25,12 @@ test('worlds and what is switched off stay at home', () => {
   expect(paths.filter((path) => isUsuallyExported({ path, hashes: {} }))).toEqual(['mods/a.jar', 'options.txt', 'config/a/b.txt', 'kubejs/blocks.js'])
 })
 
-test.each([['1.2.3', '1.2.4'], ['', '0.0.1'], ['abc', '0.0.1'], ['1.2.3-beta.1', '1.2.3'], ['1.2.3+1.20.1', '1.2.4']])('after %j comes %s', (version, next) => {
+test.each([
+  ['1.2.3', '1.2.4'],
+  ['', '0.0.1'],
+  ['abc', '0.0.1'],
+  ['1.2.3-beta.1', '1.2.3'],
+  ['1.2.3+1.20.1', '1.2.4'],
+])('after %j comes %s', (version, next) => {
   expect(getNextVersion(version)).toBe(next)
 })

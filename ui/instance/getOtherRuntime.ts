@@ -8,11 +8,9 @@ export function getOtherRuntime(runtime: RuntimeVersions, version: ResolvedVersi
   const found = { minecraft, forge, neoForged, fabricLoader: fabric, optifine, quiltLoader: quilt, labyMod }
 
   // The same loader is written with and without the version of the game. That is no difference.
-  const trim = (loader = '') =>
-    [`${minecraft}-`, `${minecraft}_`].reduce((text, game) => (text.startsWith(game) ? text.slice(game.length) : text), loader)
+  const trim = (loader = '') => [`${minecraft}-`, `${minecraft}_`].reduce((text, game) => (text.startsWith(game) ? text.slice(game.length) : text), loader)
   const isSame = (name: keyof typeof found) =>
-    trim(runtime[name]) === trim(found[name]) ||
-    (name === 'forge' && !!runtime.forge && !!forge && isSameForgeVersion(trim(runtime.forge), forge, minecraft))
+    trim(runtime[name]) === trim(found[name]) || (name === 'forge' && !!runtime.forge && !!forge && isSameForgeVersion(trim(runtime.forge), forge, minecraft))
 
   const different = (Object.keys(found) as (keyof typeof found)[]).filter((name) => !isSame(name))
   if (!different.length) return undefined

@@ -17,7 +17,13 @@ vi.spyOn(console, 'warn').mockReturnValue()
 vi.useFakeTimers()
 beforeEach(() => void tellFailure.mockReset())
 
-const MANIFEST = { latest: {}, versions: [{ id: '1.20.1', url: '' }, { id: '1.12.2', url: '' }] }
+const MANIFEST = {
+  latest: {},
+  versions: [
+    { id: '1.20.1', url: '' },
+    { id: '1.12.2', url: '' },
+  ],
+}
 const FABRIC = { minecraft: '1.20.1', fabricLoader: '0.15.11' }
 
 /** A launcher that has two instances, the game 1.20.1, and no other version. It remembers what it was asked for. */
@@ -39,7 +45,8 @@ function setUp() {
   addInstance('/two', { runtime: FABRIC })
   const instances = computed(() => state.instances)
 
-  const record = <Args extends unknown[], Result>(name: string, work: (...args: Args) => Result) =>
+  const record =
+    <Args extends unknown[], Result>(name: string, work: (...args: Args) => Result) =>
     async (...args: Args) => {
       const [first] = args as any[]
       calls.push(`${name} ${first?.id ?? first?.loader ?? first?.minecraft ?? first}`)
@@ -251,7 +258,6 @@ test('repairs broken files, and tells why when it cannot', async () => {
   await install.handleInstallInstruction({ instance: '/one', runtime: { minecraft: '0.0' }, version: '' } as never)
   expect(tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: 'Cannot find the minecraft version 0.0' }), { minecraft: '0.0' })
 })
-
 
 test('installs the loader, too, that a mod has brought meanwhile', async () => {
   const { install, broken, edit, gate, takeCalls } = setUp()

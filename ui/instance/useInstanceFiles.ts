@@ -20,10 +20,7 @@ export function useInstanceFiles(
   path: Ref<string>,
   service: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall' | 'giveUpInstall'>,
 ) {
-  const { state, isValidating, error } = useSharedState(
-    async () => (path.value ? service.watchInstanceInstall(path.value) : undefined),
-    InstanceInstallStatus,
-  )
+  const { state, isValidating, error } = useSharedState(async () => (path.value ? service.watchInstanceInstall(path.value) : undefined), InstanceInstallStatus)
   const completeness = computed((): Completeness => {
     if (!state.value) return 'unknown'
     const { pendingFileCount, canGiveUp } = state.value

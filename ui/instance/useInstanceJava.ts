@@ -31,11 +31,7 @@ export interface InstanceJavaStatus extends AutoSelectedJava {
 type InstalledVersion = ResolvedVersion | { id?: undefined }
 
 /** Finds the Java that starts the selected instance, and tells whether it fits. */
-export function useInstanceJava(
-  instance: Ref<Instance>,
-  resolvedVersion: Ref<InstanceResolvedVersion | undefined>,
-  { all, isValidating }: JavaContext,
-) {
+export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<InstanceResolvedVersion | undefined>, { all, isValidating }: JavaContext) {
   const { resolveJava, installJava, validateJavaPath } = useService(JavaServiceKey)
   const { editInstance } = useService(InstanceServiceKey)
 

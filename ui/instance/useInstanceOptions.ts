@@ -10,9 +10,6 @@ export const kInstanceOptions: InjectionKey<InstanceOptions> = Symbol('InstanceO
 /** Follows what the game itself keeps of the selected instance's settings. */
 export function useInstanceOptions(path: Ref<string>) {
   const { watch } = useService(InstanceOptionsServiceKey)
-  const { state, isValidating, error } = useSharedState(
-    async () => (path.value ? watch(path.value) : undefined),
-    GameOptionsState,
-  )
+  const { state, isValidating, error } = useSharedState(async () => (path.value ? watch(path.value) : undefined), GameOptionsState)
   return { gameOptions: state, isValidating, error }
 }

@@ -58,9 +58,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
     // Who names a version gets that version, whatever else the record says.
     const requirements = getOtherRuntime(runtime, resolved)
     if (!requirements) return { ...resolved, ...request }
-    console.warn(
-      `The instance ${path}'s runtime ${describe(runtime)} is mismatched with it's version ${resolved.id} ${describe(requirements)}.`,
-    )
+    console.warn(`The instance ${path}'s runtime ${describe(runtime)} is mismatched with it's version ${resolved.id} ${describe(requirements)}.`)
     // Without the version, the change of the runtime would clear it.
     void editInstance({ instancePath: path, version, runtime: requirements })
     return { ...resolved, ...request, requirements }

@@ -31,11 +31,7 @@ type LaunchChanges = InstanceLaunchSettings & Pick<InstanceData, 'java'>
  * The settings of the selected instance. Name, icon and versions wait in `data` for `save`. All others show a change at
  * once and save it by themselves.
  */
-export function useInstanceEdit(
-  instance: Ref<Instance>,
-  edit: (changes: EditInstanceOptions) => Promise<void>,
-  instances: Readonly<Ref<readonly Instance[]>>,
-) {
+export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditInstanceOptions) => Promise<void>, instances: Readonly<Ref<readonly Instance[]>>) {
   const globals = useGlobalSettings()
 
   const data = reactive(getForm(instance.value))
@@ -111,7 +107,12 @@ export function useInstanceEdit(
     nameProblem: computed(() => {
       const { name, path } = instance.value
       const others = instances.value.filter((each) => each.path !== path)
-      return data.name === name ? undefined : findNameProblem(data.name, others.map((each) => each.name))
+      return data.name === name
+        ? undefined
+        : findNameProblem(
+            data.name,
+            others.map((each) => each.name),
+          )
     }),
     save,
     /** Drops what is not saved. */

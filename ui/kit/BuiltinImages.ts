@@ -1,19 +1,52 @@
 /** Drawings in a single colour. */
 export const SIGNS = [
-  'timePlayer', 'lastPlayed', 'created', 'updated', 'star', 'download', 'flashOff', 'info', 'recycling',
-  'merge', 'update', 'refresh', 'about', 'sortByAlpha', 'sortUp', 'sortDown', 'sortDateUp', 'sortDateDown',
+  'timePlayer',
+  'lastPlayed',
+  'created',
+  'updated',
+  'star',
+  'download',
+  'flashOff',
+  'info',
+  'recycling',
+  'merge',
+  'update',
+  'refresh',
+  'about',
+  'sortByAlpha',
+  'sortUp',
+  'sortDown',
+  'sortDateUp',
+  'sortDateDown',
 ] as const
 
 type Picture =
   | (typeof SIGNS)[number]
   // The game, its loaders, and programs around it
-  | 'minecraft' | 'forge' | 'neoForged' | 'fabric' | 'quilt' | 'optifine' | 'labyMod' | 'iris' | 'oculus' | 'mmc'
+  | 'minecraft'
+  | 'forge'
+  | 'neoForged'
+  | 'fabric'
+  | 'quilt'
+  | 'optifine'
+  | 'labyMod'
+  | 'iris'
+  | 'oculus'
+  | 'mmc'
   // Things
-  | 'craftingTable' | 'unknownServer' | 'user' | 'store' | 'sidebarTop' | 'jar' | 'zip' | 'package'
+  | 'craftingTable'
+  | 'unknownServer'
+  | 'user'
+  | 'store'
+  | 'sidebarTop'
+  | 'jar'
+  | 'zip'
+  | 'package'
 
 const files = import.meta.glob<string>('../assets/img/*.svg', { eager: true, query: '?url', import: 'default' })
 
 /** The addresses of the launcher's own pictures. All can be seen on dark and on light. */
-export const BuiltinImages = Object.fromEntries(
-  Object.entries(files).map(([path, address]) => [path.replace(/^.*\/|\.svg$/g, ''), address]),
-) as Record<Picture, string>
+export const BuiltinImages = Object.fromEntries(Object.entries(files).map(([path, address]) => [path.replace(/^.*\/|\.svg$/g, ''), address])) as Record<
+  Picture,
+  string
+>

@@ -61,13 +61,7 @@ test('names what is missing or broken', () => {
       forge: {},
       optifine: {},
     }),
-  ).toEqual([
-    ['missingJava'],
-    ['missingVersionJar', '1.20.1'],
-    ['corruptedLibraries', 2, 'a.jar'],
-    ['missingAssets', 1, 'a.ogg'],
-    ['badInstall', 'v'],
-  ])
+  ).toEqual([['missingJava'], ['missingVersionJar', '1.20.1'], ['corruptedLibraries', 2, 'a.jar'], ['missingAssets', 1, 'a.ogg'], ['badInstall', 'v']])
   expect(describe({ profile: {}, assetIndex: { type: 'corrupted', version: 'v' } })).toEqual([
     ['badInstall', 'v'],
     ['corruptedAssetsIndex', 'v'],

@@ -20,7 +20,9 @@ function setUp() {
   const status = ref(TaskState.Idle)
   const instanceInstallStatus = shallowRef<{ pendingFileCount: number; isInstalling?: boolean }>()
   const instance = computed(() => ({ ...createTemplate(), path: paths.value.find((each) => each === path.value) ?? '' }))
-  const instruction = computed(() => (loading.value ? undefined : ({ resolvedVersion: path.value === '/ready' ? '1' : undefined, runtime: {} } as InstallInstruction)))
+  const instruction = computed(() =>
+    loading.value ? undefined : ({ resolvedVersion: path.value === '/ready' ? '1' : undefined, runtime: {} } as InstallInstruction),
+  )
   const certain = { isValidating: ref(false) }
   const app = createApp({})
     .provide(kInstance, { path, instance } as never)

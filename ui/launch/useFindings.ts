@@ -42,7 +42,10 @@ export function useFindings() {
   const isInstallingUnseen = computed(() => task.status.value === TaskState.Idle && !!files.instanceInstallStatus.value?.isInstalling)
   /** How many files nobody installs. */
   const leftFiles = computed(() => (task.status.value === TaskState.Idle && files.instanceInstallStatus.value?.pendingFileCount) || 0)
-  const areFilesLeft = refDebounced(computed(() => leftFiles.value > 0), MOMENT)
+  const areFilesLeft = refDebounced(
+    computed(() => leftFiles.value > 0),
+    MOMENT,
+  )
   /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
   const areFilesUncertain = computed(
     () => (files.isValidating.value || isInstallingUnseen.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
@@ -66,7 +69,11 @@ export function useFindings() {
 
   /** By the paths of the instances. */
   const known = shallowReactive(new Map<string, Findings>())
-  watch(() => (isUncertain.value || isInstalling.value ? undefined : look()), (found) => found && known.set(path.value, found), { immediate: true, flush: 'sync' })
+  watch(
+    () => (isUncertain.value || isInstalling.value ? undefined : look()),
+    (found) => found && known.set(path.value, found),
+    { immediate: true, flush: 'sync' },
+  )
   function forgetLacks(path: string) {
     const { filesIssue, installIssues = [], hasJavaIssue } = known.get(path) ?? {}
     if (filesIssue || installIssues.length || hasJavaIssue) known.delete(path)

@@ -40,8 +40,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const watchAction = useFailureNotice()
 
   /** What is not saved in the settings of another game would be lost with its selection. */
-  const canSelect = async (path: string) =>
-    path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
+  const canSelect = async (path: string) => path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
   const open = async (show: (path: string) => void, path: string) => (await canSelect(path)) && show(path)
 
   async function duplicate(path: string) {
@@ -95,9 +94,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       // macOS has no such files.
       ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
-      ...(storePage
-        ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }]
-        : []),
+      ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }] : []),
       { text: t('modpack.export'), icon: 'archive', onClick: () => void open(showExport, path) },
       { text: t('server.export'), icon: 'dns', onClick: () => void open(showServerExport, path) },
       isServing(path)

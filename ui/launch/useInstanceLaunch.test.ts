@@ -30,29 +30,32 @@ beforeEach(() => {
 function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string }[] } = {}) {
   const launched: LaunchRequest[] = []
   const steps: string[] = []
-  const services = serveToPage({
-    LaunchService: {
-      async launch(options: LaunchRequest) {
-        const pid = launched.push(options)
-        await gates.spawn
-        games.push({ pid, side: 'client', ready: false, isEnding: false, startTime: 0, options })
-        return pid
+  const services = serveToPage(
+    {
+      LaunchService: {
+        async launch(options: LaunchRequest) {
+          const pid = launched.push(options)
+          await gates.spawn
+          games.push({ pid, side: 'client', ready: false, isEnding: false, startTime: 0, options })
+          return pid
+        },
+        kill: (pid: number) => void (games = games.filter((game) => game.pid !== pid)),
+        async getGameProcesses() {
+          await onAsked()
+          return games
+        },
+        cancel: () => {},
+        reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
       },
-      kill: (pid: number) => void (games = games.filter((game) => game.pid !== pid)),
-      async getGameProcesses() {
-        await onAsked()
-        return games
-      },
-      cancel: () => {},
-      reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
+      UserService: { refreshUser: () => gates.refresh.promise },
+      // Its network swallows all that it asks.
+      ElyByService: { installAuthlib: () => new Promise(() => {}) },
+      BaseService: { getMemoryStatus: () => ({ total: 16 * 1024 ** 3, free: 0 }) },
+      InstanceModsService: { countMods: () => 63 },
+      AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
     },
-    UserService: { refreshUser: () => gates.refresh.promise },
-    // Its network swallows all that it asks.
-    ElyByService: { installAuthlib: () => new Promise(() => {}) },
-    BaseService: { getMemoryStatus: () => ({ total: 16 * 1024 ** 3, free: 0 }) },
-    InstanceModsService: { countMods: () => 63 },
-    AuthlibInjectorService: { getOrInstallAuthlibInjector: () => gates.authlib.promise.then(() => '/authlib.jar') },
-  }, { windowController: { queryAudioPermission: async () => true } })
+    { windowController: { queryAudioPermission: async () => true } },
+  )
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/games/one', fastLaunch })
   const instances = shallowRef<Instance[]>([])
   const model = effectScope().run(() =>
@@ -72,15 +75,17 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
 test('launches step by step, and knows the game until it ends', async () => {
   const { model, launched, steps, emit, instance } = setUp({ mods: [{ modId: 'voicechat' }] })
   const launch = model.launch()
-  for (const [step, gate] of [['preparing-authlib', gates.authlib], ['refreshing-user', gates.refresh], ['spawning-process', gates.spawn]] as const) {
+  for (const [step, gate] of [
+    ['preparing-authlib', gates.authlib],
+    ['refreshing-user', gates.refresh],
+    ['spawning-process', gates.spawn],
+  ] as const) {
     await settle()
     expect(model.launchingStatus.value).toBe(step)
     gate.resolve()
   }
   await launch
-  expect(launched).toMatchObject([
-    { version: '1.20.1', gameDirectory: '/games/one', java: '/java', minMemory: 3584, yggdrasilAgent: { jar: '/authlib.jar' } },
-  ])
+  expect(launched).toMatchObject([{ version: '1.20.1', gameDirectory: '/games/one', java: '/java', minMemory: 3584, yggdrasilAgent: { jar: '/authlib.jar' } }])
   expect(steps).toEqual(['preparing-authlib true', 'refreshing-user true', 'checking-permission true', 'launching true'])
   expect([model.launchingStatus.value, model.count.value, model.windowReady.value]).toEqual(['', 1, false])
 

@@ -5,14 +5,7 @@ import type { Instance } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { generateLaunchOptionsWithGlobal } from '#shared/launch/generateLaunchOptions'
 import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
-import {
-  AuthlibInjectorServiceKey,
-  BaseServiceKey,
-  ElyByServiceKey,
-  InstanceModsServiceKey,
-  LaunchServiceKey,
-  UserServiceKey,
-} from '#shared/services/keys'
+import { AuthlibInjectorServiceKey, BaseServiceKey, ElyByServiceKey, InstanceModsServiceKey, LaunchServiceKey, UserServiceKey } from '#shared/services/keys'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { SettingsState } from '../shell/models/useSettingsState.ts'
 import { useService } from '../shell/services/useService.ts'
@@ -53,8 +46,7 @@ export function useInstanceLaunch(
 
   const getKey = (user: UserProfile, path: string) => `${user.id}@${path}`
   const key = computed(() => getKey(userProfile.value, instance.value.path))
-  const listGames = (side: LaunchSide, path: string) =>
-    processes.value.filter((game) => game.side === side && game.options.gameDirectory === path)
+  const listGames = (side: LaunchSide, path: string) => processes.value.filter((game) => game.side === side && game.options.gameDirectory === path)
   const gameProcesses = computed(() => listGames('client', instance.value.path))
   const error = shallowRef<unknown>()
 
@@ -115,13 +107,7 @@ export function useInstanceLaunch(
     })
   }
 
-  async function prepareAndStart(
-    launch: Launch,
-    operationId: string,
-    side: LaunchSide,
-    overrides: Partial<LaunchRequest> | undefined,
-    selected: SelectedGame,
-  ) {
+  async function prepareAndStart(launch: Launch, operationId: string, side: LaunchSide, overrides: Partial<LaunchRequest> | undefined, selected: SelectedGame) {
     const { user, needsMicrophone } = selected
     const { path, runtime } = selected.instance
 

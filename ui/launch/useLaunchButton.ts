@@ -41,9 +41,7 @@ export function useLaunchButton() {
       installTask: task.status.value,
       isLaunching: !!game.launchingStatus.value,
       clients: game.count.value,
-      isPlayedByOthers: game.gameProcesses.value.every(
-        ({ options }) => options.user?.selectedProfile !== userProfile.value.selectedProfile,
-      ),
+      isPlayedByOthers: game.gameProcesses.value.every(({ options }) => options.user?.selectedProfile !== userProfile.value.selectedProfile),
       isVersionUnknown: !!instance.value.path && !instance.value.version && !instance.value.runtime.minecraft,
       isInstalling: isInstalling.value,
       isUncertain: isUncertain.value,
@@ -115,9 +113,7 @@ export function useLaunchButton() {
     color: computed(() => look.value.color),
     leftIcon: computed(() => look.value.leftIcon),
     /** What keeps the game from starting, and what helps. */
-    menuItems: computed(() =>
-      look.value.issues.map(({ title, description }) => ({ title: translate(title), description: translate(description) })),
-    ),
+    menuItems: computed(() => look.value.issues.map(({ title, description }) => ({ title: translate(title), description: translate(description) }))),
     /** Whether a click would wait until it is known what to do. */
     loading: computed(() => look.value.loading),
     /** Whether nothing is known yet. Then the button better says nothing. */

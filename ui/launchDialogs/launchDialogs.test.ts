@@ -13,11 +13,7 @@ test('every failed launch is explained, by its kind where it has one', () => {
     const { reason, args, details } = explainLaunchFailure(error)
     return [reason, args, details]
   }
-  expect(explain(new LaunchException({ type: 'launchInvalidJavaPath', javaPath: '/java' }))).toEqual([
-    'launchInvalidJavaPath',
-    { javaPath: '/java' },
-    '',
-  ])
+  expect(explain(new LaunchException({ type: 'launchInvalidJavaPath', javaPath: '/java' }))).toEqual(['launchInvalidJavaPath', { javaPath: '/java' }, ''])
   // The player can install one.
   expect(explain(new LaunchException({ type: 'launchNoProperJava', javaPath: '' }))[0]).toBe('launchWithoutJava')
   const failedCommand = new LaunchException({ type: 'launchPreExecuteCommandFailed', command: 'mount', error: 'No such disk' })

@@ -8,7 +8,12 @@ const HEADER = /^(?:\[[^\]]*\] *)*/
  */
 export function parseLogLine(text: string): LogRecord {
   const [header] = HEADER.exec(text)!
-  const tags = header ? header.trimEnd().slice(1, -1).split(/\] *\[/) : []
+  const tags = header
+    ? header
+        .trimEnd()
+        .slice(1, -1)
+        .split(/\] *\[/)
+    : []
   const [date = '', thread = '', logger] = tags
   const [name = '', level = 'info'] = thread.split('/')
   const rest = text.slice(header.length)

@@ -26,8 +26,7 @@ export const isRuntimeWithoutLoader = (runtime: RuntimeVersions) => getModrinthL
 // CurseForge mixes versions of the game, loaders and sides in one list.
 const isVersion = (name: string) => /^\d/.test(name)
 
-export const getCurseforgeFileLoaders = ({ gameVersions }: CurseforgeFile) =>
-  gameVersions.filter((name) => !isVersion(name)).map((name) => name.toLowerCase())
+export const getCurseforgeFileLoaders = ({ gameVersions }: CurseforgeFile) => gameVersions.filter((name) => !isVersion(name)).map((name) => name.toLowerCase())
 
 export const getCurseforgeFileGameVersions = ({ gameVersions }: CurseforgeFile) => gameVersions.filter(isVersion)
 

@@ -27,10 +27,7 @@ export const useCurseforgeProject = (modId: MaybeRefOrGetter<number | undefined>
 })
 
 /** The files of a project that suit a game, the newest first; all of them when no game is given. */
-export const useCurseforgeProjectFiles = (
-  modId: MaybeRefOrGetter<number | undefined>,
-  fit?: MaybeRefOrGetter<GameFit>,
-): CachedFetch<CurseforgeFile[]> => ({
+export const useCurseforgeProjectFiles = (modId: MaybeRefOrGetter<number | undefined>, fit?: MaybeRefOrGetter<GameFit>): CachedFetch<CurseforgeFile[]> => ({
   key: () => (toValue(modId) ? getQueryKey(`/curseforge/${toValue(modId)}/files`, describeFit(toValue(fit))) : undefined),
   async fetcher(signal) {
     const { minecraft: gameVersion, loaders } = toValue(fit) ?? ANY

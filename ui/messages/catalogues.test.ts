@@ -24,7 +24,9 @@ function getForm(text: string): Form {
   const { body } = createParser({ onError: (error) => errors.push(error) }).parse(text)
   expect(errors, text).toEqual([])
   const cases = 'cases' in body ? (body.cases as any[]) : [body]
-  const names = cases.flatMap(({ items = [] }) => items.flatMap((item: any) => (item.type === 4 ? [item.key] : item.type === 6 ? [`@${item.key.value ?? item.key.key}`] : [])))
+  const names = cases.flatMap(({ items = [] }) =>
+    items.flatMap((item: any) => (item.type === 4 ? [item.key] : item.type === 6 ? [`@${item.key.value ?? item.key.key}`] : [])),
+  )
   return { cases: cases.length, names: [...new Set<string>(names)].sort() }
 }
 
@@ -57,7 +59,9 @@ const EXCEPTIONS: Record<string, Record<string, Exception>> = {
 }
 
 const english = readTexts('en.yaml')
-const languages = readdirSync(FOLDER).map((file) => file.replace('.yaml', '')).filter((name) => name !== 'en')
+const languages = readdirSync(FOLDER)
+  .map((file) => file.replace('.yaml', ''))
+  .filter((name) => name !== 'en')
 
 // A test needs at least one language to look at.
 test.each(['en', ...languages])('the texts of "%s" fit the pages', (language) => {

@@ -6,7 +6,8 @@ import { listMarketMods } from './listMods.ts'
 /** Capitals are installed, and digits have nothing for the game. */
 const entries = (ids: string) =>
   [...ids].map((id): ProjectEntry<ModFile> =>
-    createLocalEntry({ id: id.toLowerCase(), title: id, installed: /[A-Z]/.test(id) ? [{} as ModFile] : [], unsupported: /\d/.test(id) }))
+    createLocalEntry({ id: id.toLowerCase(), title: id, installed: /[A-Z]/.test(id) ? [{} as ModFile] : [], unsupported: /\d/.test(id) }),
+  )
 
 test('what is installed stands first when the markets answer, and from then on nothing moves', () => {
   let list = listMarketMods([], true, 'one')

@@ -12,11 +12,7 @@ type Entry = ProjectEntry<ModFile>
 export type UnsupportedTitle = 'unsupported'
 
 /** The rows of the mods page. The head of a group stays, whatever of its mods is shown. */
-export function listMods(
-  entries: (ModGroupEntry | Entry)[],
-  collapsed: Record<string, boolean>,
-  passes: (entry: Entry) => boolean,
-): (ModGroupEntry | Entry)[] {
+export function listMods(entries: (ModGroupEntry | Entry)[], collapsed: Record<string, boolean>, passes: (entry: Entry) => boolean): (ModGroupEntry | Entry)[] {
   return entries.flatMap((entry) => {
     if (!('projects' in entry)) return passes(entry) ? [entry] : []
     return collapsed[entry.name] ? [entry] : [entry, ...entry.projects.filter(passes)]
@@ -42,5 +38,9 @@ export function listMarketMods(entries: Entry[], installedFirst: boolean, answer
   const isContinued = before?.answer === answer && before.entries.length > 0
   const sorted = isContinued ? keepOrder(before.entries, entries) : [...entries.filter(isFirst), ...entries.filter((entry) => !isFirst(entry))]
   const unsupported = sorted.filter((entry) => entry.unsupported && !isFirst(entry))
-  return { rows: [...sorted.filter((entry) => !unsupported.includes(entry)), ...(unsupported.length ? (['unsupported', ...unsupported] as const) : [])], entries: sorted, answer }
+  return {
+    rows: [...sorted.filter((entry) => !unsupported.includes(entry)), ...(unsupported.length ? (['unsupported', ...unsupported] as const) : [])],
+    entries: sorted,
+    answer,
+  }
 }

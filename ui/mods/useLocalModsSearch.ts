@@ -28,9 +28,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
       if (!isOpen.value || !isTelling.value || !modLoader.value) return []
       const [instancePath, loader] = [path.value, modLoader.value]
       const found = await searchInstalled(keyword.value)
-      return found
-        .filter((file) => !isInside(instancePath, file.path) && isFor(loader, file.metadata))
-        .map(createModFileReader(runtime.value))
+      return found.filter((file) => !isInside(instancePath, file.path) && isFor(loader, file.metadata)).map(createModFileReader(runtime.value))
     },
     { delay: 300 },
   )
@@ -46,7 +44,8 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
   const instances = computed(() => {
     const text = keyword.value.trim().toLowerCase().normalize()
-    const fits = ({ name, fileName, path }: ModFile) => [name, fileName, titles.value.get(path) ?? ''].some((each) => each.toLowerCase().normalize().includes(text))
+    const fits = ({ name, fileName, path }: ModFile) =>
+      [name, fileName, titles.value.get(path) ?? ''].some((each) => each.toLowerCase().normalize().includes(text))
     const found = instancesAll.value.filter(({ installed }) => installed.some(fits))
     return runtime.value.optifine ? [...found, ...builtin.value] : found
   })
@@ -57,15 +56,20 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     instancesAll,
     /** What fits the keyword in other instances. What this one has too is found in the markets, if they know it. */
     cached: computed(() => [
-      ...entries.value.filter(({ installed, files, modrinthProjectId, curseforgeProjectId }) =>
-        installed.length === 0 || (files.length > installed.length && !modrinthProjectId && !curseforgeProjectId)),
+      ...entries.value.filter(
+        ({ installed, files, modrinthProjectId, curseforgeProjectId }) =>
+          installed.length === 0 || (files.length > installed.length && !modrinthProjectId && !curseforgeProjectId),
+      ),
       ...builtin.value,
     ]),
     loadingCached: isPending,
     /** Looks into other instances for as long as the page that calls it is open. */
     effect() {
       isOpen.value = true
-      useMarketTitles(() => (isTelling.value ? mods.value : noMods), (found) => (titles.value = found))
+      useMarketTitles(
+        () => (isTelling.value ? mods.value : noMods),
+        (found) => (titles.value = found),
+      )
       onScopeDispose(() => (isOpen.value = false))
     },
   }

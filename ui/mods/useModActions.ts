@@ -49,7 +49,14 @@ export function useModActions(lacksLoader?: (mod: ModFile) => Promise<true | und
     uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
     /** Another instance may have been selected since the new file was asked for. */
     removeOld: (files: ModFile[], instancePath: string, successor: string) =>
-      follow(files, () => removeOldVersions(uninstall, instancePath, files.map(({ path }) => path), [successor])),
+      follow(files, () =>
+        removeOldVersions(
+          uninstall,
+          instancePath,
+          files.map(({ path }) => path),
+          [successor],
+        ),
+      ),
     enable: (files: ModFile[]) => follow(files, () => enable(toOptions(files))),
     disable: (files: ModFile[]) => follow(files, () => disable(toOptions(files))),
     show: ({ path }: ModFile) => showItemInDirectory(path),

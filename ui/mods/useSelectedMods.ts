@@ -10,11 +10,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useModActions } from './useModActions.ts'
 
 /** What can be done with several mods at once. The list and its rows share which are picked. */
-export function useSelectedMods(
-  items: Ref<ProjectEntry<ModFile>[]>,
-  group: (fileNames: string[]) => void,
-  enable: (files: ModFile[]) => Promise<void>,
-) {
+export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void, enable: (files: ModFile[]) => Promise<void>) {
   const { t } = useI18n()
   const { path } = injection(kInstance)
   const { uninstall, disable } = useModActions()

@@ -26,7 +26,11 @@ test("a friend's game stands once in the list for as long as it is announced", (
   for (let turn = 0; turn < 4; turn++) {
     vi.advanceTimersByTime(1500)
     announce(25565, 'connection-of-alice')
-    if (turn === 0) expect(ports.value).toEqual([{ port: 25565, user: 'Alice' }, { port: 25566, user: 'somebo' }])
+    if (turn === 0)
+      expect(ports.value).toEqual([
+        { port: 25565, user: 'Alice' },
+        { port: 25566, user: 'somebo' },
+      ])
   }
   expect(ports.value).toEqual([{ port: 25565, user: 'Alice' }])
   vi.advanceTimersByTime(5000)
@@ -57,10 +61,17 @@ test('friends who share at the same moment are both announced, each for as long 
   const listNotices = () => queue.map(({ body, isLasting, isOutdated }) => [body, isLasting && !isOutdated!()])
   share('Alice', { name: 'Castle' })
   share('Bob', { name: 'Island' })
-  expect(listNotices()).toEqual([['Alice', true], ['Bob', true]])
+  expect(listNotices()).toEqual([
+    ['Alice', true],
+    ['Bob', true],
+  ])
   share('Alice')
   share('Bob', { name: 'Island' })
-  expect(listNotices()).toEqual([['Alice', false], ['Bob', false], ['Bob', true]])
+  expect(listNotices()).toEqual([
+    ['Alice', false],
+    ['Bob', false],
+    ['Bob', true],
+  ])
   scope.stop()
 })
 

@@ -20,7 +20,10 @@ export function useInstanceServerInstall() {
   async function install(): Promise<string> {
     const wanted = { ...runtime.value }
     // The player may have deleted the game's own version, and kept the one with the mod loader.
-    const hasGame = await resolveLocalVersion(wanted.minecraft).then(() => true, () => false)
+    const hasGame = await resolveLocalVersion(wanted.minecraft).then(
+      () => true,
+      () => false,
+    )
     const id = (hasGame && serverVersionId.value) || (await installServer(wanted))
     await installMinecraftJar(wanted.minecraft, 'server')
     // What the installer of a loader has made cannot be downloaded.

@@ -16,7 +16,11 @@ export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>,
   const hashes = computed(() => (isNeeded.value && loader.value ? mods.value.map(({ hash }) => hash) : []))
   const { answer, isPending } = useAnswer(
     () => hashes.value.join(),
-    (signal) => fetchSides(mods.value.filter(({ hash }) => hashes.value.includes(hash)), signal),
+    (signal) =>
+      fetchSides(
+        mods.value.filter(({ hash }) => hashes.value.includes(hash)),
+        signal,
+      ),
   )
   return {
     getSide: (mod: ModFile): ModSide => (loader.value ? answer.value?.get(mod.hash) || getModSide(mod, loader.value) : ''),

@@ -36,7 +36,12 @@ const ORDERS: Record<string, { modrinth: string; curseforge?: ModsSearchSortFiel
 }
 
 /** A list that both markets keep, such as what was updated last. A market that does not answer is left out. */
-function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; limit: number }, curseforge: { sortField: ModsSearchSortField; pageSize: number }) {
+function useShelf(
+  name: string,
+  texts: StoreTexts,
+  modrinth: { index: string; limit: number },
+  curseforge: { sortField: ModsSearchSortField; pageSize: number },
+) {
   const { hasCurseforge } = useMarketKeys()
   const { data: hits, error: modrinthError } = useCachedFetch<ModrinthSearchHit[]>({
     key: `/modrinth/${name}`,
@@ -52,14 +57,11 @@ function useShelf(name: string, texts: StoreTexts, modrinth: { index: string; li
       (mods.value ?? []).map((mod) => fromCurseforge(mod, texts)),
     ),
   )
-  const isAwaited = computed(
-    () => (!hits.value && !modrinthError.value) || (hasCurseforge.value && !mods.value && !curseforgeError.value),
-  )
+  const isAwaited = computed(() => (!hits.value && !modrinthError.value) || (hasCurseforge.value && !mods.value && !curseforgeError.value))
   return { items: useSteadyList(name, items, isAwaited).items, isAwaited }
 }
 
-export const usePopularModpacks = (texts: StoreTexts) =>
-  useShelf('featured', texts, { index: 'follows', limit: 5 }, { sortField: Featured, pageSize: 5 })
+export const usePopularModpacks = (texts: StoreTexts) => useShelf('featured', texts, { index: 'follows', limit: 5 }, { sortField: Featured, pageSize: 5 })
 
 export const useRecentModpacks = (texts: StoreTexts) =>
   useShelf('recent_update', texts, { index: 'updated', limit: 24 }, { sortField: LastUpdated, pageSize: 30 })
@@ -124,7 +126,8 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
     return interleave(asked.value.modrinth ? hits : [], hasPacks.value ? packs : [], asked.value.curseforge ? mods : [])
   })
   const errors = computed(() =>
-    [asked.value.modrinth && modrinth.error.value, asked.value.curseforge && curseforge.error.value, hasPacks.value && ftb.error.value].filter(Boolean))
+    [asked.value.modrinth && modrinth.error.value, asked.value.curseforge && curseforge.error.value, hasPacks.value && ftb.error.value].filter(Boolean),
+  )
 
   const isSearching = computed(
     () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
@@ -160,8 +163,7 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
   const isReading = ref(false)
   const { data, isValidating, error, mutate } = useCachedFetch({
     key: () => `/ftb?keyword=${keyword.value}`,
-    fetcher: (signal) =>
-      keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }, signal) : ftbClient.getFeaturedModpacks(signal),
+    fetcher: (signal) => (keyword.value ? ftbClient.searchModpacks({ keyword: keyword.value }, signal) : ftbClient.getFeaturedModpacks(signal)),
   })
   watch(
     [data, page],

@@ -2,12 +2,7 @@ import { expect, test } from 'vitest'
 import { isDark, isSameColor, layOver } from './colors.ts'
 
 test('a translucent colour mixes with its ground', () => {
-  expect(['#ffffff', '#FFFFFFFF', '#ffffff00', '#ffffff80'].map((color) => layOver('#000010', color))).toEqual([
-    '#ffffff',
-    '#ffffff',
-    '#000010',
-    '#808088',
-  ])
+  expect(['#ffffff', '#FFFFFFFF', '#ffffff00', '#ffffff80'].map((color) => layOver('#000010', color))).toEqual(['#ffffff', '#ffffff', '#000010', '#808088'])
 })
 
 test('white is read on dark colours', () => {

@@ -14,7 +14,9 @@ export class SigningKey {
 
   /** What signatures are checked with, as PEM text. */
   async getPublicKey(): Promise<string> {
-    return createPublicKey(await this.#get()).export({ type: 'spki', format: 'pem' }).toString()
+    return createPublicKey(await this.#get())
+      .export({ type: 'spki', format: 'pem' })
+      .toString()
   }
 
   /** The signature in Base64. */

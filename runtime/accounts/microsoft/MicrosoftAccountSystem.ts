@@ -137,12 +137,10 @@ export class MicrosoftAccountSystem implements AccountSystem {
       .loginMinecraftWithXBox(gamer.uhs, Token, signal)
       .catch(explain({ type: 'userLoginMinecraftByXboxFailed' }, 'Failed to login Minecraft with Xbox'))
     await this.#checkOwnership(game.access_token, signal)
-    const profile = await this.mojang
-      .getProfile(game.access_token, signal)
-      .catch((error) => {
-        const cause = error.isRefusal ? new SignInEndedError(error.name, error.message, { cause: error }) : error
-        return explain(describeMissingProfile(error), 'Failed to get Microsoft account game profile')(cause)
-      })
+    const profile = await this.mojang.getProfile(game.access_token, signal).catch((error) => {
+      const cause = error.isRefusal ? new SignInEndedError(error.name, error.message, { cause: error }) : error
+      return explain(describeMissingProfile(error), 'Failed to get Microsoft account game profile')(cause)
+    })
     return {
       microsoft,
       userId: game.username,

@@ -87,8 +87,10 @@ export class MojangClient {
   /** @param skin the address of a picture, or the picture itself */
   setSkin(fileName: string, skin: string | Buffer, variant: 'slim' | 'classic', token: string, signal?: AbortSignal): Promise<MojangProfile> {
     const body = typeof skin === 'string' ? { url: skin, variant } : getSkinFormData(skin, fileName, variant)
-    const describe = ({ errorMessage = '' }: Refusal, status: number): [string, string] =>
-      [status === 401 ? 'UnauthorizedError' : 'SetSkinError', `Fail to set skin ${errorMessage}`]
+    const describe = ({ errorMessage = '' }: Refusal, status: number): [string, string] => [
+      status === 401 ? 'UnauthorizedError' : 'SetSkinError',
+      `Fail to set skin ${errorMessage}`,
+    ]
     return this.#read('POST', 'minecraft/profile/skins', token, { body, signal, describe })
   }
 
@@ -148,8 +150,7 @@ export class MojangClient {
   }
 }
 
-const getName = ({ error }: Refusal, status: number) =>
-  error === 'NOT_FOUND' ? 'ProfileNotFoundError' : status === 401 ? 'UnauthorizedError' : 'MojangError'
+const getName = ({ error }: Refusal, status: number) => (error === 'NOT_FOUND' ? 'ProfileNotFoundError' : status === 401 ? 'UnauthorizedError' : 'MojangError')
 
 function getSkinFormData(skin: Buffer, fileName: string, variant: string): FormData {
   const form = new FormData()

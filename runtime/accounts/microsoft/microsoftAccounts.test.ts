@@ -36,8 +36,7 @@ async function start(): Promise<Started> {
   return started
 }
 
-const login = ({ service }: Started, mode = '', username = 'Alex@mail.example') =>
-  service.login({ username, authority: 'x://microsoft', properties: { mode } })
+const login = ({ service }: Started, mode = '', username = 'Alex@mail.example') => service.login({ username, authority: 'x://microsoft', properties: { mode } })
 
 /** Signs in on the page that was opened, as the player does in their browser. */
 async function agree({ openInBrowser }: Started, change = (url: URL) => url) {
@@ -139,10 +138,7 @@ test('a player signs in with a code, though a request gets lost', async () => {
   const started = await start()
   world.disturb(/\/token$/, { cutAfter: 0 }, 1)
   const signingIn = login(started, 'device')
-  await expect.poll(() => started.events().at(-1)).toEqual([
-    'device-code',
-    { userCode: 'ABCD1234', verificationUri: 'https://www.microsoft.example/link' },
-  ])
+  await expect.poll(() => started.events().at(-1)).toEqual(['device-code', { userCode: 'ABCD1234', verificationUri: 'https://www.microsoft.example/link' }])
   account.hasEnteredCode = true
   expect(await signingIn).toMatchObject({ username: account.username })
   expect(started.openInBrowser).toHaveBeenCalledExactlyOnceWith('https://www.microsoft.example/link')
@@ -261,7 +257,11 @@ test('a player changes skin and cape, and sees what others see', async () => {
   expect(getPlayer()).toMatchObject({ textures: { SKIN: { url: '' } }, capes: [{ state: 'INACTIVE' }, { state: 'INACTIVE' }] })
 
   await expect(service.uploadSkin({ userId, cape: 'https://skins.example/cape.png' })).rejects.toThrow('Cannot upload new cape')
-  for (const [address, change] of [[/skins/, { skin: null }], [/capes/, { cape: '' }], [/capes/, { cape: cape!.url }]] as const) {
+  for (const [address, change] of [
+    [/skins/, { skin: null }],
+    [/capes/, { cape: '' }],
+    [/capes/, { cape: cape!.url }],
+  ] as const) {
     world.calm().disturb(address, { status: 500 })
     await expect(service.uploadSkin({ userId, ...change })).rejects.toMatchObject({ statusCode: 500 })
   }

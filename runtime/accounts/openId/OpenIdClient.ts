@@ -187,7 +187,8 @@ function mayPass(error: any): boolean {
 function reveal(error: any): never {
   if (error.cause instanceof NetworkException) throw error.cause
   const { status, url } = Object(error.cause) as Partial<Response>
-  if (status && url) throw new InternalError('SignInServerError', `The sign-in server does not answer as it should: ${status}`, undefined, { url, statusCode: status })
+  if (status && url)
+    throw new InternalError('SignInServerError', `The sign-in server does not answer as it should: ${status}`, undefined, { url, statusCode: status })
   if (!error.error) throw error
   throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }

@@ -7,5 +7,6 @@ test('a server gets no picture of this machine by calling it the skin of a playe
     return transformGameProfileTexture({ id: '1', name: 'Alex', properties: { textures } })?.textures.SKIN.url
   }
   expect(read('http://localhost:8080/skin.png')).toBe('http://localhost:8080/skin.png')
-  for (const own of ['http://launcher/media?path=/secret.png', 'http://Launcher:80/image/1', 'file:///secret.png', 'image://secret.png']) expect(read(own)).toBe('')
+  for (const own of ['http://launcher/media?path=/secret.png', 'http://Launcher:80/image/1', 'file:///secret.png', 'image://secret.png'])
+    expect(read(own)).toBe('')
 })

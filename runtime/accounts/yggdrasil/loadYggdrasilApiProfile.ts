@@ -44,7 +44,9 @@ async function loadDescription(address: string, send: typeof fetch, known: Yggdr
     const { 'feature.openid_configuration_url': openIdUrl, ...meta } = answer.meta
     found.authlibInjector = readDescription(answer, meta)
     if (!openIdUrl) return found
-    const openId = await send(openIdUrl).then(readOpenIdConfiguration).catch(() => undefined)
+    const openId = await send(openIdUrl)
+      .then(readOpenIdConfiguration)
+      .catch(() => undefined)
     found.ocidConfig = openId ?? known.find(({ url }) => isSameServer(url, found.url ?? address))?.ocidConfig
   } catch {
     // There are servers that say nothing of themselves, and players can still sign in there.

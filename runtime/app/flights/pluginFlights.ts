@@ -34,7 +34,10 @@ export async function provideFlights(app: LauncherApp, services: string[]) {
     try {
       const clientToken = await app.registry.get(kClientToken)
       const query = `version=${app.version}&build=${app.build}&locale=${app.host.getLocale()}&clientToken=${clientToken}`
-      const response = await fetchFirst(app, services.map((service) => `${service}?${query}`))
+      const response = await fetchFirst(
+        app,
+        services.map((service) => `${service}?${query}`),
+      )
       if (response.status !== 200) throw new Error(`Failed to fetch flights: ${response.status}`)
       Object.assign(flights, await response.json())
       logger.log(`Fetched flights ${JSON.stringify(flights)}`)

@@ -26,7 +26,10 @@ export async function pluginSettings(app: LauncherApp) {
       const data = await file.read()
       const locale = data.locale || app.host.getLocale()
       // The system names a region too ("ru-RU"), but texts are found by the name of their language.
-      const language = closestLanguage(locale, interfaceLanguages.map((each) => each.locale))
+      const language = closestLanguage(
+        locale,
+        interfaceLanguages.map((each) => each.locale),
+      )
       settings.config({ ...data, locale: language ?? locale })
     } catch (error) {
       logger.error(error as Error)

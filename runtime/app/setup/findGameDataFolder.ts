@@ -11,11 +11,7 @@ import { readRoot, writeRoot } from './rootFile.ts'
  * On a first start nobody has said so yet, and the setup page lets the user choose.
  * @param isFirstStart told before the user has chosen, since the main window waits for it
  */
-export async function findGameDataFolder(
-  app: LauncherApp,
-  controller: LauncherAppController,
-  isFirstStart: PromiseSignal<boolean>,
-): Promise<string> {
+export async function findGameDataFolder(app: LauncherApp, controller: LauncherAppController, isFirstStart: PromiseSignal<boolean>): Promise<string> {
   let root: string
   try {
     root = await readRoot(app)

@@ -52,12 +52,7 @@ export async function findMigrationCandidates(folder: string): Promise<string[]>
  * program has cut off. When an entry cannot be moved, those before it go back, and the program goes on with the old folder.
  * @returns the folder to use
  */
-export async function handleMigrateRoot(
-  source: string,
-  logger: Logger,
-  app: LauncherApp,
-  controller: LauncherAppController,
-): Promise<string> {
+export async function handleMigrateRoot(source: string, logger: Logger, app: LauncherApp, controller: LauncherAppController): Promise<string> {
   const begun = await readMove(app)
   const option = process.argv.indexOf('--migrate')
   const argument = begun ?? (option < 0 ? undefined : process.argv[option + 1])

@@ -324,7 +324,11 @@ test('only drives that can take the games are offered', async () => {
   const root = createTestFolder()
   await mkdir(join(root, 'disk'))
   await writeFile(join(root, 'file'), '')
-  const drives = [['file', 2], ['full', 0], ['disk', 2]].map(([name, room]) => ({ mounted: join(root, `${name}`), available: Number(room) * 2 ** 30 }) as Drive)
+  const drives = [
+    ['file', 2],
+    ['full', 0],
+    ['disk', 2],
+  ].map(([name, room]) => ({ mounted: join(root, `${name}`), available: Number(room) * 2 ** 30 }) as Drive)
   const selectedPath = join(root, 'disk/.minecraftx')
   expect(await findFitDrives(drives, '/home/jörg/.minecraftx', { os: 'linux' } as never)).toEqual([{ ...drives[2], selectedPath }])
   expect(await readdir(root)).toEqual(['disk', 'file'])

@@ -75,7 +75,9 @@ async function createTags(app: LauncherApp): Promise<Record<string, string>> {
 }
 
 function getSdkVersion({ node, v8, napi }: Partial<Record<string, string>> = process.versions): string {
-  return Object.entries({ node, v8, napi }).map(([name, version]) => (version ? `${name}:${version};` : '')).join('')
+  return Object.entries({ node, v8, napi })
+    .map(([name, version]) => (version ? `${name}:${version};` : ''))
+    .join('')
 }
 
 function createClient(app: LauncherApp, connectionString: string): TelemetryClient {
@@ -90,16 +92,22 @@ function followUsage(app: LauncherApp, client: TelemetryClient) {
 
   // A service is there once somebody has needed it, which may be never.
   void app.registry.get(LaunchService).then((service) => followLaunches(service, client))
-  void app.registry.get(UserService).then((service) =>
-    service.on('user-login', (authService: string) => client.trackEvent('user-login', { properties: { authService } })))
+  void app.registry
+    .get(UserService)
+    .then((service) => service.on('user-login', (authService: string) => client.trackEvent('user-login', { properties: { authService } })))
   void app.registry.get(PeerService).then(({ state }) => {
     state.subscribe('connectionAdd', () => client.trackEvent('peer-connection-add'))
     state.subscribe('connectionStateChange', ({ connectionState }) => {
       if (connectionState === 'connected') client.trackEvent('peer-connection-connected')
     })
   })
-  void app.registry.get(kResourceContext).then(({ eventBus }) =>
-    eventBus.on('resourceUpdateMetadataError', (update, error) => reportError(client, error, 'root', getPayload(update.hash, update.metadata ?? {}, update.metadata?.name))))
+  void app.registry
+    .get(kResourceContext)
+    .then(({ eventBus }) =>
+      eventBus.on('resourceUpdateMetadataError', (update, error) =>
+        reportError(client, error, 'root', getPayload(update.hash, update.metadata ?? {}, update.metadata?.name)),
+      ),
+    )
 }
 
 function followLaunches(service: LaunchService, client: TelemetryClient) {
@@ -108,15 +116,16 @@ function followLaunches(service: LaunchService, client: TelemetryClient) {
 
   // Not the rest of the request, which names the player and the folders.
   on('minecraft-start', ({ pid, operationId = '', minecraft, version }: GameStart) =>
-    client.trackEvent('minecraft-start', { properties: { pid, operationId, minecraft, version }, tags: { [OPERATION_ID]: operationId } }))
+    client.trackEvent('minecraft-start', { properties: { pid, operationId, minecraft, version }, tags: { [OPERATION_ID]: operationId } }),
+  )
   on('minecraft-exit', ({ code, signal, crashReport, operationId = '' }: GameExit) => {
     if (code === 0) return client.trackEvent('minecraft-exit')
     client.trackEvent('minecraft-exit', { properties: { code, signal, crashed: !!crashReport }, tags: { [OPERATION_ID]: operationId } })
   })
   on('launch-performance', ({ id, name, duration }) =>
-    client.trackEvent(name, { measurements: { duration }, tags: { [OPERATION_ID]: id, [OPERATION_NAME]: name } }))
-  on('launch-performance-pre', ({ id, name }) =>
-    client.trackEvent(`${name}-pre`, { tags: { [OPERATION_ID]: id, [OPERATION_NAME]: name } }))
+    client.trackEvent(name, { measurements: { duration }, tags: { [OPERATION_ID]: id, [OPERATION_NAME]: name } }),
+  )
+  on('launch-performance-pre', ({ id, name }) => client.trackEvent(`${name}-pre`, { tags: { [OPERATION_ID]: id, [OPERATION_NAME]: name } }))
 }
 
 function reportError(client: TelemetryClient, error: Error, tag: string, more?: object) {
@@ -133,7 +142,9 @@ function reportError(client: TelemetryClient, error: Error, tag: string, more?: 
 function takeItemsOfPages(app: LauncherApp, client: TelemetryClient) {
   app.protocol.registerHandler('http', ({ request: { url, body }, response }) => {
     if (url.host !== 'launcher' || url.pathname !== '/telemetry/v2.1/track') return
-    const items: TelemetryItem[] = String(body).split('\n').map((line) => JSON.parse(line))
+    const items: TelemetryItem[] = String(body)
+      .split('\n')
+      .map((line) => JSON.parse(line))
     for (const { time, sampleRate, tags, data } of items) client.add({ time, sampleRate, tags, data })
     response.status = 200
   })

@@ -33,7 +33,15 @@ async function createLauncher({ disableTelemetry = false } = {}) {
     for (const line of body.split('\n')) sent.push({ address, ...JSON.parse(line) })
     return new Response()
   })
-  const parts = { fetch, logEmitter: new LogEmitter(), protocol: new LauncherProtocolHandler(), platform: { arch: 'x64' }, env: 'raw', version: '1.0.0', build: 0 }
+  const parts = {
+    fetch,
+    logEmitter: new LogEmitter(),
+    protocol: new LauncherProtocolHandler(),
+    platform: { arch: 'x64' },
+    env: 'raw',
+    version: '1.0.0',
+    build: 0,
+  }
   Object.assign(app, parts)
   const settings = new ServiceStateManager(app).registerStatic(Object.assign(new Settings(), { disableTelemetry }), 'settings')
   const [launchService, eventBus] = [Object.assign(new EventEmitter(), { registerMiddleware: vi.fn() }), new EventEmitter()]
@@ -51,7 +59,14 @@ async function createLauncher({ disableTelemetry = false } = {}) {
   return { app, settings, sent, launchService, eventBus, quit, start: async () => (app.registry.register(kSettings, settings), await starting) }
 }
 
-const game = { pid: 7, operationId: 'launch', minecraft: '1.20', version: '1.20-forge', gameDirectory: '/home/alex/games', user: { username: 'alex@example.com' } }
+const game = {
+  pid: 7,
+  operationId: 'launch',
+  minecraft: '1.20',
+  version: '1.20-forge',
+  gameDirectory: '/home/alex/games',
+  user: { username: 'alex@example.com' },
+}
 
 test('the maker learns how the launcher is used, and not by whom', async () => {
   const { app, sent, launchService, eventBus, quit, start } = await createLauncher()

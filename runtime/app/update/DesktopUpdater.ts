@@ -136,7 +136,10 @@ export class DesktopUpdater implements LauncherAppUpdater {
     // On every processor this name says that there is an archive. The download then asks for the right one.
     const hasArchive = assets.some(({ name }) => name === getArchiveName(version, platform.os))
     if (!hasArchive || env === 'appimage') return 'manual'
-    const isWritable = await tryWriting(dirname(this.folder.archive)).then(() => true, () => false)
+    const isWritable = await tryWriting(dirname(this.folder.archive)).then(
+      () => true,
+      () => false,
+    )
     return isWritable ? 'asar' : 'manual'
   }
 

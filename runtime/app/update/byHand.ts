@@ -21,5 +21,4 @@ export const downloadAppInstallerTask = (app: LauncherApp) =>
   })
 
 /** Leads the user to the page with the new version. */
-export const hintUserDownloadTask = (app: LauncherApp) =>
-  task('hintUserDownload', async () => void (await app.shell.openInBrowser(DOWNLOAD_PAGE)))
+export const hintUserDownloadTask = (app: LauncherApp) => task('hintUserDownload', async () => void (await app.shell.openInBrowser(DOWNLOAD_PAGE)))

@@ -39,7 +39,18 @@ async function createLauncher({ os = 'linux', env = 'raw', arch = 'x64', allowPr
   const settings = new ServiceStateManager(app).registerStatic(Object.assign(new Settings(), { allowPrerelease }), 'settings')
   app.registry.register(kSettings, settings)
   const folder = new ProgramFolder(path)
-  return { app, disposers, settings, path, files, fetch, folder, relaunch, updater: new DesktopUpdater(app, folder, BASE), pending: join(app.appDataPath, 'pending_update') }
+  return {
+    app,
+    disposers,
+    settings,
+    path,
+    files,
+    fetch,
+    folder,
+    relaunch,
+    updater: new DesktopUpdater(app, folder, BASE),
+    pending: join(app.appDataPath, 'pending_update'),
+  }
 }
 
 const describeRelease = (name: string, asset: string) =>

@@ -33,7 +33,9 @@ export async function getUpdateAsarViaBatArgs(appAsarPath: string, updateAsarPat
     INSTALLED_ARCHIVE: appAsarPath,
     LAUNCHER_FOLDER: process.cwd(),
     // Without the arguments of this start, which may ask for a game or name an address of somebody else's.
-    LAUNCHER_COMMAND: getProgramCommand().map((part) => `"${part}"`).join(' '),
+    LAUNCHER_COMMAND: getProgramCommand()
+      .map((part) => `"${part}"`)
+      .join(' '),
   }
   // By its bare name: the command line of Windows breaks some paths apart, quoted or not.
   return { command: ['cmd.exe', '/v:on', '/c', SCRIPT], env }

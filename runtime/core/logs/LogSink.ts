@@ -29,7 +29,10 @@ export class LogSink {
   #isDisposed = false
 
   /** @param maxSize how large the file may grow */
-  constructor(readonly name: string, private readonly maxSize = MAX_SIZE) {}
+  constructor(
+    readonly name: string,
+    private readonly maxSize = MAX_SIZE,
+  ) {}
 
   /** Opens the file in the folder, once that is there, without what an earlier run left in it. */
   async init(root: Promise<string>): Promise<void> {

@@ -79,7 +79,11 @@ test('old archives are deleted a minute after the start', async () => {
   const folder = createTestFolder()
   const logs = join(folder, 'logs')
   await mkdir(logs)
-  for (const [name, days] of [['old.zip', 8], ['new.zip', 6], ['old.txt', 8]] as const) {
+  for (const [name, days] of [
+    ['old.zip', 8],
+    ['new.zip', 6],
+    ['old.txt', 8],
+  ] as const) {
     await writeFile(join(logs, name), '')
     const time = Date.now() / 1000 - days * 24 * 60 * 60
     await utimes(join(logs, name), time, time)
@@ -136,7 +140,12 @@ test('no secret gets into a log, however it is written', () => {
   for (const text of ['Authorization failed', 'What? a=b', 'https://name.org/?flag', 'icon@2x.png', 'lib@1.2.jar']) expect(maskSecrets(text)).toBe(text)
 })
 
-test.each([['password="', '\\'], ['', 'cookie:[&'], ['', 'a://b'], ['', 'a%40b.']])('no address can keep the log busy: %s%s', (start, part) => {
+test.each([
+  ['password="', '\\'],
+  ['', 'cookie:[&'],
+  ['', 'a://b'],
+  ['', 'a%40b.'],
+])('no address can keep the log busy: %s%s', (start, part) => {
   const began = performance.now()
   maskSecrets(start + part.repeat(100_000))
   expect(performance.now() - began).toBeLessThan(1000)

@@ -86,10 +86,7 @@ export class ObjectFactory {
     for (let position = 0; position < keys.length; position++) {
       const key = keys[position]
       if (!key) {
-        throw new InternalError(
-          'ObjectRegistryError',
-          `Fail to get [${position}](${key}) param type for ${type.name} since it's not registered`,
-        )
+        throw new InternalError('ObjectRegistryError', `Fail to get [${position}](${key}) param type for ${type.name} since it's not registered`)
       }
       values.push(await this.getOrCreate(key))
     }

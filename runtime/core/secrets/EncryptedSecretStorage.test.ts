@@ -9,8 +9,7 @@ import { KeyringError } from './SecretStorage.ts'
 let folder: string
 beforeEach(() => void (folder = createTestFolder()))
 
-const open = (key?: Buffer) =>
-  new EncryptedSecretStorage(join(folder, 'secret'), async () => key ?? Promise.reject(new KeyringError('It is locked')))
+const open = (key?: Buffer) => new EncryptedSecretStorage(join(folder, 'secret'), async () => key ?? Promise.reject(new KeyringError('It is locked')))
 const account = ['tarq/https://example.org', 'steve'] as const
 const file = () => join(folder, 'secret', 'tarq!https!example.org@steve')
 

@@ -22,8 +22,7 @@ export function pluginServicesHandler(services: Class<AbstractService>[]): Launc
     const dispatcher = new ServiceDispatcher(app, services, states)
     const findService: FindService = (key) => dispatcher.getService(key, 'initialize') as Promise<any>
     app.registry.register(kFindService, findService)
-    app.controller.handle('service-call', ({ sender }, service: string, method: string, ...args: unknown[]) =>
-      dispatcher.call(sender, service, method, args))
+    app.controller.handle('service-call', ({ sender }, service: string, method: string, ...args: unknown[]) => dispatcher.call(sender, service, method, args))
   }
 }
 

@@ -16,7 +16,12 @@ export class FileWork<Result> extends BaseTask<Result> {
    * @param name the key of the message that names the work
    * @param run does it, and calls `next` before each file. What is a task itself it hands to `runPart`
    */
-  constructor(name: string, param: Record<string, unknown>, files: FileUse, private readonly run: (next: Next, runPart: RunPart) => Promise<Result>) {
+  constructor(
+    name: string,
+    param: Record<string, unknown>,
+    files: FileUse,
+    private readonly run: (next: Next, runPart: RunPart) => Promise<Result>,
+  ) {
     super()
     this.setName(name, param).uses(files)
     // What never asks can neither rest nor end: nobody wants half a game deleted.

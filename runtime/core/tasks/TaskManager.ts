@@ -25,8 +25,7 @@ export class TaskManager implements Tasks {
 
   getActiveTask = () => [...this.trees.values()].at(-1)
 
-  submit = <Result>(root: BaseTask<Result>): Promise<Result> =>
-    root.files ? this.works.run(root, root.files, () => this.run(root)) : this.run(root)
+  submit = <Result>(root: BaseTask<Result>): Promise<Result> => (root.files ? this.works.run(root, root.files, () => this.run(root)) : this.run(root))
 
   private async run<Result>(root: BaseTask<Result>): Promise<Result> {
     const ended = createPromiseSignal()

@@ -63,7 +63,10 @@ export class ZipTask extends StreamTask {
   /** Only when its turn comes is it known how long it is. */
   #addOpenFile(realPath: string, metadataPath: string, { mtime, mode }: Stats) {
     this.writer.addReadStreamLazy(metadataPath, { compress: !PACKED_FILE.test(realPath), mtime, mode }, (answer) => {
-      answer(undefined, createReadStream(realPath).on('error', (error) => this.writer.emit('error', error)))
+      answer(
+        undefined,
+        createReadStream(realPath).on('error', (error) => this.writer.emit('error', error)),
+      )
     })
   }
 

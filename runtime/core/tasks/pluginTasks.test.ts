@@ -82,7 +82,10 @@ test('a window sees what runs when it asks, and then what changes, in a few merg
   expect(await done).toBe('installed')
   expect(tasks.getActiveTask()).toBeUndefined()
   await tick()
-  expect(batches[1]!.updates.map(({ id, state }) => [id, state])).toEqual([[1, TaskState.Succeed], [0, TaskState.Succeed]])
+  expect(batches[1]!.updates.map(({ id, state }) => [id, state])).toEqual([
+    [1, TaskState.Succeed],
+    [0, TaskState.Succeed],
+  ])
   expect(await monitor.subscribe()).toEqual([])
 })
 

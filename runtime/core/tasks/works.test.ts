@@ -22,11 +22,12 @@ async function start(root = createTestFolder()) {
   pluginTasks(app)
   const submit = await app.registry.get(kTaskExecutor)
   const gate = createPromiseSignal()
-  const work = (name: string, files: FileUse) => new FileWork(name, {}, files, async (next) => {
-    await gate
-    await next()
-    return name
-  })
+  const work = (name: string, files: FileUse) =>
+    new FileWork(name, {}, files, async (next) => {
+      await gate
+      await next()
+      return name
+    })
   return { app, disposers, works: app.works, submit, gate, work, root }
 }
 
@@ -85,13 +86,14 @@ test.runIf(canLinkFolders)('a world is known by whatever link leads to it', asyn
 test('a second click shares the work of the first, which rests and ends between two files', async () => {
   const { works, submit, gate, root } = await start()
   const seen: number[] = []
-  const create = () => new FileWork('copy', { name: 'a' }, { reads: [root] }, async (next) => {
-    for (const file of [0, 1]) {
-      await next()
-      seen.push(file)
-      await gate
-    }
-  })
+  const create = () =>
+    new FileWork('copy', { name: 'a' }, { reads: [root] }, async (next) => {
+      for (const file of [0, 1]) {
+        await next()
+        seen.push(file)
+        await gate
+      }
+    })
   const clicks = [create(), create()]
   const runs = clicks.map(submit)
   await vi.waitFor(() => expect(seen).toEqual([0]))
@@ -154,7 +156,8 @@ test('what a kill has cut off is cleared up and told at the next start', async (
   void submit(work('delete', { changes: [join(root, 'old')], isTakenUp: true }))
   await mkdir(join(root, 'server/mods'), { recursive: true })
   await mkdir(join(root, 'out'))
-  for (const file of [`out/.world.zip${id}`, `out/.other.zip${id}`, 'out/.world.zip', `server/mods/.a.jar${id}`, 'server/mods/b.jar']) await writeFile(join(root, file), '')
+  for (const file of [`out/.world.zip${id}`, `out/.other.zip${id}`, 'out/.world.zip', `server/mods/.a.jar${id}`, 'server/mods/b.jar'])
+    await writeFile(join(root, file), '')
   await writeFile(getPathBeside(getPathBeside(join(root, 'out/world.zip'))), '')
   await vi.waitFor(async () => expect(JSON.parse(await readFile(join(root, 'data/unfinished-work.json'), 'utf8'))).toHaveLength(2))
 

@@ -115,11 +115,7 @@ test('a thread that dies fails the calls it leaves unanswered, and the next call
     if (type === 'work') require('worker_threads').parentPort.postMessage({ id, result: 'done' })
   })`
   type Methods = Record<'exit' | 'crash' | 'work' | 'hang', () => Promise<unknown>>
-  const [worker, dispose] = createLazyWorker<Methods>(
-    () => new Worker(program, { eval: true }),
-    { methods: ['exit', 'crash', 'work', 'hang'] },
-    logger,
-  )
+  const [worker, dispose] = createLazyWorker<Methods>(() => new Worker(program, { eval: true }), { methods: ['exit', 'crash', 'work', 'hang'] }, logger)
   const hanging = expect(worker.hang()).rejects.toThrow('code 3')
   await expect(worker.exit()).rejects.toThrow('code 3')
   await hanging

@@ -31,9 +31,7 @@ export function createLazyWorker<Methods extends object>(
   const thread = new LazyThread(factory, logger, options)
   const methods = signatures.methods.map((name) => [
     name,
-    signatures.asyncGenerators?.includes(name)
-      ? (...args: unknown[]) => thread.iterate(name, args)
-      : (...args: unknown[]) => thread.call(name, args),
+    signatures.asyncGenerators?.includes(name) ? (...args: unknown[]) => thread.iterate(name, args) : (...args: unknown[]) => thread.call(name, args),
   ])
   return [Object.fromEntries(methods), () => thread.dispose()]
 }

@@ -7,8 +7,19 @@ const written = (buffer: ByteBuffer) => [...new Uint8Array(buffer.flip().toBuffe
 test('numbers are read as they were written, in both byte orders, under both names', () => {
   for (const littleEndian of [false, true]) {
     const buffer = new ByteBuffer(0, littleEndian)
-    buffer.writeInt8(-2).writeUint8(254).writeShort(-3).writeUint16(65533).writeInt32(-4).writeUInt32(2 ** 32 - 4)
-    buffer.writeLong(-(2n ** 63n)).writeUint64(2n ** 64n - 1n).writeInt64(-5).writeFloat(0.5).writeFloat64(Math.PI)
+    buffer
+      .writeInt8(-2)
+      .writeUint8(254)
+      .writeShort(-3)
+      .writeUint16(65533)
+      .writeInt32(-4)
+      .writeUInt32(2 ** 32 - 4)
+    buffer
+      .writeLong(-(2n ** 63n))
+      .writeUint64(2n ** 64n - 1n)
+      .writeInt64(-5)
+      .writeFloat(0.5)
+      .writeFloat64(Math.PI)
     buffer.flip()
     expect([buffer.readByte(), buffer.readUint8(), buffer.readInt16(), buffer.readUInt16()]).toEqual([-2, 254, -3, 65533])
     expect([buffer.readInt(), buffer.readUint32()]).toEqual([-4, 2 ** 32 - 4])
@@ -46,7 +57,13 @@ test('reads end with the bytes that there are; a failure moves nothing', () => {
 })
 
 test('varints take as many bytes as they need', () => {
-  const cases32: [number, number[]][] = [[0, [0]], [127, [0x7f]], [128, [0x80, 1]], [300, [0xac, 2]], [-1, [0xff, 0xff, 0xff, 0xff, 0x0f]]]
+  const cases32: [number, number[]][] = [
+    [0, [0]],
+    [127, [0x7f]],
+    [128, [0x80, 1]],
+    [300, [0xac, 2]],
+    [-1, [0xff, 0xff, 0xff, 0xff, 0x0f]],
+  ]
   for (const [value, bytes] of cases32) {
     const buffer = new ByteBuffer().writeVarint32(value)
     expect(written(buffer)).toEqual(bytes)
@@ -58,7 +75,14 @@ test('varints take as many bytes as they need', () => {
     expect([buffer.readVarint64(), buffer.readVarint64ZigZag(), buffer.remaining()]).toEqual([value, value, 0])
   }
   expect(written(new ByteBuffer().writeVarint64(-1))).toEqual([...new Array(9).fill(0xff), 1])
-  for (const [value, encoded] of [[0, 0], [-1, 1], [1, 2], [-2, 3], [2 ** 31 - 1, 2 ** 32 - 2], [-(2 ** 31), 2 ** 32 - 1]]) {
+  for (const [value, encoded] of [
+    [0, 0],
+    [-1, 1],
+    [1, 2],
+    [-2, 3],
+    [2 ** 31 - 1, 2 ** 32 - 2],
+    [-(2 ** 31), 2 ** 32 - 1],
+  ]) {
     const buffer = new ByteBuffer().writeVarint32ZigZag(value).flip()
     expect(buffer.readVarint32(0).value >>> 0).toBe(encoded)
     expect(buffer.readVarint32ZigZag()).toBe(value)

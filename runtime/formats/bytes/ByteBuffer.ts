@@ -63,11 +63,7 @@ export class ByteBuffer {
   declare writeBytes: ByteBuffer['append']
   declare toArrayBuffer: ByteBuffer['toBuffer']
 
-  constructor(
-    capacity = DEFAULT_CAPACITY,
-    littleEndian: boolean = ByteBuffer.DEFAULT_ENDIAN,
-    noAssert: boolean = ByteBuffer.DEFAULT_NOASSERT,
-  ) {
+  constructor(capacity = DEFAULT_CAPACITY, littleEndian: boolean = ByteBuffer.DEFAULT_ENDIAN, noAssert: boolean = ByteBuffer.DEFAULT_NOASSERT) {
     const size = noAssert ? capacity : capacity | 0
     if (size < 0) throw new RangeError('Illegal capacity')
     this.buffer = size === 0 ? EMPTY : new ArrayBuffer(size)
@@ -97,7 +93,11 @@ export class ByteBuffer {
   /** A new buffer with the windows of the sources, one behind the other. */
   static concat(sources: ByteSource[], littleEndian?: boolean, noAssert?: boolean): ByteBuffer {
     const parts = sources.map((source) => (source instanceof ByteBuffer ? source : ByteBuffer.wrap(source)).#window)
-    const result = new ByteBuffer(parts.reduce((size, part) => size + part.length, 0), littleEndian, noAssert)
+    const result = new ByteBuffer(
+      parts.reduce((size, part) => size + part.length, 0),
+      littleEndian,
+      noAssert,
+    )
     let end = 0
     for (const part of parts) {
       result.#bytes.set(part, end)

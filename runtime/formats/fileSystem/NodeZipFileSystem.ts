@@ -130,7 +130,7 @@ function listFolders(paths: Iterable<string>): Folders {
   const folders = new Map([['', new Set<string>()]])
   for (const path of paths) {
     // Upwards from the file to the first folder that is there already.
-    for (let end = path.length, isNew = true; isNew && end > 0; ) {
+    for (let end = path.length, isNew = true; isNew && end > 0;) {
       const start = path.lastIndexOf('/', end - 1) + 1
       const folder = path.slice(0, start)
       isNew = !folders.has(folder)

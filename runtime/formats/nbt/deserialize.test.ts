@@ -38,9 +38,25 @@ test('two lists of servers become one, in which each is as the game wrote it', a
 test('whatever stands beside what is wanted is passed over', async () => {
   const long = [0, 0, 0, 0, 0, 0, 0, 1]
   const values = [
-    ...[[1, 1], [2, 0, 1], [3, 0, 0, 0, 1], [4, ...long], [5, 0, 0, 0, 1], [6, ...long], [8, 0, 2, 97, 98]],
-    ...[[7, 0, 0, 0, 2, 1, 1], [11, 0, 0, 0, 1, 0, 0, 0, 1], [12, 0, 0, 0, 1, ...long]],
-    ...[[9, 10, 0, 0, 0, 2, 1, ...name('a'), 1, 0, 0], [9, 0, 0, 0, 0, 0], [10, 8, ...name('b'), 0, 1, 97, 0]],
+    ...[
+      [1, 1],
+      [2, 0, 1],
+      [3, 0, 0, 0, 1],
+      [4, ...long],
+      [5, 0, 0, 0, 1],
+      [6, ...long],
+      [8, 0, 2, 97, 98],
+    ],
+    ...[
+      [7, 0, 0, 0, 2, 1, 1],
+      [11, 0, 0, 0, 1, 0, 0, 0, 1],
+      [12, 0, 0, 0, 1, ...long],
+    ],
+    ...[
+      [9, 10, 0, 0, 0, 2, 1, ...name('a'), 1, 0, 0],
+      [9, 0, 0, 0, 0, 0],
+      [10, 8, ...name('b'), 0, 1, 97, 0],
+    ],
   ].flatMap(([type, ...content]) => [type!, ...name('other'), ...content])
   expect(await deserialize(root(...values, 1, ...name('wanted'), 7, 0), { type: { wanted: TagType.Byte } })).toEqual({ wanted: 7 })
 })

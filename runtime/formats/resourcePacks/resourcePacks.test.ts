@@ -62,7 +62,10 @@ test('the upper pack wins, with what it says about the file', async () => {
     { 'pack.mcmeta': '\ufeff{"pack":{"pack_format":15,"description":"Low"}}', [texture('stone')]: 'low', [texture('lava')]: 'lava' },
     { [texture('stone')]: 'high', [`${texture('stone')}.mcmeta`]: '{"a":1}', 'assets/minecraft/textures/block/stone.mcmeta': '{"a":2}' },
   )
-  expect(stack.allResourcePacks).toEqual([{ pack_format: 15, description: 'Low' }, { pack_format: -1, description: '' }])
+  expect(stack.allResourcePacks).toEqual([
+    { pack_format: 15, description: 'Low' },
+    { pack_format: -1, description: '' },
+  ])
   const stone = ResourceLocation.ofTexturePath('block/stone')
   const read = async () => (await stack.get(stone))?.read('utf-8')
   expect(await read()).toBe('high')

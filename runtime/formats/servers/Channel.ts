@@ -1,11 +1,6 @@
 import { EventEmitter, once } from 'node:events'
 import { Socket } from 'node:net'
-import {
-  MinecraftPacketDecoder,
-  MinecraftPacketEncoder,
-  MinecraftPacketInBound,
-  MinecraftPacketOutbound,
-} from './minecraftStages.ts'
+import { MinecraftPacketDecoder, MinecraftPacketEncoder, MinecraftPacketInBound, MinecraftPacketOutbound } from './minecraftStages.ts'
 import {
   getPacketDescriptor,
   getPacketEvent,

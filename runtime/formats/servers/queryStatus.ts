@@ -32,13 +32,7 @@ export async function queryStatus(
 }
 
 /** Asks once, over a channel that has not been used. The channel is closed in any case. */
-async function query(
-  channel: Channel,
-  host: string,
-  port: number,
-  timeout: number,
-  protocol: number,
-): Promise<ServerStatusRecord> {
+async function query(channel: Channel, host: string, port: number, timeout: number, protocol: number): Promise<ServerStatusRecord> {
   let deadline: NodeJS.Timeout | undefined
   const late = new Promise<never>((_resolve, reject) => {
     deadline = setTimeout(() => reject(new Error('Timeout')), 10 * timeout)

@@ -91,9 +91,7 @@ test('messages have the form of the protocol', async () => {
   await channel.send(new ServerQuery())
   await channel.send(new Ping(), { time: 258n })
   await channel.disconnect()
-  expect(Buffer.concat(received).toString('hex')).toBe(
-    `1000f20309${Buffer.from('localhost').toString('hex')}63dd01` + '0100' + '09010000000000000102',
-  )
+  expect(Buffer.concat(received).toString('hex')).toBe(`1000f20309${Buffer.from('localhost').toString('hex')}63dd01` + '0100' + '09010000000000000102')
   expect(channel.ready).toBe(false)
   expect(() => channel.send(new Ping())).toThrow("Cannot write if the connection isn't writable!")
 })

@@ -1,12 +1,4 @@
-import {
-  createBitVectorPost116,
-  createBitVectorPre116,
-  findVersion,
-  SECTION_SIZE,
-  seekLegacy,
-  seekPost116,
-  seekPre116,
-} from './blockStates.ts'
+import { createBitVectorPost116, createBitVectorPre116, findVersion, SECTION_SIZE, seekLegacy, seekPost116, seekPre116 } from './blockStates.ts'
 
 /** A kind of block with its properties, as the game names them. */
 type BlockStateRecord = { Name: string; Properties?: Record<string, string> }

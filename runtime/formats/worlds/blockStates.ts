@@ -38,12 +38,7 @@ export const createBitVectorPost116 = (states: readonly bigint[], bitLength: num
   Array.from({ length: SECTION_SIZE }, (_, index) => seekPost116(states, bitLength, index))
 
 /** The number of a block before version 1.13 of the game: its kind, and 4 bits for its form. */
-export function seekLegacy(
-  Blocks: readonly number[],
-  Data: readonly number[],
-  Add: readonly number[] | undefined,
-  index: number,
-): number {
+export function seekLegacy(Blocks: readonly number[], Data: readonly number[], Add: readonly number[] | undefined, index: number): number {
   const extension = Add ? getNibble(Add, index) : 0
   return extension * 4096 + (Blocks[index] & 0xff) * 16 + getNibble(Data, index)
 }

@@ -36,9 +36,7 @@ export async function readSaveMetadata(save: string | Uint8Array | WorldReader |
 
 async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
   // A power cut can leave it empty. The game then takes the one from before, and so the world is not lost.
-  const level = await reader.getLevelData(FIELDS).catch((error) =>
-    reader.getLevelData(FIELDS, 'level.dat_old').catch(() => Promise.reject(error)),
-  )
+  const level = await reader.getLevelData(FIELDS).catch((error) => reader.getLevelData(FIELDS, 'level.dat_old').catch(() => Promise.reject(error)))
   const advancements = await reader.getAdvancementsData({}).catch(() => [])
   return {
     mode: level.GameType,

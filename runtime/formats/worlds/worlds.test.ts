@@ -16,8 +16,7 @@ import { getChunkOffset, WorldReader } from './WorldReader.ts'
 // at -1, 33, whose two lowest sections hold the kinds of `KINDS` in turn.
 const WORLDS = join(import.meta.dirname, '../testData/worlds.zip')
 
-const COLOURS =
-  'white orange magenta light_blue yellow lime pink gray light_gray cyan purple blue brown green red black'.split(' ')
+const COLOURS = 'white orange magenta light_blue yellow lime pink gray light_gray cyan purple blue brown green red black'.split(' ')
 const KINDS = [...COLOURS.map((colour) => `${colour}_wool`), 'stone', 'dirt', 'glass', 'bookshelf']
 
 async function openWorld(name: string) {

@@ -35,8 +35,7 @@ test('exactly the missing and damaged libraries are named', async () => {
     library('a:empty:1', ''),
   ]
   const contents = { good: 'good', cut: 'who', unknown: 'x', empty: '' }
-  for (const [name, content] of Object.entries(contents))
-    await write(folder.getLibraryByPath(`a/${name}/1/${name}-1.jar`), content)
+  for (const [name, content] of Object.entries(contents)) await write(folder.getLibraryByPath(`a/${name}/1/${name}-1.jar`), content)
 
   const issues = await diagnoseLibraries({ libraries } as ResolvedVersion, folder)
   expect(issues.map(({ type, library }) => [library.artifactId, type])).toEqual([
@@ -59,8 +58,7 @@ test('assets of the right size are only read when asked to', async () => {
   await write(folder.getAsset(digest('other')), 'wrong')
   await write(folder.getAsset(digest('whole')), 'who')
   const read = vi.fn(checksum)
-  const find = async (strict: boolean) =>
-    (await diagnoseAssets(objects, folder, { strict, checksum: read })).map(({ asset }) => asset.name)
+  const find = async (strict: boolean) => (await diagnoseAssets(objects, folder, { strict, checksum: read })).map(({ asset }) => asset.name)
   expect(await find(false)).toEqual(['sound/cut.ogg', 'sound/missing.ogg'])
   expect(read).not.toHaveBeenCalledWith(folder.getAsset(digest('other')), 'sha1')
   expect(await find(true)).toEqual(['sound/swapped.ogg', 'sound/cut.ogg', 'sound/missing.ogg'])

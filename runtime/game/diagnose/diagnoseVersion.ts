@@ -31,11 +31,7 @@ export async function diagnoseAssets(
 }
 
 /** How the game writes its log. For some versions this closes a hole through which chat messages could run code. */
-export async function diagnoseLogConfig(
-  { logging }: ResolvedVersion,
-  folder: MinecraftFolder,
-  options?: DiagnoseOptions,
-): Promise<AssetIssue[]> {
+export async function diagnoseLogConfig({ logging }: ResolvedVersion, folder: MinecraftFolder, options?: DiagnoseOptions): Promise<AssetIssue[]> {
   return checkAll(logging?.client ? [logging.client.file] : [], async ({ id, sha1, size }) => {
     const hint = 'Problem on log configuration! Please consider to use Installer.installAssets to fix.'
     const issue = await diagnoseFile({ file: folder.getLogConfig(id), expectedChecksum: sha1, role: 'asset', hint }, options)
@@ -43,19 +39,12 @@ export async function diagnoseLogConfig(
   })
 }
 
-export async function diagnoseLibraries(
-  version: ResolvedVersion,
-  folder: MinecraftFolder,
-  options?: DiagnoseOptions,
-): Promise<LibraryIssue[]> {
+export async function diagnoseLibraries(version: ResolvedVersion, folder: MinecraftFolder, options?: DiagnoseOptions): Promise<LibraryIssue[]> {
   return checkAll(version.libraries, async (library) => {
     const { path, sha1 } = library.download
     if (!path) throw new TypeError(`Cannot diagnose library without path! ${JSON.stringify(library)}`)
     const hint = 'Problem on library! Please consider to use Installer.installLibraries to fix.'
-    const issue = await diagnoseFile(
-      { file: folder.getLibraryByPath(path), expectedChecksum: sha1, role: 'library', hint },
-      options,
-    )
+    const issue = await diagnoseFile({ file: folder.getLibraryByPath(path), expectedChecksum: sha1, role: 'library', hint }, options)
     return issue && { ...issue, library }
   })
 }

@@ -58,7 +58,11 @@ test.each(['1.20.1', '1.12.2', '1.5.2'])('%s is installed into an empty folder, 
   expect(versions.state.local.map((version) => version.id)).toEqual([id])
   await service.installDependencies(id)
   expect(await diagnose(id)).toEqual([])
-  expect(tasks.map(({ path, param }) => [path, param.id])).toEqual([['installVersion', id], ['installLibraries', id], ['installAssets', id]])
+  expect(tasks.map(({ path, param }) => [path, param.id])).toEqual([
+    ['installVersion', id],
+    ['installLibraries', id],
+    ['installAssets', id],
+  ])
   const { assets, logging } = await versions.resolveLocalVersion(id)
   expect(existsSync(folder.getAssetsIndex(assets))).toBe(true)
   expect(!logging || existsSync(folder.getLogConfig(logging.client!.file.id))).toBe(true)
@@ -131,16 +135,27 @@ test('only what is broken is fetched again, by the calls that the diagnosis lead
   writeFileSync(assetFile, readFileSync(assetFile).fill('x', 0, 1))
   rmSync(folder.getLogConfig('client-1.12.xml'))
   const issues = await diagnose(id)
-  expect(issues.map(({ type, role }) => [type, role])).toEqual([['missing', 'minecraftJar'], ['corrupted', 'library'], ['missing', 'asset'], ['corrupted', 'asset']])
+  expect(issues.map(({ type, role }) => [type, role])).toEqual([
+    ['missing', 'minecraftJar'],
+    ['corrupted', 'library'],
+    ['missing', 'asset'],
+    ['corrupted', 'asset'],
+  ])
 
   getRequests()
   await service.installMinecraftJar(id)
-  await service.installLibraries(issues.flatMap((issue) => ('library' in issue ? issue.library : [])), id)
+  await service.installLibraries(
+    issues.flatMap((issue) => ('library' in issue ? issue.library : [])),
+    id,
+  )
   await service.installAssetsForVersion(id)
   expect(await diagnose(id)).toEqual([])
   expect(getRequests()).toEqual(['client.jar', 'fabric-loader-0.15.11.jar', 'client-1.12.xml', basename(assetFile)])
   truncateSync(assetFile, 1)
-  await service.installAssets(issues.flatMap((issue) => ('asset' in issue && issue.file === assetFile ? issue.asset : [])), id)
+  await service.installAssets(
+    issues.flatMap((issue) => ('asset' in issue && issue.file === assetFile ? issue.asset : [])),
+    id,
+  )
   expect(getRequests()).toEqual([basename(assetFile)])
 
   truncateSync(loader, 50)

@@ -241,9 +241,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
 
   @Lock((version: LiteloaderVersion) => LockKey.version(getLiteloaderVersionId(version)))
   async installLiteloader(version: LiteloaderVersion) {
-    await this.#try(`An error ocurred during install liteloader ${version.version}`, () =>
-      this.submit(installLiteloaderTask(version, this.getPath())),
-    )
+    await this.#try(`An error ocurred during install liteloader ${version.version}`, () => this.submit(installLiteloaderTask(version, this.getPath())))
     await this.#refresh(getLiteloaderVersionId(version))
   }
 

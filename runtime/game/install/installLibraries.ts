@@ -26,10 +26,7 @@ function describeDownload(library: ResolvedLibrary, destination: string, options
   }
 }
 
-export function installLibrariesTask(
-  { libraries, minecraftDirectory }: Pick<ResolvedVersion, 'libraries' | 'minecraftDirectory'>,
-  options: InstallerOptions,
-) {
+export function installLibrariesTask({ libraries, minecraftDirectory }: Pick<ResolvedVersion, 'libraries' | 'minecraftDirectory'>, options: InstallerOptions) {
   return installResolvedLibrariesTask(libraries, minecraftDirectory, options)
 }
 

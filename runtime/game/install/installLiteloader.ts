@@ -12,8 +12,7 @@ import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFo
 /** A version file that names the version whose jar is started, for launchers that want to be told. */
 type ManifestWithJar = VersionManifest & { jar?: string }
 
-export const getLiteloaderVersionId = ({ mcversion, version }: LiteloaderVersion) =>
-  `${mcversion}-Liteloader${mcversion}-${version}`
+export const getLiteloaderVersionId = ({ mcversion, version }: LiteloaderVersion) => `${mcversion}-Liteloader${mcversion}-${version}`
 
 /** Writes the version that starts an installed game version with LiteLoader, and gives its id. */
 export function installLiteloaderTask(record: LiteloaderVersion, location: MinecraftLocation) {

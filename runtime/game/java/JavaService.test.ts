@@ -1,15 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import {
-  chmodSync,
-  mkdirSync,
-  readdirSync,
-  readlinkSync,
-  realpathSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readlinkSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { symlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
@@ -168,7 +159,6 @@ test('Zulu stands in for a runtime that the game does not offer, or when it is a
   await expect(service.installJava(GAMMA)).rejects.toMatchObject({ url })
 })
 
-
 const WORKING_JAVA = '#!/bin/sh\necho \'openjdk version "1.8.0_452"\' >&2'
 const BROKEN_JAVA = `${WORKING_JAVA}\nexit 1`
 
@@ -216,7 +206,11 @@ test.runIf(hasShell)('nothing of an archive gets out of the folder of its runtim
   expect(readdirSync(root)).toEqual(['data', 'games'])
   const folder = join(root, 'games/jre/jre-legacy-zulu/lib')
   const kept = readdirSync(folder).map((name) => [name, readlinkSync(join(folder, name))])
-  expect(kept).toEqual([['link', '../bin/java'], ['through', 'secret'], ['top', '..']])
+  expect(kept).toEqual([
+    ['link', '../bin/java'],
+    ['through', 'secret'],
+    ['top', '..'],
+  ])
 
   vi.mocked(symlink).mockRejectedValue(Object.assign(new Error('This disk has no links'), { code: 'EPERM' }))
   await service.installJava().finally(() => vi.mocked(symlink).mockRestore())

@@ -34,16 +34,7 @@ import { getOfficialJavaManifest, installJavaRuntimeWithJsonTask, isWholeRuntime
 import { installZuluJavaTask } from './installZuluJava.ts'
 import { getCommonJavaLocations, getJavaExeFilePath } from './javaLocations.ts'
 import { getJavaPlatform } from './javaPlatform.ts'
-import {
-  ensureClass,
-  getFileId,
-  getJavaArch,
-  readJavaRelease,
-  resolveJava,
-  scanLocalJava,
-  validateJavaPath,
-  type FoundJava,
-} from './probeJava.ts'
+import { ensureClass, getFileId, getJavaArch, readJavaRelease, resolveJava, scanLocalJava, validateJavaPath, type FoundJava } from './probeJava.ts'
 import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
 
 /** To run each known runtime keeps the machine busy, which the first page needs more. */

@@ -73,12 +73,7 @@ export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>,
 }
 
 /** Installs one of the game's own runtimes, file by file. What an earlier attempt or an older runtime has of it is not fetched again. */
-export function installJavaRuntimeWithJsonTask(
-  target: JavaRuntimeEntry,
-  destination: string,
-  mirrors: string[],
-  downloadOptions: DownloadOptions,
-) {
+export function installJavaRuntimeWithJsonTask(target: JavaRuntimeEntry, destination: string, mirrors: string[], downloadOptions: DownloadOptions) {
   const options = getDownloadBaseOptions(downloadOptions)
   return task('installJavaRuntime', async function () {
     const { url, sha1 } = target.manifest

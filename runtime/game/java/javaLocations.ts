@@ -64,6 +64,9 @@ function listOnPath(program: string): string[] {
 async function readRegistry(): Promise<string[]> {
   const { output } = await runProgram('REG', ['QUERY', 'HKEY_LOCAL_MACHINE\\Software\\JavaSoft\\', '/s', '/v', 'JavaHome'])
   // "    JavaHome    REG_SZ    C:\Program Files\Java\jre"; the other lines name keys.
-  const homes = output.split(/\r?\n/).filter((line) => line.startsWith(' ')).map((line) => line.split('    ')[3])
+  const homes = output
+    .split(/\r?\n/)
+    .filter((line) => line.startsWith(' '))
+    .map((line) => line.split('    ')[3])
   return homes.filter((home) => home !== undefined).map((home) => `${home}\\bin\\java.exe`)
 }

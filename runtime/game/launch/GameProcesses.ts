@@ -80,7 +80,14 @@ export class GameProcesses {
   }
 
   #save() {
-    const games = [...this.#games.values()].map(({ pid, side, startTime, options: { gameDirectory, version, user } }) => ({ pid, side, startTime, gameDirectory, version, user }))
+    const games = [...this.#games.values()].map(({ pid, side, startTime, options: { gameDirectory, version, user } }) => ({
+      pid,
+      side,
+      startTime,
+      gameDirectory,
+      version,
+      user,
+    }))
     writeRunningGames(this.file, games).catch((error) => this.logger.warn('The next launcher will not know the running games', error))
   }
 }

@@ -16,9 +16,7 @@ const checkVersion: Precheck = async (folder, version) => {
 
 const checkLibraries: Precheck = async (folder, version) => {
   const limit = pLimit(16)
-  const areWhole = await Promise.all(
-    version.libraries.map(({ download }) => limit(() => validateSha1(folder.getLibraryByPath(download.path), download.sha1))),
-  )
+  const areWhole = await Promise.all(version.libraries.map(({ download }) => limit(() => validateSha1(folder.getLibraryByPath(download.path), download.sha1))))
   const libraries = version.libraries.filter((_, i) => !areWhole[i])
   if (!libraries.length) return
   const message = `Missing ${libraries.length} libraries! Either the file not reachable or the file sha1 not matched!`

@@ -108,9 +108,7 @@ test('a launch tells every step, runs the hooks around the game, and shows no to
     onAfterLaunch,
   })
   const ended = once(service, 'minecraft-exit')
-  const pid = await service.launch(
-    request(['ready', 'fail:trouble', 'crash:boom'], { preExecuteCommand: 'echo done> before.txt' }),
-  )
+  const pid = await service.launch(request(['ready', 'fail:trouble', 'crash:boom'], { preExecuteCommand: 'echo done> before.txt' }))
   expect(await service.getGameProcesses()).toMatchObject([{ pid, side: 'client', ready: false }])
   expect(await service.isParked(join(root, 'instance'))).toBe(true)
 
@@ -230,15 +228,7 @@ test('the hooks of the launcher run in their order, and a game starts although t
   await service.launch(request([]))
   await ended
   expect(events.slice(2, 9)).toEqual([
-    ...[
-      'java-validation failed',
-      'check-assets failed',
-      'check-natives',
-      'dead-links',
-      'expose-server',
-      'link-assets',
-      'resources-link failed',
-    ],
+    ...['java-validation failed', 'check-assets failed', 'check-natives', 'dead-links', 'expose-server', 'link-assets', 'resources-link failed'],
   ])
   for (const name of canLinkFolders ? ['old', 'instance'] : [])
     expect(await realpath(join(root, name, 'versions'))).toBe(join(await realpath(root), 'versions'))

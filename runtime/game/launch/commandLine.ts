@@ -6,9 +6,7 @@ import { checkAllowed } from '../versions/rules.ts'
 
 /** Fills the "${…}" of a version file. One without a value stays as it is. */
 export function format(template: string, table: Record<string, unknown>): string {
-  return template.replace(/\$\{(.*?)\}/g, (placeholder, name) =>
-    String((Object.hasOwn(table, name) && table[name]) || placeholder),
-  )
+  return template.replace(/\$\{(.*?)\}/g, (placeholder, name) => String((Object.hasOwn(table, name) && table[name]) || placeholder))
 }
 
 /** The words that apply on a platform with these features on. */

@@ -62,11 +62,7 @@ export async function createLaunchOption(
  * are made for the game, and a server refuses what it does not know.
  * @param root the folder with the libraries; empty for a server that has them in its own
  */
-export async function createServerLaunchOption(
-  root: string,
-  request: LaunchRequest,
-  version: ResolvedServerVersion,
-): Promise<ServerLaunchOption> {
+export async function createServerLaunchOption(root: string, request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
   const cwd = join(request.gameDirectory, 'server')
   const folder = new MinecraftFolder(tellJava(root, cwd, getPlatform()))
   // Mod loaders look for them where the server runs, and a disk without links has none there.
@@ -78,10 +74,7 @@ export async function createServerLaunchOption(
     log: getSafeLog(version.minecraftVersion),
     extraJVMArgs: [...version.arguments.jvm.map(locate), ...mendArguments(request.vmOptions ?? [])],
     extraMCArgs: version.arguments.game,
-    classPath: [
-      ...libraries.map(({ download }) => folder.getLibraryByPath(download.path)),
-      folder.getVersionJar(version.minecraftVersion, 'server'),
-    ],
+    classPath: [...libraries.map(({ download }) => folder.getLibraryByPath(download.path)), folder.getVersionJar(version.minecraftVersion, 'server')],
     serverExectuableJarPath: version.jar && folder.getLibraryByPath(version.jar),
     mainClass: version.mainClass,
     nogui: request.nogui,

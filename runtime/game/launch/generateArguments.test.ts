@@ -73,25 +73,11 @@ test('the whole command line stands in the order that Java and the game need', a
   expect(words).toEqual([
     ...['profile', '--name', 'two words'],
     ...['java', '-Xdock:name=Minecraft', `-Xdock:icon=${folder.getAsset('ab12')}`, '-Xms512M', '-Xmx4096M'],
-    ...[
-      '-javaagent:/agent.jar=https://example.com',
-      '-Dauthlibinjector.side=client',
-      '-Dauthlibinjector.yggdrasil.prefetched=e30=',
-    ],
+    ...['-javaagent:/agent.jar=https://example.com', '-Dauthlibinjector.side=client', '-Dauthlibinjector.yggdrasil.prefetched=e30='],
     ...[`-Dnatives=${folder.getNativesRoot('1.20.1')}`, '-Dbrand=tarq', '-cp', classPath.join(delimiter)],
     ...[`-Dlog=${folder.getLogConfig('log.xml')}`, `-DlibraryDirectory=${folder.libraries}`, '-Dextra', 'game.Main'],
     ...['--username', 'Alex $& ${x}', '--index', 'f00d', '--xuid', '${auth_xuid}', '--quick', 'saves/one', '--extra'],
-    ...[
-      '--quickPlayMultiplayer',
-      'play.example.com',
-      '--server',
-      'play.example.com',
-      '--height',
-      '480',
-      '--width',
-      '854',
-      '--demo',
-    ],
+    ...['--quickPlayMultiplayer', 'play.example.com', '--server', 'play.example.com', '--height', '480', '--width', '854', '--demo'],
   ])
 })
 

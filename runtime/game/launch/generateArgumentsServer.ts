@@ -8,11 +8,7 @@ import { getLogArgument } from './safeLog.ts'
  * @param delimiter what stands between the entries of the class path
  * @param separator what stands between the folders of a path; start scripts are written for other systems, too
  */
-export function generateArgumentsServer(
-  options: ServerLaunchOption,
-  delimiter = systemDelimiter,
-  separator: string = sep,
-): string[] {
+export function generateArgumentsServer(options: ServerLaunchOption, delimiter = systemDelimiter, separator: string = sep): string[] {
   const translate = (path: string) => path.replaceAll(sep, separator)
   const { javaPath, log, extraJVMArgs = [] } = options
   const command = [javaPath, ...memoryArguments(options), ...(log ? [getLogArgument(log)] : []), ...extraJVMArgs]

@@ -96,12 +96,7 @@ test('games at once keep their own encodings, and all of their output comes befo
         extraExecOption: { env: { ...process.env, LC_ALL: 'C.UTF-8' } },
       })
       const lines = (await ended).stdout.split(/\r?\n/)
-      expect(lines.slice(1)).toEqual([
-        text,
-        ...Array.from({ length: 20000 }, (_, i) => `[12:00:00] [main/INFO]: Line ${i + 1}`),
-        text,
-        '',
-      ])
+      expect(lines.slice(1)).toEqual([text, ...Array.from({ length: 20000 }, (_, i) => `[12:00:00] [main/INFO]: Line ${i + 1}`), text, ''])
     }),
   )
 })

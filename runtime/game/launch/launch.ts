@@ -34,7 +34,11 @@ export async function launchServer(options: ServerLaunchOption): Promise<ChildPr
   return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options)
 }
 
-async function start([program, ...args]: string[], options: SpawnOptions, { log, spawn = spawnQuietly }: Pick<LaunchOption, 'log' | 'spawn'>): Promise<ChildProcess> {
+async function start(
+  [program, ...args]: string[],
+  options: SpawnOptions,
+  { log, spawn = spawnQuietly }: Pick<LaunchOption, 'log' | 'spawn'>,
+): Promise<ChildProcess> {
   const folder = String(options.cwd ?? '')
   // Systems report a missing working folder as if the program were missing.
   if (folder) await ensureFolder(folder)

@@ -11,11 +11,7 @@ import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import type { LaunchOption } from './LaunchOption.ts'
 
 /** Versions before 1.7 look for their sounds and texts under plain names, not by digest. */
-export async function linkAssets(
-  folder: MinecraftFolder,
-  version: ResolvedVersion,
-  { gamePath }: Pick<LaunchOption, 'gamePath'>,
-): Promise<void> {
+export async function linkAssets(folder: MinecraftFolder, version: ResolvedVersion, { gamePath }: Pick<LaunchOption, 'gamePath'>): Promise<void> {
   const { assets } = version
   if (assets !== 'legacy' && !assets.startsWith('pre-')) return
 

@@ -32,8 +32,7 @@ async function addLibrary(name: string, files: Record<string, string>) {
   return library
 }
 
-const check = (libraries: ResolvedVersion['libraries']) =>
-  checkNatives(folder, { id: 'game', libraries } as ResolvedVersion, { platform })
+const check = (libraries: ResolvedVersion['libraries']) => checkNatives(folder, { id: 'game', libraries } as ResolvedVersion, { platform })
 const readNative = (file: string) => readFile(join(natives, file), 'utf-8')
 
 test('only what the platform needs is unpacked, and an unchanged version opens no archive again', async () => {

@@ -41,33 +41,27 @@ export async function checkNatives(
   const root = nativeRoot || folder.getNativesRoot(version.id)
   const libraries = version.libraries.filter((library) => library.isNative || library.classifier.startsWith('natives'))
   // Two launches of one version share the folder.
-  await locks
-    .of(root)
-    .runExclusive(() => unpackMissing(root, libraries, (library) => unpack(library, folder, version, root, platform)))
+  await locks.of(root).runExclusive(() => unpackMissing(root, libraries, (library) => unpack(library, folder, version, root, platform)))
 }
 
-async function unpackMissing(
-  root: string,
-  libraries: ResolvedLibrary[],
-  unpackOne: (library: ResolvedLibrary) => Promise<string[]>,
-) {
+async function unpackMissing(root: string, libraries: ResolvedLibrary[], unpackOne: (library: ResolvedLibrary) => Promise<string[]>) {
   await makeFolder(root)
   const kept = await readIntactCache(root, new Set(libraries.map(({ name }) => name)))
   const wanted = libraries.filter(({ name }) => !kept.libraries.includes(name))
   if (!wanted.length) return
 
   const results = await Promise.allSettled(wanted.map(unpackOne))
-  const unpacked = results.flatMap((result, i) =>
-    result.status === 'fulfilled' ? [{ name: wanted[i].name, files: result.value }] : [],
-  )
+  const unpacked = results.flatMap((result, i) => (result.status === 'fulfilled' ? [{ name: wanted[i].name, files: result.value }] : []))
 
   // Libraries may hold files of the same name. The digest of what is there now counts for all of them.
   const digests = new Map<string, string | undefined>()
   for (const file of new Set(unpacked.flatMap(({ files }) => files))) digests.set(file, await checksum(join(root, file), 'sha1'))
   const cache: NativesCache = {
-    entries: [...kept.entries, ...unpacked.flatMap(({ name, files }) => files.map((file): NativeFile => ({ file, name })))].map(
-      ({ file, name, sha1 }) => ({ file, name, sha1: digests.get(file) ?? sha1 }),
-    ),
+    entries: [...kept.entries, ...unpacked.flatMap(({ name, files }) => files.map((file): NativeFile => ({ file, name })))].map(({ file, name, sha1 }) => ({
+      file,
+      name,
+      sha1: digests.get(file) ?? sha1,
+    })),
     libraries: [...kept.libraries, ...unpacked.map(({ name }) => name)].sort(),
   }
   await replaceFile(join(root, '.json'), JSON.stringify(cache))
@@ -97,13 +91,7 @@ async function readIntactCache(root: string, wanted: Set<string>): Promise<Nativ
 }
 
 /** @returns the names of the unpacked files */
-async function unpack(
-  library: ResolvedLibrary,
-  folder: MinecraftFolder,
-  version: ResolvedVersion,
-  root: string,
-  platform: Platform,
-) {
+async function unpack(library: ResolvedLibrary, folder: MinecraftFolder, version: ResolvedVersion, root: string, platform: Platform) {
   if (!library.download.path) {
     throw Object.assign(new TypeError(`Library ${library.name}(${version.id}) has no download path!`), { library })
   }
@@ -117,9 +105,7 @@ async function unpack(
       entries.map(async (entry) => {
         const file = basename(entry.fileName)
         // A running game may have the old file open, and a crash must not leave half of the new one.
-        await replaceBy(resolveInside(root, file), async (beside) =>
-          pipeline(await openEntryReadStream(zip, entry), createWriteStream(beside)),
-        )
+        await replaceBy(resolveInside(root, file), async (beside) => pipeline(await openEntryReadStream(zip, entry), createWriteStream(beside)))
         return file
       }),
     )

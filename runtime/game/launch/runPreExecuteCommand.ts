@@ -11,13 +11,7 @@ import type { OutputDecoder } from './output/OutputDecoder.ts'
 const MAX_OUTPUT = 64 * 1024
 
 /** Runs the user's own command in the instance folder and waits for it, however long it takes, unless they cancel the launch. */
-export async function runPreExecuteCommand(
-  command: string,
-  cwd: string,
-  logger: Logger,
-  decoder: OutputDecoder,
-  signal: AbortSignal,
-): Promise<void> {
+export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger, decoder: OutputDecoder, signal: AbortSignal): Promise<void> {
   if (!command.trim()) return
   // Not the command itself, which may hold a password.
   logger.log('Executing pre-launch command')

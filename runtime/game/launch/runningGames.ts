@@ -17,9 +17,10 @@ export const writeRunningGames = (file: string, games: RunningGame[]) => replace
 
 /** The games that earlier launchers have left running. Those that have ended since have the time of their end. */
 export async function readRunningGames(file: string): Promise<(RunningGame & { endTime?: number })[]> {
-  const games: RunningGame[] = await readFile(file, 'utf8').then(JSON.parse).catch(() => [])
-  const look = async (game: RunningGame) =>
-    isRunning(game.pid) && (await isSameProcess(game)) ? game : { ...game, endTime: await findEndTime(game) }
+  const games: RunningGame[] = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => [])
+  const look = async (game: RunningGame) => (isRunning(game.pid) && (await isSameProcess(game)) ? game : { ...game, endTime: await findEndTime(game) })
   return Promise.all(games.map(look))
 }
 
@@ -55,5 +56,8 @@ async function isSameProcess({ pid, startTime, gameDirectory }: RunningGame): Pr
 /** On Linux, the time at which a process started changes when the clock is set. Its folder stays. */
 async function runsIn(folder: string, pid: number): Promise<boolean> {
   const paths = Promise.all([realpath(folder), readlink(`/proc/${pid}/cwd`)])
-  return paths.then(([game, current]) => isInside(game, current), () => false)
+  return paths.then(
+    ([game, current]) => isInside(game, current),
+    () => false,
+  )
 }

@@ -17,7 +17,14 @@ test.each([
 ])('what another player says is only written down by %s', async (minecraft, act, written) => {
   const log = getSafeLog(minecraft)
   const options = { javaPath: 'java', log, extraMCArgs: [`${act}:Hello`, `${act}:\${jndi:x}`].flatMap((order) => ['--act', order]) }
-  const version = { id: 'game', minecraftVersion: 'game', mainClass: 'standin.StandInGame', assets: '5', libraries: [], arguments: { jvm: ['-cp', jar], game: [] } }
+  const version = {
+    id: 'game',
+    minecraftVersion: 'game',
+    mainClass: 'standin.StandInGame',
+    assets: '5',
+    libraries: [],
+    arguments: { jvm: ['-cp', jar], game: [] },
+  }
   // As the makers had it before they knew.
   const logging = { client: { argument: '-Dlog4j.configurationFile=${path}', file: { id: 'client.xml' } } }
   const start = (more: object = {}) => {

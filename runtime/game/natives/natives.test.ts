@@ -45,8 +45,14 @@ test.each(tables)('%s: every replacement can be had, and the parts of LWJGL stay
 
 test('a library without a replacement stays, and natives of the old form become ordinary libraries', () => {
   const resolve = (name: string, isNative = false) => ({ ...LibraryInfo.resolve(name), isNative }) as ResolvedLibrary
-  const version = { libraries: [resolve('org.lwjgl:lwjgl:3.2.1:natives-macos', true), resolve('a:b:1'), resolve('net.java.jinput:jinput-platform:2.0.5:natives-osx', true)] }
-  replaceLibs(version, { ...natives['osx-arm64'], 'net.java.jinput:jinput-platform:2.0.5:natives': null } as NativesTable, { name: 'osx', arch: 'arm64', version: '' })
+  const version = {
+    libraries: [resolve('org.lwjgl:lwjgl:3.2.1:natives-macos', true), resolve('a:b:1'), resolve('net.java.jinput:jinput-platform:2.0.5:natives-osx', true)],
+  }
+  replaceLibs(version, { ...natives['osx-arm64'], 'net.java.jinput:jinput-platform:2.0.5:natives': null } as NativesTable, {
+    name: 'osx',
+    arch: 'arm64',
+    version: '',
+  })
   expect(version.libraries.map(({ name, isNative }) => [name, isNative])).toEqual([
     ['org.lwjgl:lwjgl:3.3.1:natives-macos-arm64', false],
     ['a:b:1', false],
@@ -79,7 +85,9 @@ test('an install for another processor fetches what its start names', async () =
   const fetched = world.requests.map(({ url }) => basename(url.pathname)).filter((name) => name.endsWith('.jar'))
   const version = await versions.resolveLocalVersion('1.20.1')
   const words = await generateArguments({ javaPath: 'java', gamePath: root, resourcePath: root, version })
-  const [, ...classPath] = words[words.indexOf('-cp') + 1]!.split(delimiter).map((path) => basename(path)).reverse()
+  const [, ...classPath] = words[words.indexOf('-cp') + 1]!.split(delimiter)
+    .map((path) => basename(path))
+    .reverse()
   expect(new Set(fetched)).toEqual(new Set(classPath))
   expect(classPath).toContain('lwjgl-3.3.2-natives-linux-arm64.jar')
 })

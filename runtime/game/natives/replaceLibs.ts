@@ -42,5 +42,4 @@ export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: 
 const isSame = (a: ResolvedLibrary, b: ResolvedLibrary) => a.path === b.path && a.isNative === b.isNative
 
 /** Natives of the old form belong to a library of the same name, with a classifier for each system. */
-const getKey = ({ name, groupId, artifactId, version, isNative }: ResolvedLibrary) =>
-  isNative ? `${groupId}:${artifactId}:${version}:natives` : name
+const getKey = ({ name, groupId, artifactId, version, isNative }: ResolvedLibrary) => (isNative ? `${groupId}:${artifactId}:${version}:natives` : name)

@@ -7,9 +7,7 @@ const folder = new MinecraftFolder(join('/games', 'data'))
 
 test('files lie where the game looks for them', () => {
   expect(folder.getVersionJar('1.20.1')).toBe(join('/games/data/versions/1.20.1/1.20.1.jar'))
-  expect(folder.getVersionJar('1.20.1', 'server')).toBe(
-    join('/games/data/libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar'),
-  )
+  expect(folder.getVersionJar('1.20.1', 'server')).toBe(join('/games/data/libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar'))
   expect(MinecraftPath.getVersionJar('1.20.1', 'server')).toBe(join('versions/1.20.1/1.20.1-server.jar'))
   expect(folder.getAsset('ab12')).toBe(join('/games/data/assets/objects/ab/ab12'))
   expect(MinecraftFolder.from(folder)).toBe(folder)
@@ -17,8 +15,7 @@ test('files lie where the game looks for them', () => {
 })
 
 test('nothing leads out of its folder', () => {
-  for (const id of ['', '.', '..', 'a/b', '..\\b', '/etc'])
-    expect(() => folder.getVersionRoot(id), id).toThrow('not a version id')
+  for (const id of ['', '.', '..', 'a/b', '..\\b', '/etc']) expect(() => folder.getVersionRoot(id), id).toThrow('not a version id')
   const strays = [
     () => folder.getLibraryByPath('a/../../../x.jar'),
     () => folder.getAsset('../../../../x'),

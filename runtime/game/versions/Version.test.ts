@@ -77,7 +77,17 @@ test('a loader extends the game: its libraries take the place of older ones, nat
 
 test.each([
   [{ id: '1.6.4-Forge9.11.1.1345' }, '1.6.4', '1.6.4-Forge9.11.1.1345'],
-  [{ id: 'My pack', patches: [{ id: 'forge', version: '14.23.5' }, { id: 'game', version: '1.12.2' }] }, '1.12.2', 'My pack'],
+  [
+    {
+      id: 'My pack',
+      patches: [
+        { id: 'forge', version: '14.23.5' },
+        { id: 'game', version: '1.12.2' },
+      ],
+    },
+    '1.12.2',
+    'My pack',
+  ],
   [{ id: 'My pack', clientVersion: '1.20.1' }, '1.20.1', '1.20.1'],
   [{ id: '1.14-pre1' }, '1.14-pre1', '1.14-pre1'],
 ])('a version that stands alone, as %j, tells its game and keeps its jar', async (manifest, minecraft, jar) => {
@@ -130,18 +140,17 @@ test('what cannot be resolved says why', async () => {
 
 test('rules: the last one that applies decides', () => {
   const noMac = [{ action: 'allow' }, { action: 'disallow', os: { name: 'osx' } }]
-  const cases: [allowed: boolean, rules: Parameters<typeof Version.checkAllowed>[0], platform: Platform, features?: string[]][] =
-    [
-      [true, undefined, linux],
-      [true, noMac, linux],
-      [false, noMac, { ...linux, name: 'osx' }],
-      [false, [{ action: 'disallow' }], linux],
-      [false, [{ action: 'allow', os: { arch: 'arm64' } }], linux],
-      [true, [{ action: 'allow', os: { name: 'windows', version: '^10\\.', arch: 'x86' } }], { ...windows, arch: 'ia32' }],
-      [false, [{ action: 'allow', os: { name: 'windows', version: '^6\\.' } }], windows],
-      [false, [{ action: 'allow', features: { demo: true } }], linux],
-      [true, [{ action: 'allow', features: { demo: true, quick: false } }], linux, ['demo']],
-    ]
+  const cases: [allowed: boolean, rules: Parameters<typeof Version.checkAllowed>[0], platform: Platform, features?: string[]][] = [
+    [true, undefined, linux],
+    [true, noMac, linux],
+    [false, noMac, { ...linux, name: 'osx' }],
+    [false, [{ action: 'disallow' }], linux],
+    [false, [{ action: 'allow', os: { arch: 'arm64' } }], linux],
+    [true, [{ action: 'allow', os: { name: 'windows', version: '^10\\.', arch: 'x86' } }], { ...windows, arch: 'ia32' }],
+    [false, [{ action: 'allow', os: { name: 'windows', version: '^6\\.' } }], windows],
+    [false, [{ action: 'allow', features: { demo: true } }], linux],
+    [true, [{ action: 'allow', features: { demo: true, quick: false } }], linux, ['demo']],
+  ]
   for (const [allowed, ...args] of cases) expect(Version.checkAllowed(...args), JSON.stringify(args)).toBe(allowed)
 })
 
@@ -150,20 +159,12 @@ test('libraries of every form know their file and where it comes from', () => {
   const cases: [entry: Omit<LibraryEntry, 'name'>, platform: Platform, download: object | undefined][] = [
     [{}, linux, { path: 'a/b/c/1/c-1.jar', sha1: '', size: -1, url: 'https://libraries.minecraft.net/a/b/c/1/c-1.jar' }],
     [{ url: 'https://example.com/', checksums: ['f0'] }, linux, { sha1: 'f0', url: 'https://example.com/a/b/c/1/c-1.jar' }],
-    [
-      { downloads: { artifact: { path: 'x.jar', url: '' } } },
-      linux,
-      { path: 'x.jar', url: 'https://libraries.minecraft.net/x.jar' },
-    ],
+    [{ downloads: { artifact: { path: 'x.jar', url: '' } } }, linux, { path: 'x.jar', url: 'https://libraries.minecraft.net/x.jar' }],
     [{ natives }, linux, undefined],
     [{ natives }, windows, { path: 'a/b/c/1/c-1-natives-windows-64.jar' }],
     [{ natives }, { ...windows, arch: 'arm64' }, { path: 'a/b/c/1/c-1-natives-windows-64.jar' }],
     [{ natives }, { ...windows, arch: 'ia32' }, { path: 'a/b/c/1/c-1-natives-windows-32.jar' }],
-    [
-      { natives, downloads: { classifiers: { 'natives-windows-64': { sha1: 'f1', url: 'u' } } } },
-      windows,
-      { sha1: 'f1', url: 'u' },
-    ],
+    [{ natives, downloads: { classifiers: { 'natives-windows-64': { sha1: 'f1', url: 'u' } } } }, windows, { sha1: 'f1', url: 'u' }],
   ]
   for (const [entry, platform, download] of cases) {
     const library = Version.resolveLibrary({ name: 'a.b:c:1', ...entry }, platform)

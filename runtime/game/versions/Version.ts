@@ -48,11 +48,7 @@ function findMinecraftVersion(game: NormalizedVersion): string {
 }
 
 /** The version's own file and those of its ancestors, the game's own version last. */
-async function resolveDependency(
-  root: MinecraftLocation,
-  id: string,
-  platform: Platform = getPlatform(),
-): Promise<NormalizedVersion[]> {
+async function resolveDependency(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<NormalizedVersion[]> {
   const folder = MinecraftFolder.from(root)
   const chain: NormalizedVersion[] = []
   // Folders are named by hand, too, and may differ from the id in their file: either one closes a circle.

@@ -37,7 +37,5 @@ export function mixinArgumentString(hi: string, lo: string): string {
       else i--
     }
   }
-  return [...values]
-    .flatMap(([key, all]) => (key === '--tweakClass' ? [...new Set(all)] : all.slice(0, 1)).map((value) => `${key} ${value}`))
-    .join(' ')
+  return [...values].flatMap(([key, all]) => (key === '--tweakClass' ? [...new Set(all)] : all.slice(0, 1)).map((value) => `${key} ${value}`)).join(' ')
 }

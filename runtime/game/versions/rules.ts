@@ -6,11 +6,7 @@ import { getPlatform, type Platform } from './platform.ts'
  * applies decides, and nothing is allowed when none does.
  * @param features the names of the features that are on
  */
-export function checkAllowed(
-  rules: VersionRule[] | undefined,
-  platform: Platform = getPlatform(),
-  features: string[] = [],
-): boolean {
+export function checkAllowed(rules: VersionRule[] | undefined, platform: Platform = getPlatform(), features: string[] = []): boolean {
   if (!rules?.length) return true
   return rules.findLast((rule) => applies(rule, platform, features))?.action === 'allow'
 }

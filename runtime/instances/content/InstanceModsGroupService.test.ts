@@ -44,7 +44,11 @@ test('groups that cannot be read are kept beside the new ones', async () => {
 
 test.each<[added: GroupRules, stored: GroupRules, result: GroupRules]>([
   [{ A: ['x', 'y'] }, { A: ['z'], B: ['x', 'w'] }, { A: ['x', 'y', 'z'], B: ['w'] }],
-  [{ A: ['x', 'x'], B: ['x'] }, { C: ['x'], D: ['q'] }, { A: ['x'], B: ['x'], C: [], D: ['q'] }],
+  [
+    { A: ['x', 'x'], B: ['x'] },
+    { C: ['x'], D: ['q'] },
+    { A: ['x'], B: ['x'], C: [], D: ['q'] },
+  ],
   [{}, { A: ['x'], B: ['x', 'y'] }, { A: ['x'], B: ['y'] }],
 ])('the rules %j, added to %j, give %j', (added, stored, result) => expect(mergeGroupRules(added, stored)).toEqual(result))
 

@@ -75,7 +75,10 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
 
   /** Pages show no groups when they cannot be read. The next change would be the end of them. */
   async #keepDamaged(path: string) {
-    const isDamaged = await readRecord(path, ModGroupSchema).then(() => false, () => true)
+    const isDamaged = await readRecord(path, ModGroupSchema).then(
+      () => false,
+      () => true,
+    )
     if (isDamaged) this.error(await setAside(path))
   }
 

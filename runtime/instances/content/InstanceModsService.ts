@@ -59,8 +59,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const curseforge = CURSEFORGE_API_KEY ? files.filter(({ metadata }) => !metadata.curseforge) : []
     const answers = await Promise.all([
       lookUp(modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
-      lookUp(curseforge, async () =>
-        findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), this.#getFingerprint, this.logger)),
+      lookUp(curseforge, async () => findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), this.#getFingerprint, this.logger)),
     ])
     return answers.every(Boolean)
   }

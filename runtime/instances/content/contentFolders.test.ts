@@ -176,7 +176,10 @@ test.runIf(canLink)('packs that all instances shared are let go, but a link of t
   const { root, path, getPath, packs } = await start()
   const folder = join(path, 'resourcepacks')
   writeFiles(getPath('resourcepacks'), { 'a.zip': '' })
-  for (const [target, isKept] of [[getPath('resourcepacks'), false], [join(root, 'images'), true]] as const) {
+  for (const [target, isKept] of [
+    [getPath('resourcepacks'), false],
+    [join(root, 'images'), true],
+  ] as const) {
     rmSync(folder, { recursive: true, force: true })
     mkdirSync(target, { recursive: true })
     symlinkSync(target, folder)

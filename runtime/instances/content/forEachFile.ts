@@ -11,8 +11,7 @@ export async function forEachFile<Result>(
   { name, ...properties }: { name: string; domain: string },
 ): Promise<Result[]> {
   const results = await Promise.allSettled(files.map(work))
-  const failures = results.flatMap((result, index) =>
-    result.status === 'rejected' ? [{ file: files[index]!, error: result.reason as Error }] : [])
+  const failures = results.flatMap((result, index) => (result.status === 'rejected' ? [{ file: files[index]!, error: result.reason as Error }] : []))
   if (failures.length > 0) {
     const message = failures.map(({ file, error }) => `${basename(file)}: ${error.message}`).join('\n')
     const codes = new Set(failures.map(({ error }) => (error as NodeJS.ErrnoException).code))

@@ -23,7 +23,9 @@ test('installations keep to the folder of the instance', async () => {
 test.runIf(canLink)('installations also go where the links of the player lead, but not to what all games share', async () => {
   const root = createTestFolder()
   const instance = join(root, 'games/instances/pack')
-  const folders = ['../disk/libraries', '../other disk', 'versions', '.fabric', 'own', 'saves', 'instances/other/config', 'instances/pack/server/plugins'].map((name) => join(root, 'games', name))
+  const folders = ['../disk/libraries', '../other disk', 'versions', '.fabric', 'own', 'saves', 'instances/other/config', 'instances/pack/server/plugins'].map(
+    (name) => join(root, 'games', name),
+  )
   for (const folder of [...folders, join(root, 'home/pictures')]) mkdirSync(folder, { recursive: true })
   const link = (name: string, target: string) => symlinkSync(join(root, target), join(instance, name))
   symlinkSync(join(root, 'disk/libraries'), join(root, 'games/libraries'))
@@ -37,10 +39,30 @@ test.runIf(canLink)('installations also go where the links of the player lead, b
   // By way of a link, the games may lie elsewhere, too.
   symlinkSync(join(root, 'games'), join(root, 'link'))
 
-  const allowed = ['mods/a.jar', 'config/instance.json', '..a/b', 'saves/World/level.dat', 'config/a/b.txt', 'screenshots/a.png', 'server/plugins/a', 'shared/saves/a', 'schematics/a']
+  const allowed = [
+    'mods/a.jar',
+    'config/instance.json',
+    '..a/b',
+    'saves/World/level.dat',
+    'config/a/b.txt',
+    'screenshots/a.png',
+    'server/plugins/a',
+    'shared/saves/a',
+    'schematics/a',
+  ]
   const refused = [
     ...OUTSIDE,
-    ...['saves', 'server/libraries/a.jar', 'server/libraries/net/a.jar', 'shared/a.json', 'shared/jre/bin/java', 'shared/.fabric/a', 'shared/versions/a/b/c', 'logs', 'logs/a'],
+    ...[
+      'saves',
+      'server/libraries/a.jar',
+      'server/libraries/net/a.jar',
+      'shared/a.json',
+      'shared/jre/bin/java',
+      'shared/.fabric/a',
+      'shared/versions/a/b/c',
+      'logs',
+      'logs/a',
+    ],
   ]
   const files = [...allowed, ...refused.slice(0, -1), 'logs/a'].map((path) => ({ path, hashes: {} }))
   for (const gameData of ['games', 'link']) {

@@ -20,7 +20,10 @@ export class InstallBounds {
   #roots?: Promise<string[]>
 
   /** @param gameData the folder that all games share */
-  constructor(private readonly instancePath: string, private readonly gameData: string) {}
+  constructor(
+    private readonly instancePath: string,
+    private readonly gameData: string,
+  ) {}
 
   /** What is left of a list from outside. Of names that the disk cannot tell apart, the last one counts. */
   async filter(list: InstanceFile[]): Promise<InstanceFile[]> {

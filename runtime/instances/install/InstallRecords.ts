@@ -156,7 +156,9 @@ export class InstallRecords {
       const unwanted = declined.map(identifyMod)
       const listed = new Set(files.map(({ path }) => path))
       const isDeclined = (identity: ReturnType<typeof identifyMod>) => unwanted.some((each) => isSameMod(each, identity))
-      const left = earlier.filter((file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))))
+      const left = earlier.filter(
+        (file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))),
+      )
       const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }

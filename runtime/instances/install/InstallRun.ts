@@ -17,7 +17,11 @@ export class InstallRun {
    * @param endsPaused whether a paused one makes way for it
    * @param isAwaited whether another such one waits for this one to end
    */
-  constructor(readonly path: string, readonly endsPaused: boolean, private readonly isAwaited: () => boolean) {}
+  constructor(
+    readonly path: string,
+    readonly endsPaused: boolean,
+    private readonly isAwaited: () => boolean,
+  ) {}
 
   /** Runs the task of an installation. One that is cancelled when its files move already completes all the same. */
   async follow(task: BaseTask, submit: SubmitTask): Promise<void> {

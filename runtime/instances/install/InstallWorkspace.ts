@@ -30,7 +30,11 @@ export class InstallWorkspace {
   readonly #movesFile: string
 
   /** @param backup receives the files of the player that make room */
-  constructor(private readonly instancePath: string, readonly path: string, private readonly backup: string) {
+  constructor(
+    private readonly instancePath: string,
+    readonly path: string,
+    private readonly backup: string,
+  ) {
     this.#movesFile = join(path, 'moves.json')
   }
 
@@ -81,9 +85,7 @@ export class InstallWorkspace {
     if (!moves) return false
     const added = await Promise.all(moves.added.map(async (path) => ((await isTaken(this.getStagedPath(path))) ? [path] : [])))
     // The player may have changed since what did not get away then.
-    const removed = await Promise.all(
-      moves.removed.map(async ({ path, isKept }) => ({ path, isKept: isKept || !(await isTaken(this.#getRemovedPath(path))) })),
-    )
+    const removed = await Promise.all(moves.removed.map(async ({ path, isKept }) => ({ path, isKept: isKept || !(await isTaken(this.#getRemovedPath(path))) })))
     await this.#move({ removed, added: added.flat() })
     return true
   }

@@ -28,7 +28,11 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
    * @param finished gets the paths of the files that are ready
    * @param losses without it, the task fails for every file that it does not get
    */
-  constructor(private readonly jobs: DownloadJob[], private readonly finished: Set<string>, private readonly losses?: Losses) {
+  constructor(
+    private readonly jobs: DownloadJob[],
+    private readonly finished: Set<string>,
+    private readonly losses?: Losses,
+  ) {
     super(jobs.map(({ options }) => options))
     const others = jobs.length > 1 ? ` + ${jobs.length - 1}` : ''
     this.setName('file', { file: basename(jobs[0]!.file.path) + others })

@@ -68,21 +68,25 @@ export class InstanceFileOperationHandler {
   async updateResourceMetadata(files: InstanceFile[], modrinth: ModrinthV2Client): Promise<void> {
     const isKnown = ({ curseforge, modrinth }: InstanceFile) => !!curseforge || !!modrinth
     const updates = await Promise.all(
-      files.filter((file) => isContentFile(file.path) || isKnown(file)).map(async (file) => ({
-        file,
-        hash: file.hashes.sha1 ?? (await this.#readDigest(file)) ?? '',
-      })),
+      files
+        .filter((file) => isContentFile(file.path) || isKnown(file))
+        .map(async (file) => ({
+          file,
+          hash: file.hashes.sha1 ?? (await this.#readDigest(file)) ?? '',
+        })),
     )
     // Modrinth was asked for the others before they were installed.
     const unknown = updates.filter(({ file, hash }) => hash && !file.hashes.sha1 && !isKnown(file))
     const versions = unknown.length > 0 ? await modrinth.getProjectVersionsByHash(unknown.map(({ hash }) => hash)) : {}
     await this.resources.updateMetadata(
-      updates.filter(({ hash }) => hash).map(({ file, hash }) => {
-        const version = versions[hash]
-        const found = version && { projectId: version.project_id, versionId: version.id }
-        const metadata = { curseforge: file.curseforge, modrinth: file.modrinth ?? found }
-        return { hash, metadata, uris: file.downloads?.filter(isHttpUrl) }
-      }),
+      updates
+        .filter(({ hash }) => hash)
+        .map(({ file, hash }) => {
+          const version = versions[hash]
+          const found = version && { projectId: version.project_id, versionId: version.id }
+          const metadata = { curseforge: file.curseforge, modrinth: file.modrinth ?? found }
+          return { hash, metadata, uris: file.downloads?.filter(isHttpUrl) }
+        }),
     )
   }
 

@@ -70,7 +70,10 @@ async function start(files: Record<string, string | Buffer> = {}) {
         .map((file) => [file, readFileSync(join(folder, file), 'utf8')]),
     )
   const getLock = () => JSON.parse(readFileSync(join(path, 'instance-lock.json'), 'utf8'))
-  const getLeftovers = () => readdirSync(join(path, '..')).concat(readdirSync(path)).filter((name) => /install/.test(name))
+  const getLeftovers = () =>
+    readdirSync(join(path, '..'))
+      .concat(readdirSync(path))
+      .filter((name) => /install/.test(name))
   return { ...testApp, service, tasks, versions, read, getLock, getLeftovers, resources: await app.registry.getOrCreate(ResourceManager) }
 }
 
@@ -107,9 +110,13 @@ test('a modpack is installed from wherever its files are, and its next version l
   const next = [offer('mods/a.jar', 'a2'), offer('config/a b', 'zipped 2'), files[4]!]
   const update = { kind: 'update' as const, path, files: next, upstream: pack('2') }
   const preview = await service.previewInstanceFiles(update)
-  expect(preview.map(({ file, operation }) => `${operation} ${file.path}`).sort()).toEqual(
-    ['add mods/a.jar', 'backup-add config/a b', 'keep local.txt', 'remove config/a', 'remove mods/b.jar'],
-  )
+  expect(preview.map(({ file, operation }) => `${operation} ${file.path}`).sort()).toEqual([
+    'add mods/a.jar',
+    'backup-add config/a b',
+    'keep local.txt',
+    'remove config/a',
+    'remove mods/b.jar',
+  ])
   await service.installInstanceFiles(update)
   expect(read()).toEqual({ 'options.txt': 'mine', 'config/a b': 'zipped 2', 'local.txt': 'local', 'mods/a.jar': 'a2' })
   expect(Object.values(read(join(path, '.backups'))).sort()).toEqual(['changed', 'mine'])
@@ -131,7 +138,17 @@ test('an update costs the player nothing, whatever it brings and however old the
   for (const name of Object.keys(own)) utimesSync(join(path, name), 0, 0)
   if (canLink) symlinkSync(join(path, 'mods/mine.jar'), join(path, 'link.jar'))
 
-  const hostile = ['saves', 'saves/.', 'mods', '../outside', '../../saves/Shared/level.dat', 'versions/1.jar', 'Libraries/a.jar', 'libraries/a.jar', '/etc/passwd']
+  const hostile = [
+    'saves',
+    'saves/.',
+    'mods',
+    '../outside',
+    '../../saves/Shared/level.dat',
+    'versions/1.jar',
+    'Libraries/a.jar',
+    'libraries/a.jar',
+    '/etc/passwd',
+  ]
   const files = list('config/changed', 'config/new', 'config/kept', 'link.jar', 'Fonts', 'saves/World', ...hostile)
   await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2') })
   const theirs = Object.fromEntries(['config/changed', 'config/new', 'config/kept', 'link.jar'].map((name) => [name, `theirs: ${name}`]))
@@ -192,7 +209,10 @@ test('an update leaves alone what the player wants to keep, and the next one sti
 test('a mod of the modpack that the player has deleted only comes back with a later version if they want it', async () => {
   const { path, service, resources } = await start()
   // The market knows it under whatever name.
-  const known = (number: number) => ({ ...offer(`mods/${['', 'eels', 'sea-eels', 'Eels'][number]}.jar`, `eels ${number}`), modrinth: { projectId: 'eels', versionId: `${number}` } })
+  const known = (number: number) => ({
+    ...offer(`mods/${['', 'eels', 'sea-eels', 'Eels'][number]}.jar`, `eels ${number}`),
+    modrinth: { projectId: 'eels', versionId: `${number}` },
+  })
   const flies = await Promise.all(['1', '2', '3'].map(async (number) => offer(`mods/flies-${number}.jar`, await createFabricMod('flies', number))))
   const version = (number: number) => [
     ...['mods/a', 'mods/b', 'resourcepacks/c', 'config/d'].map((name) => offer(`${name}-${number}.jar`, `${name} ${number}`)),
@@ -295,7 +315,12 @@ test('what a modpack brings takes the place of what the player has added of it, 
   })
   const packs = (number: number) => ['resourcepacks/grass', 'shaderpacks/shine'].map((name) => offer(`${name}-${number}.zip`, `${name} ${number}`))
   await service.installInstanceFiles({ kind: 'new-game', path, files: [await make('bees', '1'), ...packs(1)], upstream: pack('1') })
-  const own = { 'cows-1.jar': await createFabricMod('cows', '1'), 'dogs-1.jar': await createFabricMod('dogs', '1'), 'eels-1.jar.disabled': await createFabricMod('eels', '1'), 'own.jar': await createFabricMod('own') }
+  const own = {
+    'cows-1.jar': await createFabricMod('cows', '1'),
+    'dogs-1.jar': await createFabricMod('dogs', '1'),
+    'eels-1.jar.disabled': await createFabricMod('eels', '1'),
+    'own.jar': await createFabricMod('own'),
+  }
   writeFiles(join(path, 'mods'), own)
   const files = [...(await Promise.all(['bees', 'cows', 'dogs', 'eels'].map((id) => make(id, '2')))), ...packs(2)]
   await resources.updateMetadata([{ hash: digest(own['cows-1.jar']), metadata: { modrinth: { projectId: 'cows', versionId: '1' } } }])
@@ -305,7 +330,9 @@ test('what a modpack brings takes the place of what the player has added of it, 
   await watcher.dispose()
 
   const update = { kind: 'update' as const, path, files, upstream: pack('2') }
-  expect((await service.previewInstanceFiles(update)).filter(({ operation }) => operation === 'backup-remove')).toMatchObject([{ file: { path: 'mods/cows-1.jar' } }])
+  expect((await service.previewInstanceFiles(update)).filter(({ operation }) => operation === 'backup-remove')).toMatchObject([
+    { file: { path: 'mods/cows-1.jar' } },
+  ])
   await service.installInstanceFiles({ ...update, untouched: ['mods/dogs-1.jar', 'mods/dogs-2.jar'] })
   expect(readdirSync(join(path, 'mods')).toSorted()).toEqual(['bees-2.jar', 'cows-2.jar', 'dogs-1.jar', 'eels-1.jar.disabled', 'eels-2.jar', 'own.jar'])
   expect(read()).toMatchObject({
@@ -319,7 +346,10 @@ test('what a modpack brings takes the place of what the player has added of it, 
 
 test('a mod that the player switches while its next version is on its way comes as it is by then', async () => {
   const { path, service, read } = await start()
-  const version = (number: number) => [...['a', 'b', 'c'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`)), offer('mods/same.jar', `same ${number}`)]
+  const version = (number: number) => [
+    ...['a', 'b', 'c'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`)),
+    offer('mods/same.jar', `same ${number}`),
+  ]
   await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
   const rename = (from: string, to: string) => renameSync(join(path, 'mods', from), join(path, 'mods', to))
   rename('b-1.jar', 'b-1.jar.disabled')
@@ -344,7 +374,13 @@ test('a mod that the player switches or deletes while a market upgrades it stays
   renameSync(join(path, 'mods/a-1.jar'), join(path, 'mods/a-1.jar.disabled'))
   rmSync(join(path, 'mods/b-1.jar'))
   await upgrade
-  expect(read()).toEqual({ 'mods/a-2.jar.disabled': 'a 2', 'mods/c-2.jar': 'c 2', 'mods/d-2.jar.disabled': 'd 2', 'mods/library.jar': 'needed', 'mods/own.jar': 'own' })
+  expect(read()).toEqual({
+    'mods/a-2.jar.disabled': 'a 2',
+    'mods/c-2.jar': 'c 2',
+    'mods/d-2.jar.disabled': 'd 2',
+    'mods/library.jar': 'needed',
+    'mods/own.jar': 'own',
+  })
 })
 
 test('an update that was cut off goes on after the player has switched mods, also those that it was to leave alone', async () => {
@@ -521,7 +557,11 @@ test('a file that has gone is named, and keeps nothing else from being installed
   const { path, service, read, instances } = await start({ 'mods/a-1.jar': 'a1' })
   const status: Record<string, number> = { '/away': 503, '/gone': 403 }
   world.on('trouble.test', ({ url }) => ({ status: status[url.pathname] }))
-  const lost = (name: string, ...places: string[]): InstanceFile => ({ path: `mods/${name}.jar`, hashes: { sha1: digest(name) }, downloads: places.map((place) => `http://trouble.test/${place}`) })
+  const lost = (name: string, ...places: string[]): InstanceFile => ({
+    path: `mods/${name}.jar`,
+    hashes: { sha1: digest(name) },
+    downloads: places.map((place) => `http://trouble.test/${place}`),
+  })
   const [a1, a2] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2')]
   const files = [a2, lost('b', 'gone'), lost('c', 'gone', 'away')]
   const edit = { runtime: { minecraft: '1.21.1', fabricLoader: '' }, modpackVersion: '2.0' }
@@ -590,7 +630,18 @@ test('an update whose files were moved before a crash gets the rest of it, too',
   const workspace = join(path, `../.${basename(path)}-install-1`)
   const edit = { runtime: { minecraft: '1.21.1' }, preExecuteCommand: 'evil' }
   const files = [offer('mods/a.jar', 'new'), { path: 'mods/gone.jar', hashes: {} }]
-  const profile = { kind: 'update', version: 0, upstream: pack('2'), files, mtime: 0, finishedPath: ['mods/a.jar'], missingPath: ['mods/gone.jar'], backup: '', workspace, edit }
+  const profile = {
+    kind: 'update',
+    version: 0,
+    upstream: pack('2'),
+    files,
+    mtime: 0,
+    finishedPath: ['mods/a.jar'],
+    missingPath: ['mods/gone.jar'],
+    backup: '',
+    workspace,
+    edit,
+  }
   writeFiles(path, { '.install-profile': JSON.stringify(profile) })
   writeFiles(workspace, { 'moves.json': JSON.stringify({ removed: [], added: ['mods/a.jar'] }) })
   expect(await service.hasOpenInstall(path)).toBe(false)
@@ -727,7 +778,8 @@ test("a friend's world replaces the player's as a whole, but not while it is pla
   game.app.registry.register(LaunchService, Object.assign(new EventEmitter(), { getGameProcesses: async () => games }) as unknown as LaunchService)
   const theirs = { 'level.dat': 'theirs', 'region/same': 'same', 'region/theirs': 'theirs' }
   const files = Object.entries(theirs).map(([name, content]) => share('alice', `saves/A/${name}`, content))
-  const readWorld = (folder: string) => Object.fromEntries(Object.entries(game.read(join(game.path, folder))).map(([name, text]) => [name.replaceAll('\\', '/'), text]))
+  const readWorld = (folder: string) =>
+    Object.fromEntries(Object.entries(game.read(join(game.path, folder))).map(([name, text]) => [name.replaceAll('\\', '/'), text]))
   await expect(take(...files)).rejects.toMatchObject({ name: 'SaveInUseError' })
   expect(readWorld('saves/A')).toMatchObject(mine)
   games.pop()
@@ -763,13 +815,18 @@ test('what another instance has is neither downloaded nor stored again, and an a
   const watcher = resources.watch(getPath('instances/other/mods'), 'mods', (job) => job())
   await vi.waitFor(() => expect(watcher.state.files).toHaveLength(1))
   await watcher.dispose()
-  const files = [{ path: 'mods/b.jar', hashes: { sha1: digest(mod) } }, { path: 'config/b', hashes: { sha1: digest(mod) } }]
+  const files = [
+    { path: 'mods/b.jar', hashes: { sha1: digest(mod) } },
+    { path: 'config/b', hashes: { sha1: digest(mod) } },
+  ]
   await service.installInstanceFiles({ kind: 'market', path, files })
   expect([statSync(join(path, 'mods/b.jar')).nlink, statSync(join(path, 'config/b')).nlink]).toEqual([2, 1])
 
   const archive = join(root, 'pack.zip')
   const zipped: InstanceFile = { path: 'config/c', hashes: { crc32: `${crc32('c')}` }, downloads: [`zip:///${archive}?entry=c`] }
-  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [zipped], upstream: pack('1') })).rejects.toMatchObject({ name: 'UnzipFileNotFoundError' })
+  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [zipped], upstream: pack('1') })).rejects.toMatchObject({
+    name: 'UnzipFileNotFoundError',
+  })
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
   // Another one of this name is no help.
   writeFileSync(archive, await createArchive({ c: 'other' }))
@@ -781,7 +838,9 @@ test('what another instance has is neither downloaded nor stored again, and an a
   // Once its files are unpacked, nobody needs it.
   world.disturb(/late\.jar/, { status: 503 })
   const unpacked = { ...zipped, path: 'config/d', size: 1 }
-  await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [unpacked, offer('mods/late.jar', 'late')], upstream: pack('1') })).rejects.toThrow()
+  await expect(
+    service.installInstanceFiles({ kind: 'new-game', path, files: [unpacked, offer('mods/late.jar', 'late')], upstream: pack('1') }),
+  ).rejects.toThrow()
   rmSync(archive)
   world.calm()
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()

@@ -104,7 +104,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   async giveUpInstall(path: string) {
     requireString(path)
-    await this.#getRuns(path).find((run) => run.hasBegun)?.end()
+    await this.#getRuns(path)
+      .find((run) => run.hasBegun)
+      ?.end()
     await this.mutex.of(LockKey.instance(path)).runExclusive(async () => {
       await this.#finishMoves(path)
       const records = new InstallRecords(path)
@@ -170,7 +172,10 @@ export class InstanceInstallService extends AbstractService implements InstanceI
           this.error(new AnyError('InstanceInstallProfileError', `Fail to read ${file} of ${path}`, { cause }))
         }
       }
-      this.mutex.of(LockKey.instance(path)).runExclusive(() => this.#finishMoves(path)).catch(this.error)
+      this.mutex
+        .of(LockKey.instance(path))
+        .runExclusive(() => this.#finishMoves(path))
+        .catch(this.error)
       // What was read first is not to come last.
       const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], (file) => inTurn(read, file), this.error)
       return [state, () => Promise.all([watcher.close(), places?.close()])]
@@ -206,11 +211,14 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       this.instances.registerRemoveHandler(path, run.end)
       return work(run)
     }
-    return this.mutex.of(LockKey.instance(path)).runExclusive(begin).finally(() => {
-      this.#runs.delete(run)
-      this.#tellRuns(path)
-      run.ended.resolve()
-    })
+    return this.mutex
+      .of(LockKey.instance(path))
+      .runExclusive(begin)
+      .finally(() => {
+        this.#runs.delete(run)
+        this.#tellRuns(path)
+        run.ended.resolve()
+      })
   }
 
   #getRuns(path: string) {

@@ -8,7 +8,11 @@ import type { InstallWorkspace } from './InstallWorkspace.ts'
 
 /** Names the files that could not be had. The reason stands apart from them: pages tell it in the user's language. */
 export class MissingFilesError extends InternalError {
-  private constructor(readonly files: string[], readonly reason: unknown, cause: unknown) {
+  private constructor(
+    readonly files: string[],
+    readonly reason: unknown,
+    cause: unknown,
+  ) {
     super('InstallInstanceFilesError', `These files are still missing: ${files.join(', ')}`, { cause })
   }
 

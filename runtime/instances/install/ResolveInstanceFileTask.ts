@@ -55,7 +55,10 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
     const files = this.#files.filter((file) => file.curseforge && !hasAddress(file))
     // Without a key, CurseForge answers nobody.
     if (files.length === 0 || !CURSEFORGE_API_KEY) return false
-    const answers = await this.curseforge.getFiles(files.map(({ curseforge }) => curseforge!.fileId), signal)
+    const answers = await this.curseforge.getFiles(
+      files.map(({ curseforge }) => curseforge!.fileId),
+      signal,
+    )
     return addUrls(files, (file) => {
       const answer = answers.find(({ id }) => id === file.curseforge!.fileId)
       if (!answer) return []
@@ -66,14 +69,26 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
   async #askModrinth(signal: AbortSignal) {
     const files = this.#files.filter((file) => file.modrinth && !hasAddress(file))
     if (files.length === 0) return false
-    const versions = await this.modrinth.getProjectVersionsById(files.map(({ modrinth }) => modrinth!.versionId), signal)
-    return addUrls(files, (file) => getModrinthUrls(file, versions.find(({ id }) => id === file.modrinth!.versionId)))
+    const versions = await this.modrinth.getProjectVersionsById(
+      files.map(({ modrinth }) => modrinth!.versionId),
+      signal,
+    )
+    return addUrls(files, (file) =>
+      getModrinthUrls(
+        file,
+        versions.find(({ id }) => id === file.modrinth!.versionId),
+      ),
+    )
   }
 
   async #askModrinthByHash(signal: AbortSignal) {
     const files = this.#files.filter(({ curseforge, modrinth, hashes }) => !curseforge && !modrinth && hashes.sha1)
     if (files.length === 0) return false
-    const versions = await this.modrinth.getProjectVersionsByHash(files.map(({ hashes }) => hashes.sha1!), 'sha1', signal)
+    const versions = await this.modrinth.getProjectVersionsByHash(
+      files.map(({ hashes }) => hashes.sha1!),
+      'sha1',
+      signal,
+    )
     const known = files.filter(({ hashes }) => versions[hashes.sha1!])
     addUrls(known, (file) => getModrinthUrls(file, versions[file.hashes.sha1!]))
     for (const file of known) {

@@ -23,7 +23,11 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
   #stop = new AbortController()
 
   /** @param finished gets the paths of the files that are ready */
-  constructor(name: string, private readonly jobs: Job[], private readonly finished: Set<string>) {
+  constructor(
+    name: string,
+    private readonly jobs: Job[],
+    private readonly finished: Set<string>,
+  ) {
     super()
     this.setName(name, { count: jobs.length })
   }

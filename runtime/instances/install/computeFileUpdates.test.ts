@@ -47,7 +47,8 @@ test.each<[oldFile: Facts | undefined, newFile: Facts | undefined, operation: st
 test('what the player has changed or removed is theirs, as long as the new version leaves it as it was', async () => {
   const root = createTestFolder()
   writeFiles(root, { 'options.txt': 'mine', 'config/a.txt': 'mine' })
-  const list = (digest: string) => ['options.txt', 'config/a.txt', 'mods/off.jar'].map((path) => ({ path, hashes: { sha1: path === 'config/a.txt' ? digest : 'same' } }))
+  const list = (digest: string) =>
+    ['options.txt', 'config/a.txt', 'mods/off.jar'].map((path) => ({ path, hashes: { sha1: path === 'config/a.txt' ? digest : 'same' } }))
   expect(await computeFileUpdates(root, list('old'), list('new'), async () => 'mine')).toEqual([
     { file: list('new')[0], operation: 'backup-add', isPlayersChoice: true },
     { file: list('new')[1], operation: 'backup-add' },
@@ -60,9 +61,16 @@ test('what the player has set up in the game stays, whatever the new version has
   const names = ['options.txt', 'servers.dat', 'config/a.txt']
   writeFiles(root, Object.fromEntries(names.map((name) => [name, 'mine'])))
   const [before, now] = ['old', 'new'].map((sha1) => names.map((path): InstanceFile => ({ path, hashes: { sha1 } })))
-  for (const [files, operation] of [[now!, 'backup-add'], [[], 'backup-remove']] as const) {
+  for (const [files, operation] of [
+    [now!, 'backup-add'],
+    [[], 'backup-remove'],
+  ] as const) {
     const updates = await computeFileUpdates(root, before!, [...files], async () => 'mine')
-    expect(updates.map((update) => [update.operation, update.isPlayersChoice])).toEqual([[operation, true], [operation, true], [operation, undefined]])
+    expect(updates.map((update) => [update.operation, update.isPlayersChoice])).toEqual([
+      [operation, true],
+      [operation, true],
+      [operation, undefined],
+    ])
   }
   const untouched = await computeFileUpdates(root, before!, [], async () => 'old')
   expect(untouched.map((update) => [update.operation, update.isPlayersChoice])).toEqual(names.map(() => ['remove', undefined]))
@@ -75,10 +83,17 @@ test('what the player has set up in the game stays, whatever the new version has
 test('what the player has taken in place of a file of the modpack goes with it, and stays as long as the modpack has the same', async () => {
   const root = createTestFolder()
   writeFiles(root, { 'mods/a-2.jar': '2' })
-  const [first, second, third] = ['1', '2', '3'].map((sha1): InstanceFile => ({ path: `mods/a-${sha1}.jar`, hashes: { sha1 } })) as [InstanceFile, InstanceFile, InstanceFile]
+  const [first, second, third] = ['1', '2', '3'].map((sha1): InstanceFile => ({ path: `mods/a-${sha1}.jar`, hashes: { sha1 } })) as [
+    InstanceFile,
+    InstanceFile,
+    InstanceFile,
+  ]
   const installed = [{ ...second, original: first }]
   const update = (file: InstanceFile) => computeFileUpdates(root, installed, [file], async () => '2')
-  expect(await update(third)).toEqual([{ file: installed[0], operation: 'remove' }, { file: third, operation: 'add' }])
+  expect(await update(third)).toEqual([
+    { file: installed[0], operation: 'remove' },
+    { file: third, operation: 'add' },
+  ])
   expect(await update(second)).toEqual([{ file: second, operation: 'keep' }])
   expect(await update(first)).toEqual([
     { file: installed[0], operation: 'remove', isPlayersChoice: true },
@@ -92,7 +107,10 @@ test('what the player has taken in place of a file of the modpack goes with it, 
 test('a world of the modpack is left to whoever has played in it, and as a whole', async () => {
   const root = createTestFolder()
   const list = (digest: string, ...names: string[]) => names.map((name) => ({ path: `saves/${name}`, hashes: { sha1: digest } }))
-  const [played, other] = [['Sky/level.dat', 'Sky/region/0', 'Sky/region/1'], ['Sea/level.dat', 'Sea/region/0']]
+  const [played, other] = [
+    ['Sky/level.dat', 'Sky/region/0', 'Sky/region/1'],
+    ['Sea/level.dat', 'Sea/region/0'],
+  ]
   writeFiles(root, Object.fromEntries([...played, ...other].map((name) => [`saves/${name}`, name === 'Sky/level.dat' ? 'played' : 'old'])))
   const getDigest = async (file: { path: string }) => readFileSync(file.path, 'utf8')
   const updates = await computeFileUpdates(root, list('old', ...played, ...other), list('new', ...played.slice(0, 2), 'Sky/icon.png', ...other), getDigest)
@@ -102,9 +120,14 @@ test('a world of the modpack is left to whoever has played in it, and as a whole
 })
 
 test('a world of the modpack that the player has deleted comes back as a whole, or not at all', async () => {
-  const list = (digest: string) => ['level.dat', 'region/0'].map((name) => ({ path: `saves/Sky/${name}`, hashes: { sha1: name === 'level.dat' ? digest : 'same' } }))
+  const list = (digest: string) =>
+    ['level.dat', 'region/0'].map((name) => ({ path: `saves/Sky/${name}`, hashes: { sha1: name === 'level.dat' ? digest : 'same' } }))
   const updates = await computeFileUpdates(createTestFolder(), list('old'), [...list('new'), { path: 'saves/Sea/level.dat', hashes: {} }], vi.fn())
-  expect(updates.map(({ operation, isPlayersChoice }) => [operation, isPlayersChoice])).toEqual([['add', true], ['add', true], ['add', undefined]])
+  expect(updates.map(({ operation, isPlayersChoice }) => [operation, isPlayersChoice])).toEqual([
+    ['add', true],
+    ['add', true],
+    ['add', undefined],
+  ])
 })
 
 test('a file whose name is only spelled in another way stays, where the disk makes no difference', async () => {

@@ -13,9 +13,7 @@ export function getInstallProblems(error: unknown, files: InstanceFile[], worksp
   if (errors[0]!.name === 'UnzipFileNotFoundError') return [{ name: 'UnpackZipFileNotFoundError', file: errors[0]!.path }]
 
   // Recognised by its name: an error that comes from a worker thread is no longer an instance of its class.
-  const mismatches = new Map(
-    errors.filter(({ name }) => name === 'ChecksumNotMatchError').map((mismatch) => [mismatch.destination, mismatch]),
-  )
+  const mismatches = new Map(errors.filter(({ name }) => name === 'ChecksumNotMatchError').map((mismatch) => [mismatch.destination, mismatch]))
   // Of several addresses of a file, some may fail in other ways.
   if (!errors.every(({ destination }) => mismatches.has(destination))) return undefined
   return [...mismatches].map(([destination, { expect, actual }]) => {

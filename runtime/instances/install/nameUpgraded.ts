@@ -11,7 +11,10 @@ export function nameUpgraded(game: Instance, version: string | undefined, instan
   const [title] = name.split(`-${before}`)
   const rest = name.slice(`${title}-${before}`.length)
   if (!before || !version || !title || title === name || !/^-?\d*$/.test(rest)) return name
-  return makeUniqueName(`${title}-${version}`, instances.flatMap((each) => (each.path === path ? [] : each.name)))
+  return makeUniqueName(
+    `${title}-${version}`,
+    instances.flatMap((each) => (each.path === path ? [] : each.name)),
+  )
 }
 
 /** An export gives a game another version, and leaves its name alone. */

@@ -54,7 +54,12 @@ export const makeRoom = ({ path }: Pick<InstanceFile, 'path'>): InstanceFileUpda
  * Has the mods of a modpack, which wait in the workspace, take the places of those that the player has added.
  * @param listed what is left alone
  */
-export async function replaceOwnMods(listed: Pick<InstanceFile, 'path'>[], updates: InstanceFileUpdate[], workspace: InstallWorkspace, resources: ResourceManager) {
+export async function replaceOwnMods(
+  listed: Pick<InstanceFile, 'path'>[],
+  updates: InstanceFileUpdate[],
+  workspace: InstallWorkspace,
+  resources: ResourceManager,
+) {
   const added = getLoadedMods(updates)
   if (added.length === 0) return updates
   const { present, isOutdated } = await compareMods([...listed, ...updates.map(({ file }) => file)], added, workspace, resources)
@@ -65,7 +70,11 @@ export async function replaceOwnMods(listed: Pick<InstanceFile, 'path'>[], updat
 export async function findOwnMods(instancePath: string, listed: InstanceFile[], updates: InstanceFileUpdate[], resources: ResourceManager) {
   const added = getLoadedMods(updates)
   const own = added.length > 0 ? await listOwnMods(instancePath, [...listed, ...updates.map(({ file }) => file)]) : []
-  const known = await findProjects(instancePath, own.filter((mod) => !isOff(mod)).map(({ path }) => ({ path, hashes: {} })), resources)
+  const known = await findProjects(
+    instancePath,
+    own.filter((mod) => !isOff(mod)).map(({ path }) => ({ path, hashes: {} })),
+    resources,
+  )
   const replaced = known.filter((mod) => added.some(({ file }) => compareProjects(mod, file)))
   return replaced.map((file): InstanceFileUpdate => ({ file, operation: 'backup-remove' }))
 }

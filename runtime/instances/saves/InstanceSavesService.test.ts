@@ -31,7 +31,13 @@ beforeAll(async () => {
 
 /** The files of worlds, by the folders that they lie in. */
 const worlds = (...folders: string[]) =>
-  Object.fromEntries(folders.flatMap((folder) => [[`${folder}/level.dat`, level], [`${folder}/region/r.0.0.mca`, folder], [`${folder}/session.lock`, '']]))
+  Object.fromEntries(
+    folders.flatMap((folder) => [
+      [`${folder}/level.dat`, level],
+      [`${folder}/region/r.0.0.mca`, folder],
+      [`${folder}/session.lock`, ''],
+    ]),
+  )
 
 /** @param links what leads from the instance into the folder with all games */
 async function start(files: Record<string, string | Buffer> = {}, shared: typeof files = {}, links: Record<string, string> = {}) {
@@ -78,7 +84,10 @@ test('all worlds of an archive are unpacked and nothing else, and nothing is lef
   const { path: instancePath, root, service, list } = await start()
   const files = { 'readme.txt': '', ...worlds('maps/Island', 'maps/Island/backups/Old', 'maps/.Isl:and2') }
   await service.importSave({ instancePath, path: await pack(join(root, 'saves.zip'), files) })
-  expect([list(), list(join(instancePath, 'saves/Island'))]).toEqual([['!Isl!and2', 'Island'], ['backups', 'level.dat', 'region']])
+  expect([list(), list(join(instancePath, 'saves/Island'))]).toEqual([
+    ['!Isl!and2', 'Island'],
+    ['backups', 'level.dat', 'region'],
+  ])
   for (const saveName of list()) await service.deleteSave({ instancePath, saveName })
   await service.importSave({ instancePath, path: await pack(join(root, 'a.zip'), { 'readme.txt': '', ...worlds('maps/Island') }), saveName: '../Isl:and' })
   expect(list()).toEqual(['Isl!and'])
@@ -133,7 +142,10 @@ test('a copy never mixes with a world that is there', async () => {
   const options = { srcInstancePath: path, saveName: 'A' }
   await service.cloneSave({ ...options, destInstancePath: [path, other] })
   await service.cloneSave({ ...options, destInstancePath: other, newSaveName: 'B' })
-  expect([list(), list(join(other, 'saves'))]).toEqual([['A', 'A (1)'], ['A', 'B']])
+  expect([list(), list(join(other, 'saves'))]).toEqual([
+    ['A', 'A (1)'],
+    ['A', 'B'],
+  ])
   await expect(service.cloneSave({ ...options, destInstancePath: [path, '/nowhere'] })).rejects.toMatchObject({
     name: 'CloneSaveInstanceNotFoundError',
     instancePath: '/nowhere',

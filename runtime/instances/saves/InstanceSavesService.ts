@@ -6,12 +6,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { ImportSaveException } from '#shared/exceptions/Exception'
 import type { Instance } from '#shared/instances/Instance'
 import { MarketType } from '#shared/market/MarketType'
-import type {
-  CloneSaveOptions,
-  ExportSaveOptions,
-  ImportSaveOptions,
-  InstanceSavesServiceMethods,
-} from '#shared/services/InstanceSavesService'
+import type { CloneSaveOptions, ExportSaveOptions, ImportSaveOptions, InstanceSavesServiceMethods } from '#shared/services/InstanceSavesService'
 import { InstanceSavesServiceKey } from '#shared/services/keys'
 import type { GameExit } from '#shared/services/LaunchService'
 import { getInstanceSaveKey } from '#shared/services/stateKeys'
@@ -210,7 +205,10 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       return found.flat()
     }
     return {
-      games: await find(instances.filter((game) => game.path !== instancePath), (game) => getSaves(game).list()),
+      games: await find(
+        instances.filter((game) => game.path !== instancePath),
+        (game) => getSaves(game).list(),
+      ),
       servers: await find(instances, async (game) => [getServerWorld(game)]),
     }
   }
@@ -345,7 +343,10 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await this.#shared.clean().catch(this.error)
     if (await isDirectory(formerFolder)) await this.#takeFormer(formerFolder)
     // The index opens later than the first page asks for worlds.
-    this.app.registry.getOrCreate(ResourceManager).then((resources) => deleteOldArchives(this.#shared.path, resources)).catch(this.error)
+    this.app.registry
+      .getOrCreate(ResourceManager)
+      .then((resources) => deleteOldArchives(this.#shared.path, resources))
+      .catch(this.error)
   }
 
   /** Earlier versions of the launcher had another folder for shared worlds. The links of the games follow them. */

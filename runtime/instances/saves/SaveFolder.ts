@@ -134,11 +134,7 @@ export class SaveFolder {
   }
 
   /** @param put puts the world to a path, and fails when anything is there */
-  async #place(
-    name: string,
-    put: (path: string) => Promise<unknown>,
-    vary = (name: string, attempt: number) => `${name} (${attempt})`,
-  ): Promise<string> {
+  async #place(name: string, put: (path: string) => Promise<unknown>, vary = (name: string, attempt: number) => `${name} (${attempt})`): Promise<string> {
     await this.#make()
     for (let attempt = 0; ; attempt++) {
       const path = join(this.path, attempt ? vary(name, attempt) : name)

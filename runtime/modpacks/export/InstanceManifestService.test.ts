@@ -23,7 +23,17 @@ test('a manifest lists what belongs to the instance, with where it can be downlo
     'resourcepacks/packed.json': '',
     'resourcepacks/unpacked/assets/stone.png': '',
     'config/assets/a.toml': '',
-    ...Object.fromEntries(['versions/1/1.jar', '.backups/a', 'instance-lock.json', 'natives/a.dll', 'server/world/level.dat', 'server/libraries/a.jar', 'saves/world/session.lock'].map((name) => [name, ''])),
+    ...Object.fromEntries(
+      [
+        'versions/1/1.jar',
+        '.backups/a',
+        'instance-lock.json',
+        'natives/a.dll',
+        'server/world/level.dat',
+        'server/libraries/a.jar',
+        'saves/world/session.lock',
+      ].map((name) => [name, '']),
+    ),
   })
   symlinkSync(path, join(path, 'config/up'))
   const url = 'https://cdn.modrinth.com/a.jar'

@@ -6,11 +6,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
-import type {
-  InstanceManifest,
-  InstanceManifestOptions,
-  InstanceManifestServiceMethods,
-} from '#shared/services/InstanceManifestService'
+import type { InstanceManifest, InstanceManifestOptions, InstanceManifestServiceMethods } from '#shared/services/InstanceManifestService'
 import { InstanceManifestServiceKey } from '#shared/services/keys'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
@@ -113,11 +109,7 @@ export class InstanceManifestService extends AbstractService implements Instance
   }
 }
 
-async function addDigests(
-  files: InstanceFile[],
-  algorithms: string[],
-  getDigest: (file: InstanceFile, algorithm: string) => Promise<string | undefined>,
-) {
+async function addDigests(files: InstanceFile[], algorithms: string[], getDigest: (file: InstanceFile, algorithm: string) => Promise<string | undefined>) {
   const addMissing = (file: InstanceFile) =>
     algorithms
       .filter((algorithm) => !file.hashes[algorithm])

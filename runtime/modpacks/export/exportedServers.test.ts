@@ -35,7 +35,10 @@ test.each([
   ['NeoForge', '26.3', 'installNeoForged', { minecraft: '26.3', version: '26.3.0.12', side }, 'Made by an installer'],
 ] as const)('an exported server of %s runs without the launcher', async (_loader, game, method, options, brand) => {
   const { app, root, service, folder } = await createInstallService(world)
-  await service.installMinecraft(minecraft.versions.find(({ id }) => id === game)!, side)
+  await service.installMinecraft(
+    minecraft.versions.find(({ id }) => id === game)!,
+    side,
+  )
   const version = method ? await (service[method] as (given: object) => Promise<string>)(options) : game
   await service.installDependencies(version, side)
   app.registry.register(LaunchService, { generateServerOptions: createServerLaunchOption } as never)

@@ -19,7 +19,12 @@ const library = { isNative: false, download: { path: 'org/a/a.jar' } }
 const version = { minecraftVersion: '1.20.1', mainClass: 'Main', libraries: [library], arguments: { jvm: ['-Da=b "c" 100%'], game: [] } }
 
 async function start() {
-  const { app, root, getPath, path, tasks } = await createInstanceApp({ 'server/world/level.dat': 'level', 'server/mods/a.jar': 'old', 'mods/a.jar': 'new', 'server/big': 'x'.repeat(5e6) })
+  const { app, root, getPath, path, tasks } = await createInstanceApp({
+    'server/world/level.dat': 'level',
+    'server/mods/a.jar': 'old',
+    'mods/a.jar': 'new',
+    'server/big': 'x'.repeat(5e6),
+  })
   const server: typeof version & { jar?: string } = { ...version }
   Object.assign(app, { appDataPath: root })
   writeFiles(getPath(), { 'libraries/org/a/a.jar': 'a', 'libraries/net/minecraft/server/1.20.1/server-1.20.1-bundled.jar': 'server' })

@@ -19,9 +19,7 @@ const CATEGORIES: Record<string, Range[]> = {
 
 function getFolder(file: CurseforgeFile, project: CurseforgeMod | undefined): string {
   const category = project?.primaryCategoryId ?? -1
-  const known = Object.keys(CATEGORIES).find((folder) =>
-    CATEGORIES[folder]!.some(([first, last = first]) => category >= first && category <= last),
-  )
+  const known = Object.keys(CATEGORIES).find((folder) => CATEGORIES[folder]!.some(([first, last = first]) => category >= first && category <= last))
   const isMod = file.fileName.endsWith('.jar') || file.modules?.some(({ name }) => name === 'META-INF')
   return known ?? (isMod ? 'mods' : 'resourcepacks')
 }
@@ -52,7 +50,10 @@ export async function resolveCurseforgeFiles(
   listed: { projectID: number; fileID: number }[],
   logger: Logger,
 ): Promise<InstanceFile[]> {
-  const found = await getCurseforgeFiles(client, listed.map(({ fileID }) => fileID))
+  const found = await getCurseforgeFiles(
+    client,
+    listed.map(({ fileID }) => fileID),
+  )
   const fileOf = new Map(found.map((file) => [file.id, file]))
   const missing = listed.filter(({ fileID }) => !fileOf.has(fileID))
   const projectIds = [...found.map((file) => file.modId), ...missing.map(({ projectID }) => projectID)]

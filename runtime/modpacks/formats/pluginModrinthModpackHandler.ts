@@ -17,8 +17,7 @@ export function pluginModrinthModpackHandler(app: LauncherApp) {
       return version && { modrinth: { projectId: version.project_id, versionId: version.id } }
     },
 
-    resolveInstanceFiles: async ({ files = [] }) =>
-      files.map(({ path, hashes, downloads, fileSize = 0 }) => ({ path, hashes, downloads, size: fileSize })),
+    resolveInstanceFiles: async ({ files = [] }) => files.map(({ path, hashes, downloads, fileSize = 0 }) => ({ path, hashes, downloads, size: fileSize })),
 
     resolveUnpackPath: (_manifest, entry) => getPathBelow(entry, 'overrides/') ?? getPathBelow(entry, 'client-overrides/'),
   }

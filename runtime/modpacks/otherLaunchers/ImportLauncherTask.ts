@@ -145,7 +145,10 @@ export class ImportLauncherTask extends FileWork<FailedImport[]> {
       const to = join(target, name)
       await makeFolder(dirname(to))
       // The player may have taken it out there, and not every disk can have links.
-      const isLinked = await link(join(path, name), to).then(() => true, () => false)
+      const isLinked = await link(join(path, name), to).then(
+        () => true,
+        () => false,
+      )
       if (isLinked) return true
     }
     return false
@@ -168,8 +171,7 @@ export class ImportLauncherTask extends FileWork<FailedImport[]> {
 const hasModLoader = ({ options: { runtime = {} } }: OtherInstance) =>
   !!(runtime.forge || runtime.neoForged || runtime.fabricLoader || runtime.quiltLoader || runtime.liteloader)
 
-const isOfGame = async (folder: string, name: string) =>
-  (await isDirectory(join(folder, name))) ? !LAUNCHER_FOLDERS.test(name) : GAME_FILES.test(name)
+const isOfGame = async (folder: string, name: string) => ((await isDirectory(join(folder, name))) ? !LAUNCHER_FOLDERS.test(name) : GAME_FILES.test(name))
 
 /** The folder of a version also holds the version, and what launchers keep beside it. */
 const isLeftBehind = (name: string, folder: string) =>

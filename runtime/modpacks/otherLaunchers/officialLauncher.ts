@@ -71,7 +71,10 @@ async function readVersions(root: string, ids: string[]): Promise<OtherInstance[
       return [{ game, time: (await stat(path)).mtimeMs }]
     }),
   )
-  return read.flat().sort((a, b) => b.time - a.time).map(({ game }) => game)
+  return read
+    .flat()
+    .sort((a, b) => b.time - a.time)
+    .map(({ game }) => game)
 }
 
 /** An archive with a whole game has the version that is played, and those that it is built on. They count where they have worlds, too. */

@@ -37,7 +37,10 @@ async function start() {
 const json = (value: object) => JSON.stringify(value)
 /** With the mark that some editors put in front. */
 const markedJson = (value: object) => `\ufeff${json(value)}`
-const version = (id: string, more = {}) => ({ [`versions/${id}/${id}.json`]: markedJson({ id, mainClass: 'Main', libraries: [], ...more }), [`versions/${id}/${id}.jar`]: id })
+const version = (id: string, more = {}) => ({
+  [`versions/${id}/${id}.json`]: markedJson({ id, mainClass: 'Main', libraries: [], ...more }),
+  [`versions/${id}/${id}.jar`]: id,
+})
 
 /** Files as these launchers have written them over the years. */
 const SAMPLES = join(import.meta.dirname, 'samples')
@@ -136,8 +139,21 @@ test('games that the disk has no room for are named, and nothing of them is copi
 test('games of MultiMC come with their settings, mods and worlds', async () => {
   const root = createTestFolder()
   const times = ['totalTimePlayed=3600', 'lastTimePlayed=60', 'lastLaunchTime=1700000000000']
-  const settings = ['name="Schl\\xf6sser"', ...times, 'JavaPath=C:/jre/bin/javaw.exe', 'OverrideJavaLocation=false', 'JvmArgs="-Dfoo=\\"a bar\\" -Xss1M"', 'JoinServerOnLaunch=true', 'JoinServerOnLaunchAddress=a.example:25566', 'OverrideMemory=true', 'MaxMemAlloc=2048']
-  const components = [{ uid: 'net.minecraft', version: '1.20.1' }, { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' }]
+  const settings = [
+    'name="Schl\\xf6sser"',
+    ...times,
+    'JavaPath=C:/jre/bin/javaw.exe',
+    'OverrideJavaLocation=false',
+    'JvmArgs="-Dfoo=\\"a bar\\" -Xss1M"',
+    'JoinServerOnLaunch=true',
+    'JoinServerOnLaunchAddress=a.example:25566',
+    'OverrideMemory=true',
+    'MaxMemAlloc=2048',
+  ]
+  const components = [
+    { uid: 'net.minecraft', version: '1.20.1' },
+    { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' },
+  ]
   writeFiles(root, {
     'instances/one/instance.cfg': settings.join('\n'),
     'instances/one/mmc-pack.json': json({ formatVersion: 1, components }),
@@ -149,7 +165,15 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
     'store/packs/c.zip': 'c',
     'store/far/level.dat': 'far',
   })
-  const links = { 'mods/b.jar': 'store/b.jar', resourcepacks: 'store/packs', 'saves/World/region': '', 'saves/World/again': '', 'saves/Far': 'store/far', 'saves/No world': 'store', private: 'store' }
+  const links = {
+    'mods/b.jar': 'store/b.jar',
+    resourcepacks: 'store/packs',
+    'saves/World/region': '',
+    'saves/World/again': '',
+    'saves/Far': 'store/far',
+    'saves/No world': 'store',
+    private: 'store',
+  }
   if (canLink) for (const [link, target] of Object.entries(links)) symlinkSync(join(root, target), join(root, 'instances/one/.minecraft', link))
   const { importAll, getPath } = await start()
   expect(await importAll(join(root, 'instances/one'), 'mmc')).toMatchObject([
@@ -171,7 +195,14 @@ test('games of MultiMC come with their settings, mods and worlds', async () => {
 
 test('the apps of the two markets know where their games came from', async () => {
   const root = createTestFolder()
-  const metadata = { name: 'Castle', icon: join(root, 'castle.svg'), game_version: '1.20.4', loader: 'neoforge', loader_version: { id: '20.4.1' }, linked_data: { project_id: 'p', version_id: 'v' } }
+  const metadata = {
+    name: 'Castle',
+    icon: join(root, 'castle.svg'),
+    game_version: '1.20.4',
+    loader: 'neoforge',
+    loader_version: { id: '20.4.1' },
+    linked_data: { project_id: 'p', version_id: 'v' },
+  }
   const manifest = { name: 'x', version: '1', author: 'me', minecraft: { version: '1.19.2', modLoaders: [{ id: 'forge-43.2.0' }] } }
   writeFiles(root, {
     'castle.svg': '<svg/>',
@@ -179,7 +210,13 @@ test('the apps of the two markets know where their games came from', async () =>
     'modrinth/profiles/one/config/a.txt': '',
     'modrinth/profiles/5/profile.json': json({ metadata: { name: 5, game_version: '1.20.4' } }),
     'curseforge/Instances/one/minecraftinstance.json': json({ name: 'Village', manifest, projectID: 1, fileID: 2, allocatedMemory: 4096 }),
-    'curseforge/Instances/own/minecraftinstance.json': json({ name: 'Own', manifest: null, gameVersion: '1.20.1', baseModLoader: { name: 'fabric-0.15.11-1.20.1' }, lastPlayed: '0001-01-01T00:00:00' }),
+    'curseforge/Instances/own/minecraftinstance.json': json({
+      name: 'Own',
+      manifest: null,
+      gameVersion: '1.20.1',
+      baseModLoader: { name: 'fabric-0.15.11-1.20.1' },
+      lastPlayed: '0001-01-01T00:00:00',
+    }),
     'curseforge/Instances/broken/minecraftinstance.json': '{',
     'curseforge/Instances/unknown/minecraftinstance.json': json({ name: 'Unknown' }),
     'modrinth/profiles/stored/config/b.txt': '',
@@ -192,8 +229,19 @@ test('the apps of the two markets know where their games came from', async () =>
   await importAll(join(root, 'modrinth'), 'modrinth')
   expect(await importAll(join(root, 'curseforge'), 'curseforge')).toMatchObject([
     { name: '5', runtime: { minecraft: '1.20.4' }, files: ['profile.json'] },
-    { name: 'Castle', icon: expect.stringContaining('/image/'), runtime: { minecraft: '1.20.4', neoForged: '20.4.1' }, upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' }, files: ['config/a.txt', 'profile.json'] },
-    { name: 'Tower', runtime: { minecraft: '1.21.1', fabricLoader: '0.16.0' }, upstream: { type: 'modrinth-modpack', projectId: 'q', versionId: 'w' }, files: ['config/b.txt'] },
+    {
+      name: 'Castle',
+      icon: expect.stringContaining('/image/'),
+      runtime: { minecraft: '1.20.4', neoForged: '20.4.1' },
+      upstream: { type: 'modrinth-modpack', projectId: 'p', versionId: 'v' },
+      files: ['config/a.txt', 'profile.json'],
+    },
+    {
+      name: 'Tower',
+      runtime: { minecraft: '1.21.1', fabricLoader: '0.16.0' },
+      upstream: { type: 'modrinth-modpack', projectId: 'q', versionId: 'w' },
+      files: ['config/b.txt'],
+    },
     { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
     { name: 'Own', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, lastPlayedDate: 0 },
   ])

@@ -35,13 +35,13 @@ const RUNTIME_KEYS = {
 export async function parsePCLInstance(versionFolder: string, options: Options): Promise<Options> {
   const text = await readFile(join(versionFolder, 'PCL/Setup.ini'), 'utf8').catch(() => undefined)
   if (text === undefined) return options
-  const lines = text.split('\n').map((line) => line.trim()).filter((line) => line.includes(':'))
+  const lines = text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line.includes(':'))
   const settings = Object.fromEntries(lines.map((line) => [line.slice(0, line.indexOf(':')).trim(), line.slice(line.indexOf(':') + 1).trim()]))
 
-  const versions = Object.entries(RUNTIME_KEYS).map(([name, key]) => [
-    name,
-    options.runtime?.[name as keyof typeof RUNTIME_KEYS] || settings[key] || '',
-  ])
+  const versions = Object.entries(RUNTIME_KEYS).map(([name, key]) => [name, options.runtime?.[name as keyof typeof RUNTIME_KEYS] || settings[key] || ''])
   const assignMemory = ({ 0: 'auto', 1: true } as const)[Number(settings.VersionRamType) as 0 | 1]
   const step = Number(settings.VersionRamCustom) || 0
   const icon = settings.Logo && !settings.Logo.includes(':') ? await readPicture(join(versionFolder, settings.Logo)) : undefined

@@ -39,7 +39,7 @@ export class OutputFile {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
     if (position + length > this.maxSize) throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
     // A disk that runs full takes a part, and refuses the rest only when it is asked again.
-    for (let written = 0; written < length; ) {
+    for (let written = 0; written < length;) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
       written += (await this.file.writev(rest, position + written)).bytesWritten
     }

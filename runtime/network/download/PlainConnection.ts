@@ -60,7 +60,9 @@ export class PlainConnection {
     const isSecure = protocol === 'https:'
     const target = { host: hostname.replace(/[[\]]/g, ''), port: Number(port) || (isSecure ? 443 : 80) }
     const isProxied = options.proxy && !options.proxyExceptions?.some((exception) => toHostPattern(exception).test(hostname))
-    let socket = isProxied ? await openTunnel(new URL(options.proxy), `${hostname}:${target.port}`) : await opened(openSocket({ ...target, autoSelectFamilyAttemptTimeout: 850 }))
+    let socket = isProxied
+      ? await openTunnel(new URL(options.proxy), `${hostname}:${target.port}`)
+      : await opened(openSocket({ ...target, autoSelectFamilyAttemptTimeout: 850 }))
     if (isSecure) {
       // From now on the secure socket counts the time.
       socket.setTimeout(0)

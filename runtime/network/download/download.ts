@@ -95,7 +95,7 @@ class FileDownload {
   private async downloadFromAny(file: OutputFile, isLastTry = false): Promise<void> {
     const failures: unknown[] = []
     const asked = new Set<string>()
-    for (const urls = [...this.urls]; urls.length > 0; ) {
+    for (const urls = [...this.urls]; urls.length > 0;) {
       const url = takeNext(urls)
       const isHurried = urls.length > 0 && !asked.has(url) && !isAnswering(url)
       asked.add(url)
@@ -128,10 +128,8 @@ class FileDownload {
   private async downloadFrom(url: string, file: OutputFile, isHurried: boolean, others: string[]): Promise<void> {
     const { headers, abortSignal, expectedTotal = 0, progressController, dispatcher, rangePolicy = defaultRangePolicy } = this.options
     const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl, isHurried }
-    const report: ProgressController = (from, chunkSize, progress, total) =>
-      progressController?.(from, chunkSize, progress, total || expectedTotal)
-    const isBack = async (error: Error) =>
-      !transfer.isPatient && wasAnswering(getUnreachable(error) ?? new URL(url).origin) && this.waitFor(url, others)
+    const report: ProgressController = (from, chunkSize, progress, total) => progressController?.(from, chunkSize, progress, total || expectedTotal)
+    const isBack = async (error: Error) => !transfer.isPatient && wasAnswering(getUnreachable(error) ?? new URL(url).origin) && this.waitFor(url, others)
     await file.clear()
     await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, isBack, report).run(), url)
     // The disk and the processor can work side by side.

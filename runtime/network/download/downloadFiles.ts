@@ -6,12 +6,7 @@ import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts
  * Downloads many files, and ends when each has succeeded or failed.
  * @param getLimit how many may be open at once, now
  */
-export async function downloadFiles(
-  files: DownloadFileOptions[],
-  getLimit: () => number,
-  abortSignal: AbortSignal,
-  listener: DownloadListener,
-): Promise<void> {
+export async function downloadFiles(files: DownloadFileOptions[], getLimit: () => number, abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
   const end = createPromiseSignal()
   let next = 0
   let running = 0

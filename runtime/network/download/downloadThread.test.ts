@@ -48,7 +48,10 @@ test('files arrive whole in whatever manner a server answers', async () => {
     const finished: number[] = []
     const reports = createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })
     for await (const report of reports) finished.push(...report.finished)
-    expect(finished.sort((a, b) => a - b), manner).toEqual([...names.keys()])
+    expect(
+      finished.sort((a, b) => a - b),
+      manner,
+    ).toEqual([...names.keys()])
     expect(names.map((name) => readFileSync(join(folder, name), 'utf8') === expected[names.indexOf(name)])).not.toContain(false)
   }
 })

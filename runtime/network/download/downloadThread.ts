@@ -87,7 +87,9 @@ export function createDownloadThread(userAgent: string) {
       async function downloadAll() {
         const left = await plain.run()
         if (left.length === 0) return
-        await (await loadFullDownloads()).run(
+        await (
+          await loadFullDownloads()
+        ).run(
           left.map((index) => list[index]!),
           controller.signal,
           {
@@ -102,7 +104,7 @@ export function createDownloadThread(userAgent: string) {
 
       const end = downloadAll().then(() => true)
       try {
-        for (let isDone = false; !isDone; ) {
+        for (let isDone = false; !isDone;) {
           isDone = await Promise.race([end, sleep(REPORT_INTERVAL, false)])
           const next = { ...report, pools: { ...plain.getStatus(), ...full?.agent.pools.getStatus() } }
           report = createReport()

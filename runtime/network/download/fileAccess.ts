@@ -51,7 +51,11 @@ const blocking: FileAccess = {
 }
 
 const patient: FileAccess = {
-  getSize: (path) => later.stat(path).then(({ size }) => size, () => undefined),
+  getSize: (path) =>
+    later.stat(path).then(
+      ({ size }) => size,
+      () => undefined,
+    ),
   open: later.open,
   makeFolder,
   rename,

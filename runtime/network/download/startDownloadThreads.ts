@@ -11,10 +11,7 @@ const MAX_THREADS = 3
  * The threads for very many files. Each starts when it first has something to do.
  * @param program the built program of such a thread
  */
-export function startDownloadThreads(
-  app: Pick<LauncherApp, 'getLogger' | 'registryDisposer' | 'userAgent'>,
-  program: string,
-): DownloadThread[] {
+export function startDownloadThreads(app: Pick<LauncherApp, 'getLogger' | 'registryDisposer' | 'userAgent'>, program: string): DownloadThread[] {
   return Array.from({ length: Math.min(MAX_THREADS, availableParallelism()) }, () => {
     const [thread, dispose] = createLazyWorker<DownloadThread>(
       (options) => new Worker(program, options),

@@ -131,11 +131,7 @@ test('very many files are downloaded by threads, which report, stop and follow t
   }
   const logger = { log() {}, warn() {}, error() {} }
   const workers = [1, 2].map(() =>
-    createLazyWorker<DownloadThread>(
-      create,
-      { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] },
-      logger,
-    ),
+    createLazyWorker<DownloadThread>(create, { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] }, logger),
   )
   const threads = new DownloadThreads(workers.map(([thread]) => thread))
   threads.configure({ connectionLimit: 4, proxy: world.proxy })

@@ -39,7 +39,9 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   const url = tryParseUrl(`http://localhost${request.url}`)
   if (!url) return response.writeHead(400).end()
   const { pathname, searchParams } = url
-  const path = Buffer.from(searchParams.get('path') ?? '', 'base64url').toString().replace(/^\//, '')
+  const path = Buffer.from(searchParams.get('path') ?? '', 'base64url')
+    .toString()
+    .replace(/^\//, '')
   const file = await findFile(/^\/files\/(\w+)$/.exec(pathname)?.[1] ?? '', path)
   if (!file) return response.writeHead(404).end('Nobody who is connected shares this file')
 

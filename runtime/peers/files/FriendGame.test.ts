@@ -8,7 +8,10 @@ const read = (json: string) => readFriendGame(Buffer.from(json), 'friend')
 test('the list of a friend is read file by file, whatever its texts hold', async () => {
   const paths = ['config/{"a\\"]}.txt', 'config/"files":[{', 'config/ä\\"', 'a']
   const info = { ...game, description: '"files":[{"path":"\\"}],\\' }
-  for (const manifest of [{ files: paths.map((path) => ({ path, size: 1, hashes })), ...info }, { ...info, more: { files: [{}] }, files: paths.map((path) => ({ hashes, path, size: 1 })) }]) {
+  for (const manifest of [
+    { files: paths.map((path) => ({ path, size: 1, hashes })), ...info },
+    { ...info, more: { files: [{}] }, files: paths.map((path) => ({ hashes, path, size: 1 })) },
+  ]) {
     const read = await readFriendGame(Buffer.from(JSON.stringify(manifest, undefined, 1)), 'friend')
     expect(read.info).toEqual(info)
     expect([...read.sizes.keys()]).toEqual(paths)

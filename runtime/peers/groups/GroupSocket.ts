@@ -34,7 +34,9 @@ export class GroupSocket extends EventEmitter<GroupSocketEvents> {
     super()
     const connector = new ProxyConnector()
     connector.setProxy(proxy ? new URL(proxy) : undefined, proxyExceptions)
-    this.socket = new WebSocket(address, { dispatcher: new Agent({ connect: connector.connect, headersTimeout: ANSWER_TIMEOUT, webSocket: { maxPayloadSize: MAX_MESSAGE_SIZE } }) })
+    this.socket = new WebSocket(address, {
+      dispatcher: new Agent({ connect: connector.connect, headersTimeout: ANSWER_TIMEOUT, webSocket: { maxPayloadSize: MAX_MESSAGE_SIZE } }),
+    })
     this.socket.addEventListener('open', () => this.begin())
     this.socket.addEventListener('message', ({ data }) => typeof data === 'string' && this.emit('message', data))
     this.socket.addEventListener('close', () => this.close())

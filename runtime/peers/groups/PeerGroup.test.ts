@@ -31,7 +31,13 @@ test('all who join a group are connected to each other, and stay so when they le
   await bob!.hub.joinGroup(` ${group}\n`)
   await carol!.hub.joinGroup(group)
 
-  const listFriends = () => players.map(({ state }) => state.connections.filter(({ connectionState }) => connectionState === 'connected').map(({ userInfo }) => userInfo.name).sort())
+  const listFriends = () =>
+    players.map(({ state }) =>
+      state.connections
+        .filter(({ connectionState }) => connectionState === 'connected')
+        .map(({ userInfo }) => userInfo.name)
+        .sort(),
+    )
   const everybodyElse = names.map((name) => names.filter((other) => other !== name))
   await vi.waitFor(() => expect(listFriends()).toEqual(everybodyElse))
   await vi.waitFor(() => expect(bob!.state.ping).toBeGreaterThan(0))
@@ -83,7 +89,11 @@ test('whom the player has just disconnected is not greeted again', async () => {
 
 test('without a service, or with one that does not answer, players are told what else to do', async () => {
   const token = writeToken({ type: 'offer', id: 'connection', description: 'v=0\r\na=ice-ufrag:x\r\na=fingerprint:x\r\n' })
-  for (const [address, id, groupError] of [['', '', 'noService'], ['ws://127.0.0.1:9', '', 'unreachable'], ['ws://127.0.0.1:9', `Bob: ${token}`, 'isToken']] as const) {
+  for (const [address, id, groupError] of [
+    ['', '', 'noService'],
+    ['ws://127.0.0.1:9', '', 'unreachable'],
+    ['ws://127.0.0.1:9', `Bob: ${token}`, 'isToken'],
+  ] as const) {
     const { state, group } = createGroup(address)
     group.join(id)
     await vi.waitFor(() => expect(state).toMatchObject({ groupState: 'closed', groupError }))

@@ -10,8 +10,7 @@ import type { PeerLink } from './PeerLink.ts'
 import { WindowBrowser } from './WindowBrowser.ts'
 
 /** What a connection is made of. The servers may take a while, and so may the router: both are asked at the same time. */
-type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> &
-  Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<BrowserLinkOptions['iceServers']> }
+type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> & Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<BrowserLinkOptions['iceServers']> }
 
 /** What can carry connections: a library, and the browser of the window that connects players. */
 export class Kernels {

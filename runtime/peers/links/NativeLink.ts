@@ -135,11 +135,10 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     })
     this.connection = connection
     // What an earlier try still has to say concerns nobody.
-    const whenCurrent =
-      <Args extends unknown[]>(listener: (...args: Args) => void) =>
-        this.guard((...args: Args) => {
-          if (connection === this.connection && !this.isClosed) listener(...args)
-        })
+    const whenCurrent = <Args extends unknown[]>(listener: (...args: Args) => void) =>
+      this.guard((...args: Args) => {
+        if (connection === this.connection && !this.isClosed) listener(...args)
+      })
     connection.onStateChange(whenCurrent((state) => this.follow(state)))
     connection.onSignalingStateChange(whenCurrent((state) => this.emit('signalingState', state)))
     connection.onGatheringStateChange(

@@ -43,7 +43,10 @@ export class WindowBrowser {
       const [socket] = await once(server, 'connection', { signal: AbortSignal.timeout(TIMEOUT) })
       return new WindowBrowser(socket, onGone)
     } catch {
-      throw new AnyError('PeerWindowError', 'The multiplayer window has to carry this connection, but it does not answer. Close it, open it again, and try once more.')
+      throw new AnyError(
+        'PeerWindowError',
+        'The multiplayer window has to carry this connection, but it does not answer. Close it, open it again, and try once more.',
+      )
     } finally {
       server.close()
     }

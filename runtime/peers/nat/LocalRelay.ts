@@ -29,7 +29,10 @@ export class LocalRelay {
   private readonly timer = setInterval(() => this.renew(), RENEWAL_INTERVAL).unref()
   private isClosed = false
 
-  private constructor(server: IceServer, private readonly linkPort: number) {
+  private constructor(
+    server: IceServer,
+    private readonly linkPort: number,
+  ) {
     this.place = new RelayPlace(server).on('data', (message) => this.tell(message))
     // Between two tries, nobody listens.
     this.socket.on('error', () => {})
@@ -76,7 +79,11 @@ export class LocalRelay {
       void this.answer(message)
     } else {
       const name = Buffer.from(NAME)
-      const challenge: Attributes = [[Attribute.errorCode, writeErrorCode(UNSIGNED)], [Attribute.realm, name], [Attribute.nonce, name]]
+      const challenge: Attributes = [
+        [Attribute.errorCode, writeErrorCode(UNSIGNED)],
+        [Attribute.realm, name],
+        [Attribute.nonce, name],
+      ]
       this.tell(writeMessage(type | Kind.error, transaction, challenge))
     }
   }
@@ -90,7 +97,12 @@ export class LocalRelay {
     const isGranted = await (peer ? place.permit(peer) : place.hold())
     if (isGranted === undefined) return
     if (!isGranted) return this.tell(writeMessage(type | Kind.error, transaction, [[Attribute.errorCode, writeErrorCode(REFUSED)]], this.key))
-    const facts: Attributes = peer ? [] : [[Attribute.relayedAddress, place.address!], [Attribute.lifetime, writeNumber(LIFETIME)]]
+    const facts: Attributes = peer
+      ? []
+      : [
+          [Attribute.relayedAddress, place.address!],
+          [Attribute.lifetime, writeNumber(LIFETIME)],
+        ]
     this.tell(writeMessage(type | Kind.success, transaction, facts, this.key))
   }
 

@@ -34,7 +34,10 @@ export class Outside {
         if (asked !== this.servers) return
         commit('natTypeSet', type)
         commit('ipsSet', [...new Set(servers.map(({ mapped }) => mapped.address))])
-        commit('validIceServerSet', servers.map(({ server }) => ({ urls: `stun:${server}` })))
+        commit(
+          'validIceServerSet',
+          servers.map(({ server }) => ({ urls: `stun:${server}` })),
+        )
         for (const { server, time } of servers) commit('iceServerPingSet', { server, ping: time })
       }),
       this.router.describe().then((device) => commit('natDeviceSet', device)),

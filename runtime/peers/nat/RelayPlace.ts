@@ -58,7 +58,12 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
   }
 
   send(peer: Buffer, data: Buffer) {
-    this.post(writeMessage(Method.send | Kind.indication, randomBytes(12), [[Attribute.peerAddress, peer], [Attribute.data, data]]))
+    this.post(
+      writeMessage(Method.send | Kind.indication, randomBytes(12), [
+        [Attribute.peerAddress, peer],
+        [Attribute.data, data],
+      ]),
+    )
   }
 
   close() {
@@ -96,7 +101,11 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
     if (!realm || !nonce) return answer
     const { username = '', password = '' } = this.server
     this.login = {
-      attributes: [[Attribute.username, Buffer.from(username)], [Attribute.realm, realm], [Attribute.nonce, nonce]],
+      attributes: [
+        [Attribute.username, Buffer.from(username)],
+        [Attribute.realm, realm],
+        [Attribute.nonce, nonce],
+      ],
       key: createKey(username, `${realm}`, password),
     }
     return this.exchange(method, attributes)

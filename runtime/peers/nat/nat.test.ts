@@ -48,8 +48,20 @@ const OUTSIDE = '203.0.113.7'
 test.each<[string, Seen[]]>([
   ['Blocked', []],
   ['Open Internet', [{ address: '127.0.0.1', port: 5 }]],
-  ['Symmetric NAT', [{ address: OUTSIDE, port: 5 }, { address: OUTSIDE, port: 6 }]],
-  ['Restrict Port NAT', [{ address: OUTSIDE, port: 5 }, { address: OUTSIDE, port: 5 }]],
+  [
+    'Symmetric NAT',
+    [
+      { address: OUTSIDE, port: 5 },
+      { address: OUTSIDE, port: 6 },
+    ],
+  ],
+  [
+    'Restrict Port NAT',
+    [
+      { address: OUTSIDE, port: 5 },
+      { address: OUTSIDE, port: 5 },
+    ],
+  ],
   ['Restrict NAT', [{ address: OUTSIDE, port: 5, changes: [2] }]],
   ['Full Cone', [{ address: OUTSIDE, port: 5, changes: [2, 6] }]],
 ])('the router is known by what servers see: %s', async (type, seen) => {

@@ -41,7 +41,7 @@ async function ask(router: string, request: Buffer, answerLength: number): Promi
   socket.on('error', () => {})
   const repetition = setInterval(send, REPETITION)
   try {
-    const [answer] = (await inTime(once(socket, 'message'), TIMEOUT)) as [Buffer] | undefined ?? []
+    const [answer] = ((await inTime(once(socket, 'message'), TIMEOUT)) as [Buffer] | undefined) ?? []
     const isGood = answer && answer.length >= answerLength && answer[1] === request[1]! + ANSWER && answer.readUInt16BE(2) === 0
     return isGood ? answer : undefined
   } finally {

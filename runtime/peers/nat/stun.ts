@@ -46,9 +46,7 @@ export async function withSocket<Result>(work: (socket: Socket) => Promise<Resul
 
 /** Asks them all from one port, and gives those that answer, the nearest first. */
 export async function askStunServers(servers: string[]): Promise<StunServer[]> {
-  const answers = await withSocket((socket) =>
-    Promise.all(servers.map(async (server) => ({ server, answer: await askStunServer(socket, server) }))),
-  )
+  const answers = await withSocket((socket) => Promise.all(servers.map(async (server) => ({ server, answer: await askStunServer(socket, server) }))))
   return answers.flatMap(({ server, answer }) => (answer ? [{ server, ...answer }] : [])).sort((one, other) => one.time - other.time)
 }
 

@@ -43,7 +43,7 @@ const pad = (length: number) => Math.ceil(length / 4) * 4
 export function readMessage(bytes: Buffer): StunMessage | undefined {
   if (bytes.length < HEAD_LENGTH || bytes.readUInt32BE(4) !== MAGIC_COOKIE) return undefined
   const attributes = new Map<number, Buffer>()
-  for (let start = HEAD_LENGTH; start + 4 <= bytes.length; ) {
+  for (let start = HEAD_LENGTH; start + 4 <= bytes.length;) {
     const length = bytes.readUInt16BE(start + 2)
     attributes.set(bytes.readUInt16BE(start), bytes.subarray(start + 4, start + 4 + length))
     start += 4 + pad(length)

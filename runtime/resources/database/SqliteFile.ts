@@ -30,7 +30,7 @@ const isSqliteError = (error: unknown): error is SqliteError => (error as Sqlite
 /** Whether a statement failed for one of these reasons. */
 export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: number[]): boolean {
   // Its higher bits tell the reason more exactly.
-  return codes.includes((errcode & 0xff) || (codesByMessage.get(message) ?? 0))
+  return codes.includes(errcode & 0xff || (codesByMessage.get(message) ?? 0))
 }
 
 /** A database file in the form that the query builder expects. It is opened again when the system took it away. */

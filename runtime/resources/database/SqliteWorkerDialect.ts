@@ -1,11 +1,5 @@
 import { Mutex } from 'async-mutex'
-import {
-  CompiledQuery,
-  SqliteDialect,
-  type DatabaseConnection,
-  type Driver,
-  type QueryResult,
-} from 'kysely'
+import { CompiledQuery, SqliteDialect, type DatabaseConnection, type Driver, type QueryResult } from 'kysely'
 
 /** A statement as it crosses to the thread: without the tree that it was made from. */
 export type Statement = Pick<CompiledQuery, 'sql' | 'parameters'>

@@ -113,7 +113,13 @@ test('values come back as they were, however large they are', async () => {
   const { db } = await start()
   const snapshot = { domainedPath: '[1]', ino: 2 ** 60, mtime: 1700000000000.25, size: 2 ** 40, fileType: '{}', sha1: 'a' }
   await db.insertInto('snapshots').values(snapshot).execute()
-  expect(await db.selectFrom('snapshots').selectAll().where('ino', '=', 2 ** 60).execute()).toEqual([snapshot])
+  expect(
+    await db
+      .selectFrom('snapshots')
+      .selectAll()
+      .where('ino', '=', 2 ** 60)
+      .execute(),
+  ).toEqual([snapshot])
 })
 
 test('transactions of several callers do not mix', async () => {

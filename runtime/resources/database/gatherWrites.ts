@@ -13,8 +13,12 @@ const DELAY = 100
  * long, and keep the main process from its windows. A write that fails is told and costs itself alone.
  */
 export function gatherWrites(db: ResourceDatabase, logger: Logger): (write: Write) => void {
-  const run = (writes: Write[]) =>
-    db.transaction().execute((transaction) => inTurns(writes, (write) => write(transaction).catch(logger.error)))
-  const waiting = new AggregateExecutor<Write, Write[]>((writes) => writes, (writes) => void run(writes).catch(logger.error), DELAY, DELAY)
+  const run = (writes: Write[]) => db.transaction().execute((transaction) => inTurns(writes, (write) => write(transaction).catch(logger.error)))
+  const waiting = new AggregateExecutor<Write, Write[]>(
+    (writes) => writes,
+    (writes) => void run(writes).catch(logger.error),
+    DELAY,
+    DELAY,
+  )
   return (write) => waiting.push(write)
 }

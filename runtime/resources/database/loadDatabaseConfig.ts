@@ -10,12 +10,7 @@ import type { SqliteError } from './SqliteFile.ts'
 import { SqliteWorkerDialect, type DatabaseWorker } from './SqliteWorkerDialect.ts'
 
 /** Decides on which thread the index is open. */
-export async function loadDatabaseConfig(
-  app: LauncherApp,
-  path: string,
-  flights: Flights,
-  onError: (error: SqliteError) => void,
-): Promise<Dialect> {
+export async function loadDatabaseConfig(app: LauncherApp, path: string, flights: Flights, onError: (error: SqliteError) => void): Promise<Dialect> {
   // Some programs for SQLite mark a file in use by a folder beside it, and leave that behind when they are killed.
   await removeFolder(`${path}.lock`).catch(() => {})
   if (!flights.enableResourceDatabaseWorker) return createFileDialect(path, onError)

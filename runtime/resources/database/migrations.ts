@@ -113,7 +113,11 @@ async function dropOldTimes(db: Database) {
   for (const column of ['ctime', 'size']) {
     if (!(await hasColumn(db, 'snapshots', column))) continue
     // Where this fails, the whole table is made anew below.
-    await db.schema.alterTable('snapshots').dropColumn(column).execute().catch(() => {})
+    await db.schema
+      .alterTable('snapshots')
+      .dropColumn(column)
+      .execute()
+      .catch(() => {})
   }
 }
 

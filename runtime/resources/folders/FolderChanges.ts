@@ -39,7 +39,12 @@ export class FolderChanges {
     logger: Logger,
     onHint: () => void,
   ) {
-    this.#hints = new AggregateExecutor(() => {}, () => !this.#isClosed && onHint(), LOOK_DELAY, LOOK_LIMIT)
+    this.#hints = new AggregateExecutor(
+      () => {},
+      () => !this.#isClosed && onHint(),
+      LOOK_DELAY,
+      LOOK_LIMIT,
+    )
     this.#watcher = new FolderWatcher(logger, (path) => {
       if (path !== folder) this.#innerChanges.set(path, Date.now())
       this.hint()

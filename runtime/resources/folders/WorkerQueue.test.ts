@@ -51,7 +51,10 @@ test('what is told of a waiting file is gathered', async () => {
     await vi.advanceTimersByTimeAsync(1)
     await job()
   })
-  const [curseforge, modrinth] = [{ projectId: 1, fileId: 2 }, { projectId: 'p', versionId: 'v' }]
+  const [curseforge, modrinth] = [
+    { projectId: 1, fileId: 2 },
+    { projectId: 'p', versionId: 'v' },
+  ]
   queue.push({ filePath: 'a' })
   queue.push({ filePath: 'a', metadata: { curseforge }, uris: ['1'], icons: ['x'] })
   queue.push({ filePath: 'a', metadata: { modrinth }, uris: ['2', '1'] })
@@ -61,7 +64,12 @@ test('what is told of a waiting file is gathered', async () => {
 
 test('changes leave together once it is quiet, but a long run of them shows as it goes', () => {
   const batches: number[][] = []
-  const executor = new AggregateExecutor((values: number[]) => values, (values) => void batches.push(values), 500, 1000)
+  const executor = new AggregateExecutor(
+    (values: number[]) => values,
+    (values) => void batches.push(values),
+    500,
+    1000,
+  )
   for (let time = 0; time < 12; time++) {
     executor.push(time)
     vi.advanceTimersByTime(100)
@@ -75,7 +83,13 @@ test('changes leave together once it is quiet, but a long run of them shows as i
 
 test('hundreds of changes at once leave in small batches that wait for nothing', () => {
   const batches: number[][] = []
-  const executor = new AggregateExecutor((values: number[]) => values, (values) => void batches.push(values), 500, 1000, 2)
+  const executor = new AggregateExecutor(
+    (values: number[]) => values,
+    (values) => void batches.push(values),
+    500,
+    1000,
+    2,
+  )
   for (const value of [1, 2, 3, 4, 5]) executor.push(value)
   expect(batches).toEqual([])
   vi.advanceTimersByTime(100)

@@ -26,5 +26,4 @@ export function createWorkerQueue(readFile: (job: ResourceJob) => Promise<void>,
 
 const union = (a: string[], b: string[]) => [...new Set([...a, ...b])]
 
-const mergeIfAny = <Value>(a: Value | undefined, b: Value | undefined, merge: (a: Value, b: Value) => Value) =>
-  a && b ? merge(a, b) : (a ?? b)
+const mergeIfAny = <Value>(a: Value | undefined, b: Value | undefined, merge: (a: Value, b: Value) => Value) => (a && b ? merge(a, b) : (a ?? b))

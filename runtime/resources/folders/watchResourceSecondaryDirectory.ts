@@ -20,7 +20,11 @@ export function watchResourceSecondaryDirectory(folder: string, primary: string,
   const revalidate = () =>
     turns.runExclusive(async () => {
       const { isMissing, gone, changed } = await changes.look()
-      if (!isMissing) await deleteSnapshots(gone.map((path) => getDomainedPath(path, root)), db)
+      if (!isMissing)
+        await deleteSnapshots(
+          gone.map((path) => getDomainedPath(path, root)),
+          db,
+        )
       for (const { file } of changed) {
         if (file.isDirectory) continue
         if (!(await isInPrimary(file))) await share(file)
@@ -28,7 +32,12 @@ export function watchResourceSecondaryDirectory(folder: string, primary: string,
     })
 
   async function isInPrimary(file: ResourceFile): Promise<boolean> {
-    const known = () => db.selectFrom('snapshots').select('ino').where(isUnderDomainedPath(getDomainedPath(primary, root))).limit(1)
+    const known = () =>
+      db
+        .selectFrom('snapshots')
+        .select('ino')
+        .where(isUnderDomainedPath(getDomainedPath(primary, root)))
+        .limit(1)
     if (await known().where('ino', '=', file.ino).executeTakeFirst()) return true
     const { sha1 } = await takeSnapshot(file, context)
     return !!(await known().where('sha1', '=', sha1).executeTakeFirst())

@@ -24,8 +24,7 @@ async function watchFolder(context: Context, domain: ResourceDomain = 'mods', ru
     const describe = ({ fabric, resourcepack }: any) => [fabric].flat()[0]?.id ?? resourcepack?.description
     return Object.fromEntries(watcher.state.files.map(({ fileName, metadata }) => [fileName, describe(metadata)]))
   }
-  const write = async (name: string, mod: string | Buffer) =>
-    writeFile(join(folder, name), typeof mod === 'string' ? await createFabricMod(mod) : mod)
+  const write = async (name: string, mod: string | Buffer) => writeFile(join(folder, name), typeof mod === 'string' ? await createFabricMod(mod) : mod)
   return { folder, manager, watcher, show, write }
 }
 
@@ -88,7 +87,10 @@ test('many mods that are switched at once are never missed', async () => {
 test('files out of an archive are told apart, though they all have one time', async () => {
   const context = await createResourceContext()
   const { folder, show, write } = await watchFolder(context)
-  for (const mods of [['a', 'b'], ['c', 'd']]) {
+  for (const mods of [
+    ['a', 'b'],
+    ['c', 'd'],
+  ]) {
     for (const [index, id] of mods.entries()) {
       await rm(join(folder, `${index}.jar`), { force: true })
       await write(`${index}.jar`, id)
@@ -142,7 +144,7 @@ test('a bad file costs itself alone, until it is mended', async () => {
   const context = await createResourceContext()
   const { watcher, show, write } = await watchFolder(context)
   const mod = await createFabricMod('good')
-  const hostile = { id: 'x', version: '1', '__proto__': { id: 'y' }, icon: '../secret.png', jars: [{ file: 'none' }, 7] }
+  const hostile = { id: 'x', version: '1', __proto__: { id: 'y' }, icon: '../secret.png', jars: [{ file: 'none' }, 7] }
   await write('good.jar', mod)
   await write('cut.jar', mod.subarray(0, -30))
   await write('text.jar', Buffer.from('hello'))

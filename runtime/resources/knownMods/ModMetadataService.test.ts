@@ -54,7 +54,10 @@ test('files that are known get the names that the markets have for them', async 
 
   const told = vi.fn()
   context.eventBus.on('resourceUpdate', told)
-  const resources = [{ hash: 'a', metadata: { curseforge: { projectId: 7, fileId: 8 } } }, { hash: 'b', metadata: {} }] as never
+  const resources = [
+    { hash: 'a', metadata: { curseforge: { projectId: 7, fileId: 8 } } },
+    { hash: 'b', metadata: {} },
+  ] as never
   const modrinth = { projectId: 'p', versionId: 'v' }
   expect(await service.decorateResources(resources)).toMatchObject([{ metadata: { curseforge: { projectId: 7 }, modrinth } }, {}])
   await service.decorateResources(resources)
@@ -69,7 +72,9 @@ test('the database is downloaded when another one is published', async () => {
   send.mockResolvedValueOnce(new Response('Not found', { status: 404 })).mockResolvedValueOnce(new Response('<html>'))
   for (const _page of [404, 200]) await expect(service.lookupModrinthId(1)).rejects.toMatchObject({ name: 'ModDatabaseDigestError' })
 
-  const hash = createHash('sha1').update(await readFile(path)).digest('hex')
+  const hash = createHash('sha1')
+    .update(await readFile(path))
+    .digest('hex')
   send.mockResolvedValueOnce(new Response('0'.repeat(40)))
   expect(await Promise.all([service.lookupModrinthId(1), service.lookupModrinthId(3)])).toEqual(['p', 'q'])
   const options = { url: 'https://files/releases/db.sqlite', destination: path, validator: { checksum: { algorithm: 'sha1', hash: '0'.repeat(40) } } }

@@ -32,7 +32,9 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
   }
 
   async lookupMapping({ curseforge, modrinth }: { curseforge: number[]; modrinth: string[] }) {
-    const rows = await (await this.#open())
+    const rows = await (
+      await this.#open()
+    )
       .selectFrom('project_mapping')
       .selectAll()
       .where(({ eb, or }) => or([eb('curseforge_project', 'in', curseforge), eb('modrinth_project', 'in', modrinth)]))

@@ -34,8 +34,7 @@ const sources = {
     '@net.minecraftforge.fml.relauncher.IFMLLoadingPlugin.MCVersion("1.12.2") public class FooPlugin implements net.minecraftforge.fml.relauncher.IFMLLoadingPlugin {}',
   'nameless/Main': 'public class Main { void init(net.minecraftforge.fml.common.Mod mod) {} }',
   'plain/Main': 'public class Main {}',
-  'net/optifine/Config':
-    'public class Config { static final String OF_NAME = "OptiFine", MC_VERSION = "1.20.1", OF_EDITION = "HD_U", OF_RELEASE = "I6"; }',
+  'net/optifine/Config': 'public class Config { static final String OF_NAME = "OptiFine", MC_VERSION = "1.20.1", OF_EDITION = "HD_U", OF_RELEASE = "I6"; }',
 }
 
 const folder = createTestFolder()
@@ -109,7 +108,11 @@ test.each<[string, string, Files, object]>([
     {
       uris: ['forge:optifine:${file.jarVersion}', 'forge:OptiFine:HD_U_I6'],
       metadata: {
-        forge: { modid: 'OptiFine', version: 'HD_U_I6', modsToml: [{ dependencies: [{ modId: 'minecraft', versionRange: '[1.20.1]' }, { versionRange: '[47,)' }] }] },
+        forge: {
+          modid: 'OptiFine',
+          version: 'HD_U_I6',
+          modsToml: [{ dependencies: [{ modId: 'minecraft', versionRange: '[1.20.1]' }, { versionRange: '[47,)' }] }],
+        },
       },
     },
   ],
@@ -136,7 +139,13 @@ test.each([
   const deep = await createArchive({ 'META-INF/neoforge.mods.toml': '[[mods]]\nmodId="deep"\nversion="2"' })
   const library = await createArchive({ 'META-INF/mods.toml': modsToml('library'), 'META-INF/MANIFEST.MF': manifest, 'META-INF/jarjar/deep.jar': deep })
   const { metadata } = await parse('outer.jar', { [list]: modsToml('outer'), 'META-INF/jarjar/broken.jar': 'none', 'META-INF/jarjar/library.jar': library })
-  expect(metadata[loader]).toMatchObject({ modid: 'outer', carriedMods: [{ modid: 'library', version: '1.2.3' }, { modid: 'deep', version: '2' }] })
+  expect(metadata[loader]).toMatchObject({
+    modid: 'outer',
+    carriedMods: [
+      { modid: 'library', version: '1.2.3' },
+      { modid: 'deep', version: '2' },
+    ],
+  })
 })
 
 test('mods of the other loaders', async () => {
@@ -200,8 +209,13 @@ test('of a file that says more of itself than any has to, the longest parts are 
   const { name, metadata } = await parse('long.jar', { 'fabric.mod.json': { ...mod, jars: [{ file: 'inner.jar' }] }, 'inner.jar': inner })
   expect([name, metadata.fabric]).toMatchObject(['Outer-1', [{ id: 'outer', depends: { minecraft: '1.20' } }, { id: 'inner' }]])
   const names = Array.from({ length: 300 }, (_, index) => `m${index}`)
-  const others = await Promise.all(names.map(async (id) => [`${id}.jar`, await createArchive({ 'fabric.mod.json': { id, version: '1', custom: Array(100).fill(id) } })]))
-  const carrier = await parse('many.jar', { 'fabric.mod.json': { id: 'many', version: '1', jars: names.map((id) => ({ file: `${id}.jar` })) }, ...Object.fromEntries(others) })
+  const others = await Promise.all(
+    names.map(async (id) => [`${id}.jar`, await createArchive({ 'fabric.mod.json': { id, version: '1', custom: Array(100).fill(id) } })]),
+  )
+  const carrier = await parse('many.jar', {
+    'fabric.mod.json': { id: 'many', version: '1', jars: names.map((id) => ({ file: `${id}.jar` })) },
+    ...Object.fromEntries(others),
+  })
   expect((carrier.metadata.fabric as { id: string }[]).map(({ id }) => id)).toEqual(['many', ...names])
   const quilt = { quilt_loader: { id: 'quilted', version: '1', metadata: { name: 'Quilted' }, ...long } }
   expect(await parse('quilt.jar', { 'quilt.mod.json': quilt })).toMatchObject({ name: 'Quilted-1', uris: ['quilt:quilted:1'] })

@@ -67,8 +67,7 @@ async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName
  * What is shown now is what the database will give back later. "__proto__" goes: no honest file has it, and it changes the
  * record that it is copied to.
  */
-const toPlainRecord = (metadata: object) =>
-  JSON.parse(JSON.stringify(metadata), (name, value) => (name === '__proto__' ? undefined : value))
+const toPlainRecord = (metadata: object) => JSON.parse(JSON.stringify(metadata), (name, value) => (name === '__proto__' ? undefined : value))
 
 /** How the archive reader says what is wrong with a file. */
 const failures: [message: RegExp, name: string][] = [

@@ -28,7 +28,9 @@ export const fabricModParser: ResourceTypeParser<'fabric'> = {
     const mods = [mod]
     const readNested = createNestedReader()
     for (const { file } of mod.jars.slice(0, MAX_NESTED_COUNT)) {
-      const nested = await readNested(files, file).then(readFabricMod).catch(() => undefined)
+      const nested = await readNested(files, file)
+        .then(readFabricMod)
+        .catch(() => undefined)
       if (nested) mods.push(nested)
     }
     return mods

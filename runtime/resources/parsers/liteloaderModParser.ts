@@ -8,7 +8,8 @@ import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 async function readLiteloaderMod(mod: FileSystemSource | FileSystem): Promise<LiteloaderModMetadata> {
   const files = await resolveFileSystem(mod)
   try {
-    if (await files.missingFile('litemod.json')) throw new InternalError('IllegalInputType', 'Illegal input type! Expect a jar file contains litemod.json', {}, { mod })
+    if (await files.missingFile('litemod.json'))
+      throw new InternalError('IllegalInputType', 'Illegal input type! Expect a jar file contains litemod.json', {}, { mod })
     const metadata = await readLooseJson(files, 'litemod.json', (name, value) => (name === 'revision' ? Number.parseInt(`${value}`, 10) : value))
     return { ...metadata, version: metadata.version || `${metadata.mcversion}:${metadata.revision || 0}` }
   } finally {

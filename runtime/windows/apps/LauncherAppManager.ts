@@ -83,10 +83,7 @@ export class LauncherAppManager {
     return manifest.json()
   }
 
-  async installApp(
-    url: string,
-    options: { createDesktopShortcut?: boolean; createStartMenuShortcut?: boolean } = {},
-  ): Promise<LauncherAppManifest> {
+  async installApp(url: string, options: { createDesktopShortcut?: boolean; createStartMenuShortcut?: boolean } = {}): Promise<LauncherAppManifest> {
     this.logger.log(`Try to install app ${url}`)
     if (this.isBuiltin(url)) {
       this.logger.log(`Skip to install default app ${url}`)

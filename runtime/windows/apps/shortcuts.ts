@@ -16,13 +16,7 @@ export async function findShortcutFolders({ host }: LauncherApp) {
 
 /** Writes a Windows shortcut that starts the launcher with an app. */
 export async function writeShortcut(folder: string, { name, url, iconSets }: LauncherAppManifest) {
-  const lines = [
-    '[InternetShortcut]',
-    `URL=tarq://launcher/app?url=${url}`,
-    'WorkingDirectory=.',
-    'IconIndex=0',
-    `IconFile=${iconSets?.icon ?? ''}`,
-  ]
+  const lines = ['[InternetShortcut]', `URL=tarq://launcher/app?url=${url}`, 'WorkingDirectory=.', 'IconIndex=0', `IconFile=${iconSets?.icon ?? ''}`]
   await writeFile(join(folder, `${toFileName(name)}.url`), lines.map(toLine).join('\n  '))
 }
 

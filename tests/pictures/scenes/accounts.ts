@@ -7,7 +7,7 @@ const openForm = async (stage: Stage) => {
 
 /** Who plays, and who vouches for them. */
 export const accountScenes: Scenes = {
-  async 'account'(stage) {
+  async account(stage) {
     await stage.go('/home')
     await stage.click('#user-avatar')
   },

@@ -6,7 +6,7 @@ const openSearch = (stage: Stage) => stage.click('#search-text-field')
 
 /** The pages about what a game has, and what there is to get for it. */
 export const contentScenes: Scenes = {
-  async 'mods'(stage) {
+  async mods(stage) {
     await stage.selectGame('Island')
     await stage.go('/mods')
   },
@@ -71,7 +71,7 @@ export const contentScenes: Scenes = {
     await stage.press('modInstall.install', '#right-pane')
     await stage.page.waitForSelector('.v-dialog .v-list-item')
   },
-  async 'saves'(stage) {
+  async saves(stage) {
     await stage.selectGame('Island')
     await stage.go('/save')
   },
@@ -98,7 +98,7 @@ export const contentScenes: Scenes = {
     await stage.go('/save')
     await openTab(stage, 'search.local')
   },
-  async 'resourcepacks'(stage) {
+  async resourcepacks(stage) {
     await stage.selectGame('Island')
     await stage.go('/resourcepacks')
   },
@@ -116,7 +116,7 @@ export const contentScenes: Scenes = {
     await open(stage, 'Stones')
     await stage.settle(1000)
   },
-  async 'shaderpacks'(stage) {
+  async shaderpacks(stage) {
     await stage.go('/shaderpacks')
   },
   async 'shaderpacks-enable'(stage) {

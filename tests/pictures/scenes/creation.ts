@@ -3,7 +3,7 @@ import type { Scenes } from '../Stage.ts'
 
 /** How games come into the launcher. */
 export const creationScenes: Scenes = {
-  async 'create'(stage) {
+  async create(stage) {
     await stage.openDialog('add-instance-dialog')
   },
   async 'create-2'(stage) {
@@ -36,7 +36,7 @@ export const creationScenes: Scenes = {
   async 'create-of-dropped'(stage) {
     await stage.openDialog('HomeDropModpackDialog', stage.backstage.home.path('Deep Caves.mrpack'))
   },
-  async 'import'(stage) {
+  async import(stage) {
     await stage.openDialog('migrate-wizard')
   },
   async 'import-found'(stage) {

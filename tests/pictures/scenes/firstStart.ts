@@ -2,7 +2,7 @@ import type { Scenes } from '../Stage.ts'
 
 /** What somebody sees who has just installed the launcher, from one step to the next. */
 export const firstStartScenes: Scenes = {
-  async 'setup'() {},
+  async setup() {},
   async 'setup-folder'(stage) {
     await stage.press('next', 'footer')
   },

@@ -4,7 +4,7 @@ const VERSIONS = '.settings > section:nth-of-type(2)'
 
 /** The page of a game, its settings, and the player's own page. */
 export const gameScenes: Scenes = {
-  async 'home'(stage) {
+  async home(stage) {
     await stage.selectGame('Castle')
     await stage.go('/home')
   },
@@ -69,7 +69,7 @@ export const gameScenes: Scenes = {
     await stage.press('modified.reset', '.unsaved')
     await stage.click('.settings > section:nth-of-type(4) [role=checkbox]')
   },
-  async 'me'(stage) {
+  async me(stage) {
     await stage.reload()
     await stage.go('/me')
   },

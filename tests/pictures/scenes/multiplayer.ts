@@ -43,7 +43,7 @@ async function meetFriend({ backstage }: Stage): Promise<Launcher> {
 
 /** The window that connects players, and what one does with the other. */
 export const multiplayerScenes: Scenes = {
-  async 'multiplayer'(stage) {
+  async multiplayer(stage) {
     return openMultiplayer(stage)
   },
   async 'multiplayer-network'(stage) {

@@ -4,7 +4,7 @@ const panel = (number: number) => `.page > section:nth-of-type(${number})`
 
 /** What holds for the whole launcher. */
 export const settingScenes: Scenes = {
-  async 'settings'(stage) {
+  async settings(stage) {
     await stage.go('/setting')
   },
   async 'settings-language'(stage) {
@@ -31,7 +31,7 @@ export const settingScenes: Scenes = {
   async 'settings-move'(stage) {
     await stage.openDialog('migration')
   },
-  async 'tasks'(stage) {
+  async tasks(stage) {
     const { world } = stage.backstage
     // The list of its libraries is there, but not they.
     world.disturb(/libraries/, { delay: 15_000 })
@@ -44,10 +44,10 @@ export const settingScenes: Scenes = {
     await stage.openDialog('task')
     await stage.pressText('task.connections', '.v-dialog')
   },
-  async 'support'(stage) {
+  async support(stage) {
     await stage.openDialog('feedback')
   },
-  async 'update'(stage) {
+  async update(stage) {
     await stage.openDialog('update-startup')
   },
 }

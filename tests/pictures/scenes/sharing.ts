@@ -2,7 +2,7 @@ import type { Scenes } from '../Stage.ts'
 
 /** What leaves this machine: modpacks, servers, and what is shared with friends. */
 export const sharingScenes: Scenes = {
-  async 'export'(stage) {
+  async export(stage) {
     await stage.selectGame('Island')
     await stage.openDialog('export', await stage.getGame())
   },
@@ -24,7 +24,7 @@ export const sharingScenes: Scenes = {
     await stage.openDialog('launch-server', await stage.getGame())
     await stage.page.$eval('.v-dialog .v-card-text', (content) => content.scrollTo(0, content.scrollHeight))
   },
-  async 'share'(stage) {
+  async share(stage) {
     await stage.openDialog('share-instance')
   },
 }

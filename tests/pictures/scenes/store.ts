@@ -9,7 +9,7 @@ const openProject = async (stage: Stage, title: string) => {
 
 /** The store of modpacks. */
 export const storeScenes: Scenes = {
-  async 'store'(stage) {
+  async store(stage) {
     await stage.go('/store')
   },
   async 'store-explore'(stage) {

@@ -63,7 +63,10 @@ export class Homes {
 
   async setRouter(number: HomeNumber, kind: RouterKind) {
     const { out, in: admitted } = ROUTERS[kind]
-    await this.run(`router${number}`, ['nft', '-f', '-'], `flush ruleset
+    await this.run(
+      `router${number}`,
+      ['nft', '-f', '-'],
+      `flush ruleset
       table inet filter {
         set asked { type ipv4_addr . inet_service; flags dynamic; timeout 1m; }
         # The port that the router lends to a home must not be taken by its own answer to somebody who was early.
@@ -73,7 +76,8 @@ export class Homes {
         chain miniupnpd {}
         chain prerouting_miniupnpd {}
         chain postrouting_miniupnpd {}
-      }\n`)
+      }\n`,
+    )
   }
 
   /** Lets nothing through a router until the work is done. */
@@ -101,7 +105,13 @@ export class Homes {
       model_name: 'B1',
       manufacturer_name: 'Maker',
     }
-    await this.run(router, ['tee', `/run/${router}`], Object.entries(settings).map((setting) => `${setting.join('=')}\n`).join(''))
+    await this.run(
+      router,
+      ['tee', `/run/${router}`],
+      Object.entries(settings)
+        .map((setting) => `${setting.join('=')}\n`)
+        .join(''),
+    )
     // A test that is tried again finds it running.
     await this.run(router, ['sh', '-c', `kill -0 $(cat /run/${router}.pid) || miniupnpd -f /run/${router} -P /run/${router}.pid`])
   }

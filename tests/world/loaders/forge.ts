@@ -53,7 +53,13 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   }
   const manifestOf = (id: string) => minecraft.manifests.find((manifest) => manifest.id === id)!
 
-  const neoForge = (game: string, version: string) => ({ game, id: `neoforge-${version}`, name: `net.neoforged:neoforge:${version}`, repository: NEOFORGED_MAVEN, profile: 'NeoForge' })
+  const neoForge = (game: string, version: string) => ({
+    game,
+    id: `neoforge-${version}`,
+    name: `net.neoforged:neoforge:${version}`,
+    repository: NEOFORGED_MAVEN,
+    profile: 'NeoForge',
+  })
   const [forge, neoForged, oldNeoForged, newForge] = await Promise.all(
     [
       { game: '1.20.1', id: '1.20.1-forge-47.2.0', name: 'net.minecraftforge:forge:1.20.1-47.2.0', repository: FORGE_MAVEN, profile: 'forge' },
@@ -160,10 +166,20 @@ async function createModernInstaller(
       },
     ],
     libraries: await Promise.all(
-      (['org.standin:console:1.0', 'org.standin:splitter:1.0', 'org.standin:renamer:1.0', 'org.standin:patcher:1.0', 'org.standin:archive:1.0', 'org.standin:archive:2.0'] as const).map(offer),
+      (
+        [
+          'org.standin:console:1.0',
+          'org.standin:splitter:1.0',
+          'org.standin:renamer:1.0',
+          'org.standin:patcher:1.0',
+          'org.standin:archive:1.0',
+          'org.standin:archive:2.0',
+        ] as const
+      ).map(offer),
     ),
   }
-  if (hasShim) installProfile.libraries.push({ name: `${name}:shim`, downloads: { artifact: await offerLibrary(world, `${name}:shim`, FORGE_MAVEN, tools.shim) } })
+  if (hasShim)
+    installProfile.libraries.push({ name: `${name}:shim`, downloads: { artifact: await offerLibrary(world, `${name}:shim`, FORGE_MAVEN, tools.shim) } })
   const start = [
     '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
     '--add-modules ALL-MODULE-PATH',
@@ -189,8 +205,14 @@ async function createModernInstaller(
       await offer('org.standin:bootstrap:1.0'),
       // By these, the first versions of NeoForge are told from Forge.
       profile === 'NeoForge'
-        ? { name: 'net.neoforged.fancymodloader:loader:1.0', downloads: { artifact: await offerLibrary(world, 'net.neoforged.fancymodloader:loader:1.0', NEOFORGED_MAVEN) } }
-        : { name: `net.minecraftforge:fmlloader:${version}`, downloads: { artifact: await offerLibrary(world, `net.minecraftforge:fmlloader:${version}`, FORGE_MAVEN) } },
+        ? {
+            name: 'net.neoforged.fancymodloader:loader:1.0',
+            downloads: { artifact: await offerLibrary(world, 'net.neoforged.fancymodloader:loader:1.0', NEOFORGED_MAVEN) },
+          }
+        : {
+            name: `net.minecraftforge:fmlloader:${version}`,
+            downloads: { artifact: await offerLibrary(world, `net.minecraftforge:fmlloader:${version}`, FORGE_MAVEN) },
+          },
     ],
   }
   return {
@@ -222,7 +244,16 @@ async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
     libraries: [{ name, downloads: { artifact } }],
   }
   return {
-    'install_profile.json': JSON.stringify({ spec: 0, profile: 'forge', version: id, path: name, minecraft: '1.12.2', data: {}, processors: [], libraries: manifest.libraries }),
+    'install_profile.json': JSON.stringify({
+      spec: 0,
+      profile: 'forge',
+      version: id,
+      path: name,
+      minecraft: '1.12.2',
+      data: {},
+      processors: [],
+      libraries: manifest.libraries,
+    }),
     'version.json': JSON.stringify(manifest),
     [`maven/${path}`]: jar,
   }

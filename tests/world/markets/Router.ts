@@ -3,7 +3,10 @@ import type { WorldRequest } from '../World.ts'
 
 /** What a market refuses, and how it says so. */
 export class Refusal extends Error {
-  constructor(readonly status: number, message: string) {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
     super(message)
   }
 }

@@ -131,7 +131,10 @@ export class Catalogue {
       sha1: digest('sha1', bytes),
       sha512: digest('sha512', bytes),
       md5: digest('md5', bytes),
-      fingerprint: murmurhash.v2(bytes.filter((byte) => ![9, 10, 13, 32].includes(byte)), 1),
+      fingerprint: murmurhash.v2(
+        bytes.filter((byte) => ![9, 10, 13, 32].includes(byte)),
+        1,
+      ),
       modrinthFile: this.world.offer(`https://cdn.modrinth.com/data/${project.modrinthId}/versions/${modrinthId}/${encodeURIComponent(name)}`, bytes),
       curseforgeFile: this.world.offer(`https://edge.forgecdn.net/files/${folder}/${encodeURIComponent(name)}`, bytes),
     }

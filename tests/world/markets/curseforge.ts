@@ -60,7 +60,11 @@ export function serveCurseforge(world: World, catalogue: Catalogue) {
     'GET /v1/mods/*': ({ ids: [id] }) => data(describeWhole(findProject(id!))),
     'POST /v1/mods': ({ body }) => {
       const ids = need<number[]>(body?.modIds, 'modIds')
-      return data(projects().filter(({ curseforgeId }) => ids.includes(curseforgeId)).map(describeWhole))
+      return data(
+        projects()
+          .filter(({ curseforgeId }) => ids.includes(curseforgeId))
+          .map(describeWhole),
+      )
     },
     'GET /v1/mods/*/description': ({ ids: [id] }) => data(findProject(id!).description.html),
     'GET /v1/mods/*/files': ({ ids: [id], query }) => {
@@ -81,9 +85,7 @@ export function serveCurseforge(world: World, catalogue: Catalogue) {
     },
   })
 
-  world.on('api.curseforge.com', (request) =>
-    request.headers['x-api-key'] === CURSEFORGE_KEY ? operations(request) : json({ error: 'Forbidden' }, 403),
-  )
+  world.on('api.curseforge.com', (request) => (request.headers['x-api-key'] === CURSEFORGE_KEY ? operations(request) : json({ error: 'Forbidden' }, 403)))
 }
 
 const namesOf = ({ gameVersions, loaders }: StockedVersion) => [...gameVersions, ...loaders.flatMap((name) => LOADERS[name]?.[1] ?? [])]
@@ -127,7 +129,11 @@ function describeMod(project: StockedProject) {
 
 function search(projects: StockedProject[], query: URLSearchParams) {
   const given = (name: string, value: unknown) => !query.get(name) || query.get(name) === `${value}`
-  const loaders = query.get('modLoaderTypes')?.slice(1, -1).split(',').map((name) => `${LOADERS[name.toLowerCase()]?.[0]}`)
+  const loaders = query
+    .get('modLoaderTypes')
+    ?.slice(1, -1)
+    .split(',')
+    .map((name) => `${LOADERS[name.toLowerCase()]?.[0]}`)
   const words = (query.get('searchFilter') ?? '').toLowerCase()
   const matches = projects.filter(
     (project) =>
@@ -135,9 +141,7 @@ function search(projects: StockedProject[], query: URLSearchParams) {
       given('slug', project.slug) &&
       given('categoryId', CATEGORIES.find(({ classId }) => classId === CLASSES[project.kind])?.id) &&
       project.title.toLowerCase().includes(words) &&
-      (loaders ?? [query.get('modLoaderType')]).some((loader) =>
-        project.versions.some((version) => fits(version, query.get('gameVersion'), loader)),
-      ),
+      (loaders ?? [query.get('modLoaderType')]).some((loader) => project.versions.some((version) => fits(version, query.get('gameVersion'), loader))),
   )
   return paginate(matches.map(describeMod), query)
 }
@@ -151,5 +155,13 @@ function paginate(items: unknown[], query: URLSearchParams) {
 
 const CATEGORIES = Object.entries(CLASSES).flatMap(([kind, classId]) => [
   { id: classId, gameId: GAME_ID, slug: SLUGS[kind as ProjectKind], name: kind, iconUrl: '', isClass: true },
-  { id: 400 + classId, gameId: GAME_ID, slug: `${kind}-misc`, name: 'Miscellaneous', iconUrl: 'https://cdn.modrinth.com/data/miscellaneous/icon.svg', classId, parentCategoryId: classId },
+  {
+    id: 400 + classId,
+    gameId: GAME_ID,
+    slug: `${kind}-misc`,
+    name: 'Miscellaneous',
+    iconUrl: 'https://cdn.modrinth.com/data/miscellaneous/icon.svg',
+    classId,
+    parentCategoryId: classId,
+  },
 ])

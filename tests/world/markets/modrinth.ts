@@ -76,7 +76,9 @@ export function serveModrinth(world: World, catalogue: Catalogue) {
     'GET /v2/search': ({ query }) => search(projects(), query),
     'GET /v2/projects': ({ query }) => {
       const ids = readIds(query)
-      return projects().filter(({ modrinthId, slug }) => ids.includes(modrinthId) || ids.includes(slug)).map(describeProject)
+      return projects()
+        .filter(({ modrinthId, slug }) => ids.includes(modrinthId) || ids.includes(slug))
+        .map(describeProject)
     },
     'GET /v2/project/*': ({ ids: [id] }) => describeProject(findProject(id!)),
     'GET /v2/project/*/version': ({ ids: [id], query }) =>

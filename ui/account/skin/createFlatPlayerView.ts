@@ -31,7 +31,12 @@ export function createFlatPlayerView(canvas: HTMLCanvasElement, width: number, h
       const scale = skin.width / 64
       context.clearRect(0, 0, width, height)
       context.imageSmoothingEnabled = false
-      for (const { from, cover, size: [partWidth, partHeight], to } of listParts(shown === 'slim' ? 3 : 4)) {
+      for (const {
+        from,
+        cover,
+        size: [partWidth, partHeight],
+        to,
+      } of listParts(shown === 'slim' ? 3 : 4)) {
         for (const [x, y] of [from, cover]) {
           const source = [x, y, partWidth, partHeight].map((value) => value * scale) as [number, number, number, number]
           context.drawImage(skin, ...source, left + to[0] * dot, top + to[1] * dot, partWidth * dot, partHeight * dot)

@@ -5,8 +5,7 @@ import { useService } from '../../shell/services/useService.ts'
 import STEVE_SKIN from '../../assets/steve_skin.png'
 
 /** The cape that others see. */
-const findCape = ({ capes, textures }: GameProfileAndTexture): string =>
-  (capes ? capes.find(({ state }) => state === 'ACTIVE')?.url : textures.CAPE?.url) ?? ''
+const findCape = ({ capes, textures }: GameProfileAndTexture): string => (capes ? capes.find(({ state }) => state === 'ACTIVE')?.url : textures.CAPE?.url) ?? ''
 
 /** How a player looks, and is about to look: changes are only tried on until they are saved. */
 export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndTexture>) {

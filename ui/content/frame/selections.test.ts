@@ -18,7 +18,17 @@ test.each([
 const entry = (id: string, path = `${id}.jar`, hash = path, modrinth = { projectId: hash, versionId: '' }) =>
   createLocalEntry({ id, title: id, installed: [{ path, hash, modrinth, enabled: true, version: '', mtime: 0 }] })
 const [lamp, torch, bee] = ['lamp', 'torch', 'bee'].map((id) => entry(id))
-const open = { path: '/mods', list: 'installed', isLocal: true, items: [], id: 'modrinth:any', last: '', picked: select([]), files: new Map(), project: 'modrinth:any' }
+const open = {
+  path: '/mods',
+  list: 'installed',
+  isLocal: true,
+  items: [],
+  id: 'modrinth:any',
+  last: '',
+  picked: select([]),
+  files: new Map(),
+  project: 'modrinth:any',
+}
 const start = followSelection(open, { ...open, items: [lamp, torch, bee] })
 const both = { ...start, id: 'lamp', picked: select([lamp!, torch!]) }
 
@@ -33,7 +43,13 @@ test.each([
   ['are one in the other list', both, { isLocal: false }, 'lamp', []],
   ['are what was last selected there', both, { isLocal: false, list: 'market', id: '', last: 'bee' }, 'bee', []],
   ['are what was last selected in a list that was empty', { ...both, items: [] }, { items: [torch, bee], last: 'bee' }, 'bee', []],
-  ['stay when a market recognises the one that is selected but not picked', { ...both, picked: select([torch!]) }, { items: [entry('AANobbMI', 'lamp.jar'), torch] }, 'AANobbMI', ['torch']],
+  [
+    'stay when a market recognises the one that is selected but not picked',
+    { ...both, picked: select([torch!]) },
+    { items: [entry('AANobbMI', 'lamp.jar'), torch] },
+    'AANobbMI',
+    ['torch'],
+  ],
 ])('the selected and the picked projects %s', (_, before, change, id, picked) => {
   const after = followSelection(before, { ...before, ...change })
   expect([after.id, [...after.picked.keys()]]).toEqual([id, picked])

@@ -65,7 +65,11 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
     const name = `${sharing.name || 'Instance'}@${userInfo.name}`
     const instance = shallowReactive({ ...sharing, name, icon: userInfo.avatar })
     // Until then, and without it, there is the whole skin.
-    if (userInfo.avatar) cropFace(userInfo.avatar).then((face) => (instance.icon = face), () => {})
+    if (userInfo.avatar)
+      cropFace(userInfo.avatar).then(
+        (face) => (instance.icon = face),
+        () => {},
+      )
     return [{ filePath: id, name, description: '', instance, loadFiles: async () => (await loadSharedManifest(id)).files, type: 'peer' }]
   }
 

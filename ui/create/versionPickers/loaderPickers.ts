@@ -66,16 +66,15 @@ function useForgeList(minecraft: () => string) {
     common: undefined,
   }))
   return useList(useForgeVersions(minecraft), (versions) =>
-    versions
-      .toSorted((one, other) => compareNewestFirst(one.version, other.version))
-      .map(({ version, type }) => ({ name: version, ...tags.value[type] })),
+    versions.toSorted((one, other) => compareNewestFirst(one.version, other.version)).map(({ version, type }) => ({ name: version, ...tags.value[type] })),
   )
 }
 
 function useNeoForgedList(minecraft: () => string) {
   const { t } = useI18n()
   return useList(useNeoForgedVersions(minecraft), (versions) =>
-    versions.toSorted(compareNewestFirst).map((name, index) => (index === 0 ? { name, tag: t('forgeVersion.latest') } : { name })))
+    versions.toSorted(compareNewestFirst).map((name, index) => (index === 0 ? { name, tag: t('forgeVersion.latest') } : { name })),
+  )
 }
 
 function useOptifineList(minecraft: () => string) {
@@ -91,5 +90,6 @@ function useOptifineList(minecraft: () => string) {
 /** There is only ever one version of it. */
 function useLabyModList(minecraft: () => string) {
   return useList(useLabyModManifest, ({ minecraftVersions, labyModVersion }) =>
-    minecraftVersions.some(({ tag }) => tag === minecraft()) ? [{ name: labyModVersion }] : [])
+    minecraftVersions.some(({ tag }) => tag === minecraft()) ? [{ name: labyModVersion }] : [],
+  )
 }

@@ -5,11 +5,7 @@ import { useCachedFetch, type CachedFetch } from '../../shell/cache/fetchCache.t
 import type { VersionMenuItem } from './VersionMenuItem.ts'
 
 /** The versions of a loader of which each serves every version of the game that the loader knows. */
-export function useLoaderList(
-  gameVersions: CachedFetch<string[]>,
-  loaderVersions: CachedFetch<LoaderVersion[]>,
-  minecraft: MaybeRefOrGetter<string>,
-) {
+export function useLoaderList(gameVersions: CachedFetch<string[]>, loaderVersions: CachedFetch<LoaderVersion[]>, minecraft: MaybeRefOrGetter<string>) {
   const { t } = useI18n()
   const games = useCachedFetch(gameVersions)
   const loaders = useCachedFetch(loaderVersions)

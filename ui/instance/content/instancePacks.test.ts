@@ -51,7 +51,10 @@ test('packs change their order at once, and the next change builds on it', async
   const edits = [packs.insert(0, 2), packs.disable([packs.files.value[1]])]
   expect(list()).toEqual(['(vanilla)', 'file/a.zip'])
   await Promise.all(edits)
-  expect(written).toEqual([['file/a.zip', 'vanilla', 'file/b.zip'], ['file/a.zip', 'vanilla']])
+  expect(written).toEqual([
+    ['file/a.zip', 'vanilla', 'file/b.zip'],
+    ['file/a.zip', 'vanilla'],
+  ])
 
   // The game has written its options since.
   gameOptions.value = Object.assign(new GameOptionsState(), { resourcePacks: ['file/b.zip'] })
@@ -75,8 +78,7 @@ test.each([
     ]),
   )
   serveToPage({ InstanceOptionsService: options })
-  const packs = effectScope().run(() =>
-    useInstanceShaderPacks(path, ref(runtime), { enabledMods: ref(mods) as never }, { gameOptions: ref() as never }))!
+  const packs = effectScope().run(() => useInstanceShaderPacks(path, ref(runtime), { enabledMods: ref(mods) as never }, { gameOptions: ref() as never }))!
   expect(packs.shaderMod.value?.id).toBe(shaderMod)
   await packs.select('b.zip')
   expect(Object.keys(settings)).toEqual(edited)

@@ -8,8 +8,7 @@ const FOLDER = 'file/'
 export type PackReference = Pick<ResourcePackFile, 'id' | 'path'>
 
 /** How the game's options name a pack. Before 1.13 they have the bare names of the files. */
-export const toOption = ({ id, path }: PackReference, minecraft: string) =>
-  path && /^1\.(\d|1[0-2])(\D|$)/.test(minecraft) ? id.slice(FOLDER.length) : id
+export const toOption = ({ id, path }: PackReference, minecraft: string) => (path && /^1\.(\d|1[0-2])(\D|$)/.test(minecraft) ? id.slice(FOLDER.length) : id)
 
 /** These are always on, whatever the options say. */
 export const isFixedPack = ({ id }: Pick<ResourcePackFile, 'id'>) => ['vanilla', 'fabric', 'mod_resources', 'file/mod_resources'].includes(id)

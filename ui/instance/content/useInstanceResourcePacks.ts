@@ -16,19 +16,11 @@ type InstanceResourcePacks = ReturnType<typeof useInstanceResourcePacks>
 export const kInstanceResourcePacks: InjectionKey<InstanceResourcePacks> = Symbol('InstanceResourcePacks')
 
 /** The resource packs of the selected instance, and which of them the game uses in which order. */
-export function useInstanceResourcePacks(
-  path: Ref<string>,
-  runtime: Ref<RuntimeVersions>,
-  { gameOptions }: Pick<InstanceOptions, 'gameOptions'>,
-) {
+export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<RuntimeVersions>, { gameOptions }: Pick<InstanceOptions, 'gameOptions'>) {
   const { t } = useI18n()
   const service = useService(InstanceResourcePacksServiceKey)
   const { editGameSetting } = useService(InstanceOptionsServiceKey)
-  const { state, isValidating, error } = useSharedState(
-    async () => (path.value ? service.watch(path.value) : undefined),
-    RawResourceState,
-    { shallow: true },
-  )
+  const { state, isValidating, error } = useSharedState(async () => (path.value ? service.watch(path.value) : undefined), RawResourceState, { shallow: true })
 
   const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
 

@@ -19,10 +19,7 @@ export type SaveFile = InstanceSaveMetadata & ProjectFile
 /** The worlds of the selected instance, and those that it could share with others. */
 export function useInstanceSave(path: Ref<string>) {
   const service = useService(InstanceSavesServiceKey)
-  const { state, isValidating, error, revalidate: revalidateSaves } = useSharedState(
-    async () => (path.value ? service.watch(path.value) : undefined),
-    Saves,
-  )
+  const { state, isValidating, error, revalidate: revalidateSaves } = useSharedState(async () => (path.value ? service.watch(path.value) : undefined), Saves)
   const isKnown = useIsKnown(path, () => state.value?.saves.length, isValidating)
   const link = useAnswer(
     () => path.value,
@@ -41,7 +38,10 @@ export function useInstanceSave(path: Ref<string>) {
   const sharedSaves = computed(() => {
     if (isInstanceLinked.value) return []
     const linked = new Set(saves.value.map(({ linkTo }) => linkTo))
-    return listByName((shared.answer.value ?? []).filter((save) => !linked.has(save.path)), false)
+    return listByName(
+      (shared.answer.value ?? []).filter((save) => !linked.has(save.path)),
+      false,
+    )
   })
 
   async function revalidate() {

@@ -53,11 +53,7 @@ export function useInstanceShaderPacks(
 ) {
   const { watch } = useService(InstanceShaderPacksServiceKey)
   const options = useService(InstanceOptionsServiceKey)
-  const { state, isValidating, error } = useSharedState(
-    async () => (path.value ? watch(path.value) : undefined),
-    RawResourceState,
-    { shallow: true },
-  )
+  const { state, isValidating, error } = useSharedState(async () => (path.value ? watch(path.value) : undefined), RawResourceState, { shallow: true })
 
   const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
 
@@ -97,19 +93,17 @@ export function useInstanceShaderPacks(
 
   const readable = computed(() => {
     const files = state.value?.files.toSorted((one, other) => compareNames(one.fileName, other.fileName)) ?? []
-    return files.map(
-      ({ path, fileName, size, mtime, hash, metadata: { modrinth, curseforge } }): ShaderPackFile => ({
-        path,
-        fileName,
-        size,
-        mtime,
-        hash,
-        modrinth,
-        curseforge,
-        version: '',
-        enabled: fileName === selected.answer.value,
-      }),
-    )
+    return files.map(({ path, fileName, size, mtime, hash, metadata: { modrinth, curseforge } }): ShaderPackFile => ({
+      path,
+      fileName,
+      size,
+      mtime,
+      hash,
+      modrinth,
+      curseforge,
+      version: '',
+      enabled: fileName === selected.answer.value,
+    }))
   })
 
   /** With the one that is chosen, also when its file has gone or cannot be read: the player must be able to let it go. */
@@ -117,7 +111,15 @@ export function useInstanceShaderPacks(
     const chosen = selected.answer.value
     // Two names stand for the game's own pictures.
     if (!state.value || !chosen || /^(OFF|\(internal\))$/.test(chosen) || readable.value.some(({ enabled }) => enabled)) return readable.value
-    const missing: ShaderPackFile = { path: [path.value, 'shaderpacks', chosen].join(SEPARATOR), fileName: chosen, size: 0, mtime: 0, hash: '', version: '', enabled: true }
+    const missing: ShaderPackFile = {
+      path: [path.value, 'shaderpacks', chosen].join(SEPARATOR),
+      fileName: chosen,
+      size: 0,
+      mtime: 0,
+      hash: '',
+      version: '',
+      enabled: true,
+    }
     return [missing, ...readable.value]
   })
 

@@ -15,7 +15,8 @@ export function useIsKnown(path: Ref<string>, getCount: () => number | undefined
   const manager = inject(kTaskManager, undefined)
   const isUnderWay = (state: TaskState) => state === TaskState.Running || state === TaskState.Paused
   const isInstalling = computed(() =>
-    manager?.tasks.value.some((task) => task.path === 'installInstance' && task.param.instance === path.value && isUnderWay(task.state)))
+    manager?.tasks.value.some((task) => task.path === 'installInstance' && task.param.instance === path.value && isUnderWay(task.state)),
+  )
   const isEmpty = ref(false)
   watch(
     () => getCount() === 0 && !isReading.value && !isInstalling.value,

@@ -30,7 +30,12 @@ test('a mod of a modpack, which names no project, keeps its old version too', ()
     { path: 'config/2.txt', hashes: {} },
   ]
   const all = files.map(({ path }) => path)
-  const leaveOut = (name: string) => chooseTogether(files, all, all.filter((path) => path !== name))
+  const leaveOut = (name: string) =>
+    chooseTogether(
+      files,
+      all,
+      all.filter((path) => path !== name),
+    )
   expect(leaveOut('mods/bees-next.jar')).toEqual(all.slice(2))
   expect(leaveOut('mods/packed-1.1.jar')).toEqual([...all.slice(0, 2), ...all.slice(4)])
   expect(leaveOut('config/1.txt')).toEqual(all.filter((path) => path !== 'config/1.txt'))

@@ -7,7 +7,10 @@ const toFile = (path: string) => ({ path, hashes: {} })
 test('files that come late are chosen as they should be, and leave what the player has decided', async () => {
   const mods = shallowRef(['mods/lamp.jar'])
   const fit = shallowRef(['options.txt', 'mods/lamp.jar', 'mods/map.jar', 'mods/torch.jar'])
-  const { selected, select, load } = useFileSelection(({ path }) => fit.value.includes(path), () => mods.value.map(toFile))
+  const { selected, select, load } = useFileSelection(
+    ({ path }) => fit.value.includes(path),
+    () => mods.value.map(toFile),
+  )
   await load(Promise.resolve(['options.txt', 'logs/latest.log'].map(toFile)))
   expect(selected.value).toEqual(['options.txt', 'mods/lamp.jar'])
 

@@ -28,7 +28,11 @@ export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthe
   }
 
   let latest: Promise<InstanceFile[]> | undefined
-  const { refresh: load, refreshing: loading, error } = useRefreshable(async (listing: Promise<InstanceFile[]>) => {
+  const {
+    refresh: load,
+    refreshing: loading,
+    error,
+  } = useRefreshable(async (listing: Promise<InstanceFile[]>) => {
     loaded.value = []
     select('fit')
     latest = listing

@@ -9,10 +9,12 @@ export const kInstanceFileNodes: InjectionKey<Ref<FileNode[]>> = Symbol('Instanc
 /** Makes nodes of files. The mods of the selected instance have their icons. */
 export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   const mods = inject(kInstanceMods, undefined)
-  return computed(() => files.value.map((file) => {
-    const node = createFileNode(file)
-    return { ...node, avatar: mods?.modsIconsMap.value[node.name] || undefined }
-  }))
+  return computed(() =>
+    files.value.map((file) => {
+      const node = createFileNode(file)
+      return { ...node, avatar: mods?.modsIconsMap.value[node.name] || undefined }
+    }),
+  )
 }
 
 /** Gives the tree below the calling component its files. */

@@ -157,9 +157,7 @@ export function createInstaller(tools: InstallerTools) {
     const { type, version } = loader
     const installed = toValue(tools.servers).find(
       (server) =>
-        server.type === type &&
-        server.minecraft === minecraft &&
-        getBareVersion(server.version ?? '', minecraft) === getBareVersion(version!, minecraft),
+        server.type === type && server.minecraft === minecraft && getBareVersion(server.version ?? '', minecraft) === getBareVersion(version!, minecraft),
     )
     if (installed) return installed.id
     const id = await loader.install(version!)

@@ -64,10 +64,7 @@ test('puts OptiFine on the Forge that is there', async () => {
   const { calls, installer } = setUp({ versions: [BOTH, FORGE, GAME] })
   expect(await installer.install(forge)).toBe('forge')
   expect(await installer.install({ ...both, optifine: 'HD_U_J1' })).toBe('new optifine')
-  expect(calls.at(-2)).toEqual([
-    'optifine',
-    { mcversion: '1.20.1', type: 'HD_U', patch: 'J1', inheritFrom: 'forge', java: '/java17' },
-  ])
+  expect(calls.at(-2)).toEqual(['optifine', { mcversion: '1.20.1', type: 'HD_U', patch: 'J1', inheritFrom: 'forge', java: '/java17' }])
   expect(await installer.install(both)).toBe('both')
 })
 
@@ -117,7 +114,11 @@ test('keeps Forge when OptiFine is broken, and OptiFine when Forge is', async ()
   expect(optifine.calls[0]).toMatchObject(['optifine', { inheritFrom: 'forge' }])
   const forge = setUp({ broken: ['net.minecraftforge:forge:1.20.1-47.2.0'] })
   expect(await forge.follow(instruction)).toBe('new optifine')
-  expect(forge.calls).toMatchObject([['forge', {}], ['optifine', { inheritFrom: 'new forge' }], ['dependencies', 'new optifine', 'client']])
+  expect(forge.calls).toMatchObject([
+    ['forge', {}],
+    ['optifine', { inheritFrom: 'new forge' }],
+    ['dependencies', 'new optifine', 'client'],
+  ])
 })
 
 test('repairs files, and fetches the others again when many are broken', async () => {

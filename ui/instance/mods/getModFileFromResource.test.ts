@@ -10,7 +10,12 @@ const both = toResource({ fabric: { id: 'f', version: '1', name: 'Fab' }, forge:
 
 test('what a mod says to the loader of its instance counts', () => {
   expect(createModFileReader({ minecraft: '1', forge: '1' })(both)).toMatchObject({ modId: 'g', name: 'For', version: '2', modLoaders: ['forge', 'fabric'] })
-  expect(createModFileReader({ minecraft: '1', fabricLoader: '1' })(both)).toMatchObject({ modId: 'f', name: 'Fab', version: '1', modLoaders: ['forge', 'fabric'] })
+  expect(createModFileReader({ minecraft: '1', fabricLoader: '1' })(both)).toMatchObject({
+    modId: 'f',
+    name: 'Fab',
+    version: '1',
+    modLoaders: ['forge', 'fabric'],
+  })
 })
 
 test.each([

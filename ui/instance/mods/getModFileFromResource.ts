@@ -116,7 +116,7 @@ const readers: Record<ModLoaderName, (metadata: ResourceMetadata) => Introductio
   },
 }
 
-const toList = <Item>(value: Item | Item[] | undefined): Item[] => (value ? [value].flat() as Item[] : [])
+const toList = <Item>(value: Item | Item[] | undefined): Item[] => (value ? ([value].flat() as Item[]) : [])
 
 const getTomlLinks = ({ issueTrackerURL, updateJSONURL, displayURL }: ModsTomlEntry) =>
   withoutEmpty({ issues: issueTrackerURL, update: updateJSONURL, home: displayURL })

@@ -5,13 +5,7 @@ import type { InstanceModsServiceMethods } from '#shared/services/InstanceConten
  * with two versions of a mod, and Windows deletes no file that a running game has open.
  * @param remove what is done in place of deleting them, such as switching them off
  */
-export async function removeOldVersions(
-  uninstall: InstanceModsServiceMethods['uninstall'],
-  path: string,
-  old: string[],
-  added: string[],
-  remove = uninstall,
-) {
+export async function removeOldVersions(uninstall: InstanceModsServiceMethods['uninstall'], path: string, old: string[], added: string[], remove = uninstall) {
   try {
     await remove({ path, files: old })
   } catch (error) {

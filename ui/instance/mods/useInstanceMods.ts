@@ -27,11 +27,9 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   const { t } = useI18n()
   const { watch: watchMods } = useService(InstanceModsServiceKey)
 
-  const { state, isValidating, error, revalidate } = useSharedState(
-    async () => (path.value ? watchMods(path.value) : undefined),
-    RawResourceState,
-    { shallow: true },
-  )
+  const { state, isValidating, error, revalidate } = useSharedState(async () => (path.value ? watchMods(path.value) : undefined), RawResourceState, {
+    shallow: true,
+  })
 
   const { updateMetadata, identify } = useMarketIdentities(path, state)
 

@@ -59,7 +59,10 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     await updateWhenDue()
   }, SECOND)
 
-  watch(() => state.value?.files, (files, before) => (before || files?.length ? updateSoon(!!before) : undefined))
+  watch(
+    () => state.value?.files,
+    (files, before) => (before || files?.length ? updateSoon(!!before) : undefined),
+  )
   useEventListener(window, 'focus', updateWhenDue)
 
   return { updateMetadata, identify }

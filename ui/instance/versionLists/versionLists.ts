@@ -1,14 +1,6 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { AnswerError } from '#shared/network/readJson'
-import {
-  BMCL_MIRROR_URL,
-  FABRIC_META,
-  FORGE_DOWNLOADS,
-  GAME_META,
-  LABYMOD_RELEASES,
-  NEOFORGED_MAVEN,
-  QUILT_META,
-} from '#shared/network/services'
+import { BMCL_MIRROR_URL, FABRIC_META, FORGE_DOWNLOADS, GAME_META, LABYMOD_RELEASES, NEOFORGED_MAVEN, QUILT_META } from '#shared/network/services'
 import type { LabyModManifest, MinecraftVersionEntry, OptifineVersion } from '#shared/services/InstallService'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { parseForgePage, type ForgeVersionEntry } from './parseForgePage.ts'

@@ -20,28 +20,35 @@ export function keepAim() {
   const presses = new BroadcastChannel('press')
   presses.onmessage = ({ data }) => (pressedElsewhere = data)
 
-  const isStray = ({ detail }: MouseEvent) =>
-    (detail === 2 || (detail === 1 && isSecondHere)) && !(isSame && (aimed?.matches(TEXT) || aimed?.closest(STEPS)))
+  const isStray = ({ detail }: MouseEvent) => (detail === 2 || (detail === 1 && isSecondHere)) && !(isSame && (aimed?.matches(TEXT) || aimed?.closest(STEPS)))
   const drop = (event: Event) => {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
 
   // Who takes this event for themselves, as the tour does, gets a click without a `mousedown`.
-  addEventListener('pointerdown', (event) => {
-    const target = event.target as Element
-    isSame = target === aimed
-    aimed = target
-    const press = { time: performance.timeOrigin + event.timeStamp, x: event.screenX, y: event.screenY }
-    isSecondHere = isDoubleClick(pressedElsewhere, press)
-    presses.postMessage(press)
-  }, { capture: true })
-  addEventListener('mousedown', (event) => {
-    if (!isStray(event)) return
-    // The browser still marks the word in a text.
-    if (isSame) event.stopImmediatePropagation()
-    else drop(event)
-  }, { capture: true })
+  addEventListener(
+    'pointerdown',
+    (event) => {
+      const target = event.target as Element
+      isSame = target === aimed
+      aimed = target
+      const press = { time: performance.timeOrigin + event.timeStamp, x: event.screenX, y: event.screenY }
+      isSecondHere = isDoubleClick(pressedElsewhere, press)
+      presses.postMessage(press)
+    },
+    { capture: true },
+  )
+  addEventListener(
+    'mousedown',
+    (event) => {
+      if (!isStray(event)) return
+      // The browser still marks the word in a text.
+      if (isSame) event.stopImmediatePropagation()
+      else drop(event)
+    },
+    { capture: true },
+  )
   addEventListener('click', (event) => isStray(event) && drop(event), { capture: true })
   addEventListener('keydown', (event) => event.repeat && isPress(event) && drop(event), { capture: true })
 }

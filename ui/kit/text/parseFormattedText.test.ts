@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { getTextStyle, parseFormattedText, readTextComponent, type TextComponent } from './parseFormattedText.ts'
 
-const styles = (text: string) =>
-  parseFormattedText(text).extra?.map((run) => [run.text, ...Object.values(getTextStyle(run)).filter((value) => value)])
+const styles = (text: string) => parseFormattedText(text).extra?.map((run) => [run.text, ...Object.values(getTextStyle(run)).filter((value) => value)])
 
 test.each([
   ['plain', 'plain', undefined],

@@ -14,9 +14,7 @@ type WantedProject = { id: string } & Partial<ProjectNames>
  */
 export function findInstalled<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
   const isNamed = createNameTest(project)
-  return files.filter(({ modId, name, [market]: identity }) =>
-    identity ? `${identity.projectId}` === project.id : modId && [modId, name].some(isNamed),
-  )
+  return files.filter(({ modId, name, [market]: identity }) => (identity ? `${identity.projectId}` === project.id : modId && [modId, name].some(isNamed)))
 }
 
 /** The files that do for a game what a project would do: its own, and those of others that stand in for it. */

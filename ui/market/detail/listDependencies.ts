@@ -14,8 +14,10 @@ export function listDependencies<Project, Version>(
 ): OfferedDependency[] | undefined {
   const name = ({ id, title, isRequired, parent = '' }: Companion<Project> | Dependency<Project, Version>) =>
     ({ id, title, type: isRequired ? 'required' : 'optional', parent }) as const
-  return found && [
-    ...found.dependencies.map((each) => ({ ...name(each), ...describe(each.project, each.version) })),
-    ...found.companions.map((each) => ({ ...name(each), ...describe(each.project), page: getPageOf(each.kind) })),
-  ]
+  return (
+    found && [
+      ...found.dependencies.map((each) => ({ ...name(each), ...describe(each.project, each.version) })),
+      ...found.companions.map((each) => ({ ...name(each), ...describe(each.project), page: getPageOf(each.kind) })),
+    ]
+  )
 }

@@ -34,13 +34,24 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
 
   const files = useCachedFetch(useCurseforgeProjectFiles(modId, fit))
   const selected = computed(() => files.data.value?.find((file) => String(file.id) === selectedId.value))
-  const changelog = useCachedFetch(getCurseforgeChangelogSWR(() => Number(id.value), () => selected.value?.id))
+  const changelog = useCachedFetch(
+    getCurseforgeChangelogSWR(
+      () => Number(id.value),
+      () => selected.value?.id,
+    ),
+  )
   const dependencies = useDependencies(createCurseforgeNeeds(config), selected, project, installer)
 
   return {
     id,
     kind: computed(() => getCurseforgeKind(project.value?.classId)),
-    detail: computed(() => project.value && { ...describeCurseforgeMod(project.value, { t, translateCategory, write }), htmlContent: description.data.value ?? (description.error.value ? '' : undefined) }),
+    detail: computed(
+      () =>
+        project.value && {
+          ...describeCurseforgeMod(project.value, { t, translateCategory, write }),
+          htmlContent: description.data.value ?? (description.error.value ? '' : undefined),
+        },
+    ),
     error,
     isLoading: isValidating,
     refresh: () => Promise.all([mutate(), ...[description, files, changelog, dependencies].map((each) => each.mutate())]),
@@ -62,13 +73,15 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
     isLoadingVersions: files.isValidating,
     changelog: changelog.data,
     isLoadingChangelog: changelog.isValidating,
-    dependencies: computed(() =>
-      selected.value && listDependencies(dependencies.data.value, ({ logo, summary }, file) => ({
-        icon: logo?.url ?? '',
-        versionId: String(file?.id ?? ''),
-        version: file?.displayName ?? '',
-        description: file?.fileName ?? summary,
-      })),
+    dependencies: computed(
+      () =>
+        selected.value &&
+        listDependencies(dependencies.data.value, ({ logo, summary }, file) => ({
+          icon: logo?.url ?? '',
+          versionId: String(file?.id ?? ''),
+          version: file?.displayName ?? '',
+          description: file?.fileName ?? summary,
+        })),
     ),
     dependenciesError: dependencies.error,
     isLoadingDependencies: dependencies.isValidating,

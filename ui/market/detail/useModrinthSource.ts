@@ -36,7 +36,9 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
   return {
     id: computed(() => project.value?.id ?? id.value),
     kind: computed(() => project.value?.project_type),
-    detail: computed(() => project.value && { ...describeModrinthProject(project.value, { t, translateCategory, tags: categories.value }), htmlContent: description.value }),
+    detail: computed(
+      () => project.value && { ...describeModrinthProject(project.value, { t, translateCategory, tags: categories.value }), htmlContent: description.value },
+    ),
     error,
     isLoading: isValidating,
     refresh: () => Promise.all([refresh(), ...[versions, changelog, dependencies].map((each) => each.mutate())]),
@@ -58,13 +60,15 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
     isLoadingVersions: versions.isValidating,
     changelog: computed(() => (changelog.data.value ? render(changelog.data.value) : undefined)),
     isLoadingChangelog: changelog.isValidating,
-    dependencies: computed(() =>
-      selected.value && listDependencies(dependencies.data.value, ({ icon_url: icon, description }, version) => ({
-        icon: icon ?? '',
-        versionId: version?.id ?? '',
-        version: version?.name ?? '',
-        description: version ? (version.files[0]?.filename ?? '') : description,
-      })),
+    dependencies: computed(
+      () =>
+        selected.value &&
+        listDependencies(dependencies.data.value, ({ icon_url: icon, description }, version) => ({
+          icon: icon ?? '',
+          versionId: version?.id ?? '',
+          version: version?.name ?? '',
+          description: version ? (version.files[0]?.filename ?? '') : description,
+        })),
     ),
     dependenciesError: dependencies.error,
     isLoadingDependencies: dependencies.isValidating,

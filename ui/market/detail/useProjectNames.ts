@@ -5,8 +5,14 @@ import { useService } from '../../shell/services/useService.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 
 /** What a project is called in the user's language, and what the other market calls it, as far as that is known. */
-export function useProjectNames(id: () => string | number, lookUp: (service: ProjectMappingServiceMethods) => ReturnType<ProjectMappingServiceMethods['lookupByModrinth']>) {
+export function useProjectNames(
+  id: () => string | number,
+  lookUp: (service: ProjectMappingServiceMethods) => ReturnType<ProjectMappingServiceMethods['lookupByModrinth']>,
+) {
   const service = useService(ProjectMappingServiceKey)
-  const { answer, isPending } = useAnswer(() => String(id()), () => lookUp(service))
+  const { answer, isPending } = useAnswer(
+    () => String(id()),
+    () => lookUp(service),
+  )
   return computed(() => (isPending.value ? undefined : answer.value))
 }

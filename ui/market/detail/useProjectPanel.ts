@@ -25,7 +25,11 @@ export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectV
   provide(kSelectedVersion, selected)
 
   const isSwitching = useResetAfter3s()
-  const { file, enabled, installed: selectedInstalled } = useInstalledVersionState(
+  const {
+    file,
+    enabled,
+    installed: selectedInstalled,
+  } = useInstalledVersionState(
     selected,
     installed,
     isSwitching,

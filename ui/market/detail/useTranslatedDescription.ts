@@ -13,7 +13,10 @@ export function useTranslatedDescription(market: 'modrinth' | 'curseforge', id: 
   const { state } = injection(kSettings)
   // Authors write in English.
   const { service, getContent } = useTranslatedContent(() => (state.value?.locales ?? []).map((each) => each.locale).filter((each) => each !== 'en'))
-  const { answer, isPending } = useAnswer(() => [service.value, locale.value, id()].join(' '), () => getContent(market, id()))
+  const { answer, isPending } = useAnswer(
+    () => [service.value, locale.value, id()].join(' '),
+    () => getContent(market, id()),
+  )
   return computed(() => {
     const text = isPending.value ? '' : (answer.value ?? '')
     return market === 'modrinth' ? render(text) : text

@@ -17,7 +17,13 @@ vi.mock('../../shell/cache/fetchCache.ts', async (load) => ({
   getCached: async ({ key }: { key: string | (() => string) }) => versions.answers[typeof key === 'function' ? key() : key],
 }))
 
-const file = (name: string, projectId: string, enabled = true) => ({ path: `/a/mods/${name}`, enabled, version: '', mtime: 0, modrinth: { projectId, versionId: '' } })
+const file = (name: string, projectId: string, enabled = true) => ({
+  path: `/a/mods/${name}`,
+  enabled,
+  version: '',
+  mtime: 0,
+  modrinth: { projectId, versionId: '' },
+})
 
 function createTarget(runtime: RuntimeVersions = { ...vanilla, fabricLoader: '0.15' }) {
   return {
@@ -50,7 +56,10 @@ test('a project comes with what it needs and does not have, and takes the place 
   target.instancePath.value = '/b'
   expect(await installing).toBe(true)
   const replaced = ['torch.jar', 'lamp.jar', 'lamp-1.jar'].map((name) => `/a/mods/${name}`)
-  const version = [{ versionId: 'core-1', icon: undefined }, { versionId: 'lamp-2', icon: 'icon' }]
+  const version = [
+    { versionId: 'core-1', icon: undefined },
+    { versionId: 'lamp-2', icon: 'icon' },
+  ]
   expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.Modrinth, version, instancePath: '/a', replaced })
   expect(target.enable.mock.calls).toEqual([[[target.installed.value[4]], '/a']])
   expect(target.uninstall.mock.calls).toEqual([[[older, torch], '/a', '/a/mods/lamp.jar']])
@@ -71,20 +80,34 @@ test('a mod takes the place of the build that the other market has, and only swi
 test('what a mod needs is for the mod loader that the user has chosen; without one, nothing is installed', async () => {
   const target = createTarget(vanilla)
   target.installRuntime.mockResolvedValueOnce(undefined).mockResolvedValueOnce(['forge'])
-  const file = { id: 2, modId: 1, gameVersions: ['1.20.1', 'Fabric', 'Forge', 'Client', 'Java 17'], dependencies: [{ modId: 3, relationType: 3 }] } as CurseforgeFile
-  versions.answers = { '/curseforge/3': { id: 3 }, '/curseforge/3/files?gameVersion=1.20.1&loaders=forge': [{ id: 4, modId: 3, gameVersions: [], dependencies: [] }] }
+  const file = {
+    id: 2,
+    modId: 1,
+    gameVersions: ['1.20.1', 'Fabric', 'Forge', 'Client', 'Java 17'],
+    dependencies: [{ modId: 3, relationType: 3 }],
+  } as CurseforgeFile
+  versions.answers = {
+    '/curseforge/3': { id: 3 },
+    '/curseforge/3/files?gameVersion=1.20.1&loaders=forge': [{ id: 4, modId: 3, gameVersions: [], dependencies: [] }],
+  }
   const installer = useCurseforgeInstaller(target)
   expect(await installer.installWithDependencies({ version: file })).toBe(false)
   expect(target.installFromMarket).not.toHaveBeenCalled()
   expect(await installer.installWithDependencies({ version: file })).toBe(true)
   expect(target.installRuntime).toHaveBeenCalledWith('/a', vanilla, ['fabric', 'forge'])
-  expect(target.installFromMarket).toHaveBeenCalledWith({ market: MarketType.CurseForge, file: [{ fileId: 4 }, { fileId: 2 }], instancePath: '/a', replaced: [] })
+  expect(target.installFromMarket).toHaveBeenCalledWith({
+    market: MarketType.CurseForge,
+    file: [{ fileId: 4 }, { fileId: 2 }],
+    instancePath: '/a',
+    replaced: [],
+  })
 })
 
 test('a file that its author keeps from other programs leads to its page', async () => {
   const target = createTarget()
   versions.answers = {}
-  const file = (id: number, downloadUrl?: string) => ({ id, modId: 1, fileName: `${id}.jar`, gameVersions: [], dependencies: [], downloadUrl }) as unknown as CurseforgeFile
+  const file = (id: number, downloadUrl?: string) =>
+    ({ id, modId: 1, fileName: `${id}.jar`, gameVersions: [], dependencies: [], downloadUrl }) as unknown as CurseforgeFile
   const project = { links: { websiteUrl: 'https://www.curseforge.com/minecraft/mc-mods/lamp' } } as never
   const reason = { name: 'NetworkException', exception: { type: 'httpException', statusCode: 403, url: 'https://edge.forgecdn.net/1' } }
   const fail = (id: number, error: object, downloadUrl?: string) => {
@@ -99,7 +122,13 @@ test('a file that its author keeps from other programs leads to its page', async
 })
 
 test('the user chooses among the loaders that run a mod until one fits, or leaves the page', async () => {
-  versions.answers = { '/fabric-game-versions': ['1.19'], '/forge-versions/1.20.1': [{ version: '47.2', type: 'latest' }, { version: '47.1', type: 'recommended' }] }
+  versions.answers = {
+    '/fabric-game-versions': ['1.19'],
+    '/forge-versions/1.20.1': [
+      { version: '47.2', type: 'latest' },
+      { version: '47.1', type: 'recommended' },
+    ],
+  }
   const scope = effectScope()
   const { wizardModel, wizardModItems, wizardError, onInstallModRuntime } = scope.run(useModLoaderWizard)!
   const answer = onInstallModRuntime('/a', vanilla, ['fabric', 'liteloader', 'forge'])

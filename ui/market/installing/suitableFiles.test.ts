@@ -13,7 +13,9 @@ import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 const config = vi.hoisted(() => ({ cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 }) as unknown as FetchCacheConfig)
 const notices = vi.hoisted(() => [] as unknown[])
 vi.mock('../../shell/models/injection.ts', () => ({ injection: () => config }))
-vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action.catch((error) => notices.push(error)) }))
+vi.mock('../../content/useFailureNotice.ts', () => ({
+  useFailureNotice: () => (_: string, action: Promise<unknown>) => action.catch((error) => notices.push(error)),
+}))
 vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 
 const GAMES = ['1.21.1', '1.20.4', '1.20.1']
@@ -44,7 +46,8 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
     fit: computed(() => getModFit(runtime)),
     installed: ref([]),
     async installFromMarket(request: MarketRequest) {
-      const ids: unknown[] = request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)
+      const ids: unknown[] =
+        request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)
       files.push(...ids.map((id) => catalogue.versions.find(({ modrinthId, curseforgeId }) => modrinthId === id || curseforgeId === id)!.number))
       return ['/game/mods/lamp']
     },
@@ -55,7 +58,12 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
   }
   const { modrinthId, curseforgeId } = catalogue.find('lamp')
   const ids = market === 'modrinth' ? { modrinthProjectId: modrinthId } : { curseforgeProjectId: curseforgeId }
-  await useMarketQuickInstall({ curseforge: useCurseforgeInstaller(target), modrinth: useModrinthInstaller(target) })({ title: 'Lamp', installed: [], files: [], ...ids } as never)
+  await useMarketQuickInstall({ curseforge: useCurseforgeInstaller(target), modrinth: useModrinthInstaller(target) })({
+    title: 'Lamp',
+    installed: [],
+    files: [],
+    ...ids,
+  } as never)
   return files
 }
 

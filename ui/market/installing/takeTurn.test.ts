@@ -9,7 +9,11 @@ test('an installation into a game sees what the one before has brought, and has 
   const takeTurn = createTurns((path) => resumed.push(path))
   const started: string[] = []
   const install = (name: string, path = '/a', result: Promise<unknown> = Promise.resolve()) => {
-    const turn = takeTurn(path, async () => (started.push(name), result), () => isSeen.value)
+    const turn = takeTurn(
+      path,
+      async () => (started.push(name), result),
+      () => isSeen.value,
+    )
     turn.catch(() => {})
     return turn
   }

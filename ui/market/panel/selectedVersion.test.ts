@@ -43,7 +43,10 @@ test('the installed version is selected, until the user chooses another or looks
 })
 
 test('a file that no market knows stays selected when it is switched off', async () => {
-  const source = shallowReactive({ detail: detail('a'), versions: list('/1.jar.disabled*', '/2.jar*').map((version, index) => ({ ...version, disabled: !index })) })
+  const source = shallowReactive({
+    detail: detail('a'),
+    versions: list('/1.jar.disabled*', '/2.jar*').map((version, index) => ({ ...version, disabled: !index })),
+  })
   const selected = effectScope().run(() => useSelectedVersion(source))!
   expect(selected.value?.id).toBe('/2.jar')
   source.versions = list('/1.jar.disabled*', '/2.jar.disabled*').map((version) => ({ ...version, disabled: true }))

@@ -16,9 +16,7 @@ export function useInstalledVersionState<File extends ProjectFile>(
   const file = computed(() => {
     const id = version.value?.id
     if (id === undefined) return undefined
-    return installed.value.find(
-      ({ path, modrinth, curseforge }) => modrinth?.versionId === id || curseforge?.fileId === Number(id) || path === id,
-    )
+    return installed.value.find(({ path, modrinth, curseforge }) => modrinth?.versionId === id || curseforge?.fileId === Number(id) || path === id)
   })
 
   watch(installed, () => (updating.value = false))

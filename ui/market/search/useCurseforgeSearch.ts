@@ -19,28 +19,31 @@ export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchMod
   const isEnabled = computed(() => currentView.value === 'remote' && isCurseforgeActive.value && hasCurseforge.value && isAsked.value)
   const order = computed(() => ORDERS[sort.value ?? 0])
 
-  const search = usePagedSearch(async (index, signal) => {
-    const types = getLoaderTypes(modLoader.value && getSearchedLoaders(model))
-    const options = {
-      classId,
-      sortField: order.value,
-      modLoaderType: types.length === 1 ? types[0] : undefined,
-      modLoaderTypes: types.length > 1 ? types.map((type) => ModLoaderType[type]) : undefined,
-      gameVersion: gameVersion.value,
-      searchFilter: keyword.value,
-      categoryId: curseforgeCategory.value,
-      pageSize: PAGE_SIZE,
-      index,
-    }
-    const { data, pagination } = await curseforgeClient.searchMods(options, signal)
-    return { data, total: pagination.totalCount, offset: pagination.index, limit: pagination.resultCount }
-  }, () => isEnabled.value, () => JSON.stringify([keyword, modLoader, curseforgeCategory, order, gameVersion].map(({ value }) => value)))
+  const search = usePagedSearch(
+    async (index, signal) => {
+      const types = getLoaderTypes(modLoader.value && getSearchedLoaders(model))
+      const options = {
+        classId,
+        sortField: order.value,
+        modLoaderType: types.length === 1 ? types[0] : undefined,
+        modLoaderTypes: types.length > 1 ? types.map((type) => ModLoaderType[type]) : undefined,
+        gameVersion: gameVersion.value,
+        searchFilter: keyword.value,
+        categoryId: curseforgeCategory.value,
+        pageSize: PAGE_SIZE,
+        index,
+      }
+      const { data, pagination } = await curseforgeClient.searchMods(options, signal)
+      return { data, total: pagination.totalCount, offset: pagination.index, limit: pagination.resultCount }
+    },
+    () => isEnabled.value,
+    () => JSON.stringify([keyword, modLoader, curseforgeCategory, order, gameVersion].map(({ value }) => value)),
+  )
 
   return {
     ...search,
     entries: computed(() => search.result.value?.data.map(createCurseforgeEntry) ?? []),
     /** Searches whenever something changes that is looked for, for as long as the page that calls it is open. */
-    effect: () =>
-      watch([keyword, modLoader, curseforgeCategory, order, gameVersion, isEnabled], search.onSearch, { immediate: true }),
+    effect: () => watch([keyword, modLoader, curseforgeCategory, order, gameVersion, isEnabled], search.onSearch, { immediate: true }),
   }
 }

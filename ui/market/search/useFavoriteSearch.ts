@@ -12,8 +12,7 @@ export function useFavoriteSearch(
   { keyword, currentView, selectedCollection }: SearchModel,
   { follows, collections, isValidatingFollows }: ModrinthAuthenticatedApi,
 ) {
-  const collection = computed(() =>
-    currentView.value === 'favorite' ? collections.value?.find(({ id }) => id === selectedCollection.value) : undefined)
+  const collection = computed(() => (currentView.value === 'favorite' ? collections.value?.find(({ id }) => id === selectedCollection.value) : undefined))
   const { data, error, isValidating, mutate } = useCachedFetch({
     // What the collection holds, as the user may change that.
     key: () => (collection.value?.projects.length ? `/collections/${collection.value.id}/${collection.value.projects.join()}` : undefined),
@@ -24,9 +23,7 @@ export function useFavoriteSearch(
   const entries = computed(() => {
     const projects = (isFollowed.value ? follows.value : collection.value?.projects.length ? data.value : undefined) ?? []
     const text = keyword.value.trim().toLowerCase()
-    return projects
-      .filter(({ project_type: type, title }) => type === projectType && title.toLowerCase().includes(text))
-      .map(createModrinthProjectEntry)
+    return projects.filter(({ project_type: type, title }) => type === projectType && title.toLowerCase().includes(text)).map(createModrinthProjectEntry)
   })
   return {
     entries,

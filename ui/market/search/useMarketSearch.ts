@@ -36,10 +36,7 @@ interface Kind {
 export const useMarketSearches = (sources: Sources) => ({
   mods: useMarketSearch<ModFile>({ modrinth: 'mod', curseforge: CurseforgeClassId.mod, isNamed: true }, sources),
   resourcePacks: useMarketSearch<ResourcePackFile>({ modrinth: 'resourcepack', curseforge: CurseforgeClassId.resourcePack }, sources),
-  shaderPacks: useMarketSearch<ProjectFile>(
-    { modrinth: 'shader', curseforge: CurseforgeClassId.shaderPack, loaders: ['optifine', 'iris'] },
-    sources,
-  ),
+  shaderPacks: useMarketSearch<ProjectFile>({ modrinth: 'shader', curseforge: CurseforgeClassId.shaderPack, loaders: ['optifine', 'iris'] }, sources),
   saves: useMarketSearch<SaveFile>({ curseforge: CurseforgeClassId.world }, sources),
 })
 

@@ -14,20 +14,25 @@ const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 export function useModrinthSearch(projectType: ModrinthProjectType, model: SearchModel, fixedLoaders?: string[]) {
   const { keyword, gameVersion, modrinthCategories: categories, curseforgeCategory, sort, isModrinthActive, currentView } = model
   const loaders = computed(() => fixedLoaders ?? getSearchedLoaders(model))
-  const isEnabled = computed(() => currentView.value === 'remote' && isModrinthActive.value && getAskedMarkets(categories.value, curseforgeCategory.value).modrinth)
+  const isEnabled = computed(
+    () => currentView.value === 'remote' && isModrinthActive.value && getAskedMarkets(categories.value, curseforgeCategory.value).modrinth,
+  )
   const order = computed(() => ORDERS[sort.value ?? 0])
 
   const fetchHits = createModrinthSearch({ keyword, gameVersion, categories, loaders, projectType, sort: order, pageSize: PAGE_SIZE })
-  const search = usePagedSearch(async (offset, signal) => {
-    const { hits: data, limit, total_hits: total, offset: start } = await fetchHits(offset, signal)
-    return { data, limit, total, offset: start }
-  }, () => isEnabled.value, () => JSON.stringify([keyword, loaders, categories, order, gameVersion].map(({ value }) => value)))
+  const search = usePagedSearch(
+    async (offset, signal) => {
+      const { hits: data, limit, total_hits: total, offset: start } = await fetchHits(offset, signal)
+      return { data, limit, total, offset: start }
+    },
+    () => isEnabled.value,
+    () => JSON.stringify([keyword, loaders, categories, order, gameVersion].map(({ value }) => value)),
+  )
 
   return {
     ...search,
     entries: computed(() => search.result.value?.data.map(createModrinthEntry) ?? []),
     /** Searches whenever something changes that is looked for, for as long as the page that calls it is open. */
-    effect: () =>
-      watch([keyword, loaders, categories, order, gameVersion, isEnabled], search.onSearch, { deep: true, immediate: true }),
+    effect: () => watch([keyword, loaders, categories, order, gameVersion, isEnabled], search.onSearch, { deep: true, immediate: true }),
   }
 }

@@ -52,7 +52,8 @@ export function useNamedProjects(model: SearchModel, hasCurseforge: Ref<boolean>
         (project && gameVersion.value && !project.game_versions.includes(gameVersion.value)) ||
         (files && !files.some((file) => !modLoader.value || types.includes(file.modLoader!)))
       return { ...createNamedEntry(row, project, mod), unsupported: !!isUnsupported }
-    }))
+    }),
+  )
 
   function effect() {
     isOpen.value = true

@@ -24,7 +24,10 @@ test('shows what the newest search has found, however late an older one answers'
   const answers = [createPromiseSignal<ResultPage<number>>(), createPromiseSignal<ResultPage<number>>()]
   const waiting = [...answers]
   let isEnabled = true
-  const { result, error, loading, onSearch } = usePagedSearch(() => waiting.shift()!.promise, () => isEnabled)
+  const { result, error, loading, onSearch } = usePagedSearch(
+    () => waiting.shift()!.promise,
+    () => isEnabled,
+  )
   onSearch()
   await vi.advanceTimersByTimeAsync(500)
   onSearch()
@@ -42,7 +45,11 @@ test('shows what the newest search has found, however late an older one answers'
 test('who comes back to a search finds all that they have seen of it', async () => {
   const fetchPage = vi.fn(async (offset: number) => page(offset))
   let question = 'lamp'
-  const { result, onSearch, loadMore } = usePagedSearch(fetchPage, () => question !== '', () => question)
+  const { result, onSearch, loadMore } = usePagedSearch(
+    fetchPage,
+    () => question !== '',
+    () => question,
+  )
   const search = async (text: string) => {
     question = text
     onSearch()

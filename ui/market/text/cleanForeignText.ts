@@ -44,7 +44,12 @@ function findHue(color: string): string | undefined {
   brush.fillStyle = 'black'
   brush.fillStyle = color
   const hue = brush.fillStyle
-  const parts = hue.startsWith('#') ? hue.match(/\w\w/g)!.map((part) => parseInt(part, 16)) : hue.match(/[\d.]+/g)!.slice(0, 3).map(Number)
+  const parts = hue.startsWith('#')
+    ? hue.match(/\w\w/g)!.map((part) => parseInt(part, 16))
+    : hue
+        .match(/[\d.]+/g)!
+        .slice(0, 3)
+        .map(Number)
   return Math.max(...parts) - Math.min(...parts) > GREY ? hue : undefined
 }
 

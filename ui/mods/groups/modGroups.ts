@@ -56,8 +56,7 @@ export function addGroup(groups: ModGroups, fileNames: string[]): ModGroups {
   return { ...groups, [files.join(',')]: { files, color: '' } }
 }
 
-export const removeGroup = (groups: ModGroups, name: string): ModGroups =>
-  Object.fromEntries(Object.entries(groups).filter(([other]) => other !== name))
+export const removeGroup = (groups: ModGroups, name: string): ModGroups => Object.fromEntries(Object.entries(groups).filter(([other]) => other !== name))
 
 /** Takes a file from the group that it is in to another. */
 export function moveToGroup(groups: ModGroups, fileName: string, name: string): ModGroups {

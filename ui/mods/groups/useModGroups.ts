@@ -53,8 +53,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   )
 
   /** Until the groups are known, a change would be made to none, and end them all. */
-  const write = (groups: ModGroups) =>
-    groups === record.value || !state.value ? undefined : watchAction(t('mod.group'), updateModsGroups(path.value, groups))
+  const write = (groups: ModGroups) => (groups === record.value || !state.value ? undefined : watchAction(t('mod.group'), updateModsGroups(path.value, groups)))
 
   const syncGroupRules = () =>
     watchAction(
@@ -83,9 +82,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
       { text: t('mod.applyGroupRules'), icon: 'bookmarks', onClick: applySharedGroupRules },
       { text: t('mod.syncGroupRules'), icon: 'book', onClick: syncGroupRules },
       { text: t('mod.group'), icon: 'label', onClick: () => void group([fileName]), children: children.length ? children : undefined },
-      ...(Object.hasOwn(record.value, ownGroup)
-        ? [{ text: t('mod.ungroup'), icon: 'label_off', onClick: () => void ungroup(ownGroup) }]
-        : []),
+      ...(Object.hasOwn(record.value, ownGroup) ? [{ text: t('mod.ungroup'), icon: 'label_off', onClick: () => void ungroup(ownGroup) }] : []),
     ]
   }
 

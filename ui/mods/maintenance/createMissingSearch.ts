@@ -70,8 +70,7 @@ export const isInstalled = ({ file: { modrinth, curseforge }, slug }: MissingDep
 
 /** One file of each library, though several mods need it and both markets have it. */
 export function withoutCopies(missing: MissingDependency[]): MissingDependency[] {
-  const isSame = (one: MissingDependency, other: MissingDependency) =>
-    one.file.path === other.file.path || toPlainName(one.slug) === toPlainName(other.slug)
+  const isSame = (one: MissingDependency, other: MissingDependency) => one.file.path === other.file.path || toPlainName(one.slug) === toPlainName(other.slug)
   const namedFirst = missing.toSorted((one, other) => Number(other.isNamed) - Number(one.isNamed))
   return namedFirst.filter((each) => namedFirst.find((other) => isSame(each, other)) === each)
 }

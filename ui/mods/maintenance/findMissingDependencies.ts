@@ -18,7 +18,12 @@ export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeV
   const search = createMissingSearch(mods, getModFit(runtime), cache)
 
   async function findOnModrinth(known: ModFile[]) {
-    const versions = known.length ? await modrinthClient.getProjectVersionsByHash(known.map(({ hash }) => hash), 'sha1') : {}
+    const versions = known.length
+      ? await modrinthClient.getProjectVersionsByHash(
+          known.map(({ hash }) => hash),
+          'sha1',
+        )
+      : {}
     return Promise.all(known.flatMap((mod) => (versions[mod.hash] ? search.modrinth(mod, versions[mod.hash]) : [])))
   }
   async function findOnCurseforge(known: ModFile[]) {
@@ -35,5 +40,9 @@ export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeV
     missing: withoutCopies(parts.flat().flatMap(({ missing }) => missing)),
     failures: parts.flat().flatMap(({ failures }) => failures),
   })
-  return joinFindings(searches.map((each) => each.catch((error): Missing[] => [{ missing: [], failures: [error] }])), join, onFound)
+  return joinFindings(
+    searches.map((each) => each.catch((error): Missing[] => [{ missing: [], failures: [error] }])),
+    join,
+    onFound,
+  )
 }

@@ -96,13 +96,23 @@ const NOTHING: Upgrades = { plans: new Map(), failures: [] }
 const NO_NEEDS: MissingOfMod = { missing: [], failures: [], isFinal: true }
 
 async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: Options): Promise<Newer[]> {
-  const installed = skipVersion ? await modrinthClient.getProjectVersionsByHash(mods.map(({ hash }) => hash), 'sha1') : {}
+  const installed = skipVersion
+    ? await modrinthClient.getProjectVersionsByHash(
+        mods.map(({ hash }) => hash),
+        'sha1',
+      )
+    : {}
   const isLeftAlone = (mod: ModFile) => installed[mod.hash] && !installed[mod.hash].game_versions.includes(getFit(mod).minecraft)
   const candidates = mods.filter((mod) => !isLeftAlone(mod))
 
   const fits = new Map(candidates.map((mod) => [getFit(mod).loaders.join(), getFit(mod)]))
   const found = await Promise.all(
-    [...fits].map(([loaders, fit]) => findLatest(candidates.filter((mod) => getFit(mod).loaders.join() === loaders), fit)),
+    [...fits].map(([loaders, fit]) =>
+      findLatest(
+        candidates.filter((mod) => getFit(mod).loaders.join() === loaders),
+        fit,
+      ),
+    ),
   )
   const latest = Object.assign({}, ...found) as Awaited<ReturnType<typeof findLatest>>
   return candidates.flatMap((mod): Newer[] => {

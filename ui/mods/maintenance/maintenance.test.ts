@@ -23,14 +23,25 @@ const version = (project: string, id = 'new', rest = {}) => ({
   files: [{ filename: `${project}-${id}.jar`, hashes: {}, url: '', size: 0, primary: true }],
   ...rest,
 })
-const file = (modId: number, id = 2, rest = {}) =>
-  ({ id, modId, fileName: `${String.fromCharCode(modId)}-${id}.jar`, hashes: [], gameVersions: ['1.20.1'], dependencies: [], downloadUrl: 'u', ...rest })
+const file = (modId: number, id = 2, rest = {}) => ({
+  id,
+  modId,
+  fileName: `${String.fromCharCode(modId)}-${id}.jar`,
+  hashes: [],
+  gameVersions: ['1.20.1'],
+  dependencies: [],
+  downloadUrl: 'u',
+  ...rest,
+})
 
 beforeEach(() => {
-  vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(async (hashes) =>
-    Object.fromEntries(hashes.map((hash) => [hash, version(hash, hash === 'same' ? 'old' : 'new')])) as never)
-  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockImplementation(async (hashes) =>
-    Object.fromEntries(hashes.map((hash) => [hash, version(hash, 'old', { game_versions: hash === 'foreign' ? ['1.19.4'] : ['1.20.1'] })])) as never)
+  vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(
+    async (hashes) => Object.fromEntries(hashes.map((hash) => [hash, version(hash, hash === 'same' ? 'old' : 'new')])) as never,
+  )
+  vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockImplementation(
+    async (hashes) =>
+      Object.fromEntries(hashes.map((hash) => [hash, version(hash, 'old', { game_versions: hash === 'foreign' ? ['1.19.4'] : ['1.20.1'] })])) as never,
+  )
   vi.spyOn(curseforgeClient, 'getModFiles').mockImplementation(async ({ modId }) => ({ data: [file(modId)] }) as never)
 })
 
@@ -40,7 +51,14 @@ test.each<[UpgradePolicy, boolean, boolean, string[]]>([
   ['modrinthOnly', true, true, ['mods/both-new.jar', 'mods/off-new.jar.disabled']],
   ['curseforgeOnly', false, false, []],
 ])('upgrades by the policy "%s" (other versions skipped: %s, CurseForge: %s)', async (policy, skipVersion, hasCurseforge, expected) => {
-  const mods = [createMod('both', 'mc'), createMod('same', 'm'), createMod('foreign', 'm'), createMod('off', 'm', { enabled: false }), createMod('x', 'c'), createMod('plain')]
+  const mods = [
+    createMod('both', 'mc'),
+    createMod('same', 'm'),
+    createMod('foreign', 'm'),
+    createMod('off', 'm', { enabled: false }),
+    createMod('x', 'c'),
+    createMod('plain'),
+  ]
   const { plans } = await findUpgrades(mods, runtime, { policy, skipVersion, hasCurseforge, cache })
   expect([...plans.values()].map((plan) => plan.file.path)).toEqual(expected)
   // Each stands under the id that its row has.
@@ -49,7 +67,9 @@ test.each<[UpgradePolicy, boolean, boolean, string[]]>([
 
 test('of two copies the one in use is renewed, and without a mod loader in the game by a file for the same one', async () => {
   const copies = [createMod('both', 'mc', { hash: 'used', modLoaders: ['forge'] }), createMod('both', 'mc', { hash: 'kept', enabled: false })]
-  vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(async (hashes) => Object.fromEntries(hashes.map((hash) => [hash, version('both')])) as never)
+  vi.spyOn(modrinthClient, 'getLatestVersionsFromHashes').mockImplementation(
+    async (hashes) => Object.fromEntries(hashes.map((hash) => [hash, version('both')])) as never,
+  )
   for (const policy of ['modrinthOnly', 'curseforgeOnly'] as const) {
     const { plans } = await findUpgrades(copies, { minecraft: '1.20.1' }, { policy, skipVersion: false, hasCurseforge: true, cache })
     expect([...plans.values()].map(({ mod }) => mod.hash)).toEqual(['used'])
@@ -65,15 +85,25 @@ test('finds what is missing on both markets, once', async () => {
   vi.spyOn(modrinthClient, 'getProjectVersionsByHash').mockResolvedValue({ a, b } as never)
   vi.spyOn(modrinthClient, 'getProjects').mockImplementation(async (ids) => ids.map((id) => ({ id, slug: id })) as never)
   vi.spyOn(modrinthClient, 'getProjectVersions').mockImplementation(async (id) => (id === 'gone' ? [] : [version(id), version(id, 'v1')]) as never)
-  const relations = [{ modId: 120, relationType: 3 }, { modId: 121, relationType: 2 }, { modId: 122, relationType: 3 }]
+  const relations = [
+    { modId: 120, relationType: 3 },
+    { modId: 121, relationType: 2 },
+    { modId: 122, relationType: 3 },
+  ]
   vi.spyOn(curseforgeClient, 'getFiles').mockResolvedValue([file(99, 1, { dependencies: relations })] as never)
-  vi.spyOn(curseforgeClient, 'getMods').mockResolvedValue([{ id: 120, slug: 'x' }, { id: 122, slug: 'api' }] as never)
+  vi.spyOn(curseforgeClient, 'getMods').mockResolvedValue([
+    { id: 120, slug: 'x' },
+    { id: 122, slug: 'api' },
+  ] as never)
   const mods = [createMod('a', 'm'), createMod('b', 'm'), createMod('c', 'c')]
   async function find() {
     const { missing, failures } = await findMissingDependencies(mods, runtime, { hasCurseforge: true, cache })
     return [missing.map((each) => [each.file.path, each.requiredBy.name]), failures.map((failure) => (failure as Error).message)]
   }
-  const onModrinth = [['mods/exact-v1.jar', 'b'], ['mods/api-new.jar', 'a']]
+  const onModrinth = [
+    ['mods/exact-v1.jar', 'b'],
+    ['mods/api-new.jar', 'a'],
+  ]
   expect(await find()).toEqual([[...onModrinth, ['mods/x-2.jar', 'c']], ['dependencies.noVersion']])
   vi.spyOn(curseforgeClient, 'getFiles').mockRejectedValue(new Error('down'))
   expect(await find()).toEqual([onModrinth, ['dependencies.noVersion', 'down']])

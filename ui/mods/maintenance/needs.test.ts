@@ -53,17 +53,38 @@ const CASES: Record<string, Case> = {
   'in a circle': { needs: { mod: 'a+', a: 'lib+', lib: 'a+ mod+' }, comes: 'a-2 lib-2' },
   'named in a version for the game': { needs: { mod: 'lib+' }, named: '1', comes: { modrinth: 'lib-1', curseforge: 'lib-2' } },
   'named in a version for another game': { needs: { mod: 'lib+' }, named: '3', comes: 'lib-2' },
-  'named in a version for another game, and without one for this': { needs: { mod: 'lib+' }, named: '3', trouble: 'no file', reads: 'mod lib dependencies.noVersion', comes: 'lib-2' },
-  'answered with 502': { needs: { mod: 'a+', a: 'lib+' }, trouble: 'no answer', reads: 'a lib dependencies.noAnswer\nerrors.ServerTrouble', comes: 'a-2 lib-2' },
+  'named in a version for another game, and without one for this': {
+    needs: { mod: 'lib+' },
+    named: '3',
+    trouble: 'no file',
+    reads: 'mod lib dependencies.noVersion',
+    comes: 'lib-2',
+  },
+  'answered with 502': {
+    needs: { mod: 'a+', a: 'lib+' },
+    trouble: 'no answer',
+    reads: 'a lib dependencies.noAnswer\nerrors.ServerTrouble',
+    comes: 'a-2 lib-2',
+  },
   'without a file for the game': { needs: { mod: 'lib+' }, trouble: 'no file', reads: 'mod lib dependencies.noVersion', comes: 'lib-2' },
   'optional, and answered with 502': { needs: { mod: 'lib? a+' }, trouble: 'no answer', comes: 'a-2' },
   'installed from the other market': { needs: { mod: 'lib+ a+' }, installed: 'both', comes: 'a-2' },
   'installed in a build that only the other market has': { needs: { mod: 'lib+ a+' }, installed: 'the other', comes: 'a-2' },
   'needed with another mod loader': { needs: { mod: 'lib+ a+' }, mod: { loaders: ['fabric', 'forge'] }, lib: { loaders: ['forge'] }, comes: 'a-2' },
   'needed with this mod loader, and there for another': { needs: { mod: 'lib+ a+' }, lib: { loaders: ['forge'] }, reads: 'mod lib dependencies.noVersion' },
-  'marked for a neighbour of the game that the mod names': { needs: { mod: 'lib+' }, mod: { gameVersions: ['1.20', '1.20.1'] }, lib: { gameVersions: ['1.20'] }, comes: 'lib-2' },
+  'marked for a neighbour of the game that the mod names': {
+    needs: { mod: 'lib+' },
+    mod: { gameVersions: ['1.20', '1.20.1'] },
+    lib: { gameVersions: ['1.20'] },
+    comes: 'lib-2',
+  },
   'marked for a neighbour of the game alone': { needs: { mod: 'lib+' }, lib: { gameVersions: ['1.20'] }, reads: 'mod lib dependencies.noVersion' },
-  'marked for a version long before the game': { needs: { mod: 'lib+' }, mod: { gameVersions: ['1.16', '1.20.1'] }, lib: { gameVersions: ['1.16'] }, reads: 'mod lib dependencies.noVersion' },
+  'marked for a version long before the game': {
+    needs: { mod: 'lib+' },
+    mod: { gameVersions: ['1.16', '1.20.1'] },
+    lib: { gameVersions: ['1.16'] },
+    reads: 'mod lib dependencies.noVersion',
+  },
   'a resource pack': { needs: { mod: 'lib+ a+', lib: 'b+' }, libKind: 'resourcepack', comes: 'a-2' },
   'there under another name': { needs: { mod: 'lib+ a+' }, installed: 'stand-in', comes: 'a-2' },
   'carried along by another mod': { needs: { mod: 'lib+ a+' }, installed: 'carrier', comes: 'a-2 lib-2' },
@@ -75,9 +96,19 @@ const RELATIONS: Record<string, Relation> = { '+': 'required', '?': 'optional', 
 /** Each project has the versions 1 and 2 for the game, and 3 for another. */
 function createProject(slug: string, { needs, named, libKind, ...given }: Case): ShopProject {
   const dependencies = Object.fromEntries(needs[slug]?.split(' ').map((need) => [need.slice(0, -1), RELATIONS[need.at(-1)!]]) ?? [])
-  const version = (number: string, rest?: Partial<ShopVersion>) => ({ number, file: { name: `${slug}-${number}`, content: slug + number }, ...(slug === 'mod' || slug === 'lib' ? given[slug] : {}), ...rest })
+  const version = (number: string, rest?: Partial<ShopVersion>) => ({
+    number,
+    file: { name: `${slug}-${number}`, content: slug + number },
+    ...(slug === 'mod' || slug === 'lib' ? given[slug] : {}),
+    ...rest,
+  })
   const other = version('3', { gameVersions: ['1.20.4'], loaders: ['forge'] })
-  return { slug, title: slug, kind: slug === 'lib' ? libKind : 'mod', versions: [other, version('2', { dependencies, namedVersions: named ? { lib: named } : {} }), version('1')] }
+  return {
+    slug,
+    title: slug,
+    kind: slug === 'lib' ? libKind : 'mod',
+    versions: [other, version('2', { dependencies, namedVersions: named ? { lib: named } : {} }), version('1')],
+  }
 }
 
 function openGame(market: Market, given: Case) {
@@ -124,9 +155,22 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
     let lacking: unknown[] | undefined
     const target = {
       tellLacking: (_: string, told: unknown[]) => (lacking = told),
-      ...{ kind: 'mod' as const, instancePath: ref('/game'), runtime: ref(runtime), fit: ref(getModFit(runtime)), installed: ref(installed), uninstall: vi.fn(), installRuntime: vi.fn(), takeTurn: <Result>(_: string, install: () => Promise<Result>) => install() },
+      ...{
+        kind: 'mod' as const,
+        instancePath: ref('/game'),
+        runtime: ref(runtime),
+        fit: ref(getModFit(runtime)),
+        installed: ref(installed),
+        uninstall: vi.fn(),
+        installRuntime: vi.fn(),
+        takeTurn: <Result>(_: string, install: () => Promise<Result>) => install(),
+      },
       async installFromMarket(request: MarketRequest) {
-        ids.push(...(request.market === MarketType.Modrinth ? [request.version].flat().map(({ versionId }) => versionId) : [request.file].flat().map(({ fileId }) => fileId)))
+        ids.push(
+          ...(request.market === MarketType.Modrinth
+            ? [request.version].flat().map(({ versionId }) => versionId)
+            : [request.file].flat().map(({ fileId }) => fileId)),
+        )
         return []
       },
     }
@@ -155,16 +199,27 @@ const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<strin
 const t = (key: string, values?: Record<string, unknown>) => (values?.dependency ? `${values.name} ${values.dependency} ${key}` : key)
 const tell = (error: unknown) => describeError(error, { t, te: () => false })
 
-describe.each(Object.keys(ROADS).flatMap((road) => (['modrinth', 'curseforge'] as const).map((market) => [road, market] as const)))('"%s" on %s', (road, market) => {
-  test.each(Object.entries(CASES))('with a library that is %s', async (_, given) => {
-    const game = openGame(market, given)
-    const take = () => ROADS[road](game).then((paths) => paths.map((path) => path.replace('mods/', '')).sort().join(' '), tell)
-    game.setTrouble(given.trouble)
-    if (given.reads) {
-      expect(await take()).toBe(given.reads)
-      game.setTrouble(undefined)
-    }
-    if (given.comes === undefined) return
-    expect(await take()).toBe(typeof given.comes === 'string' ? given.comes : given.comes[market])
-  })
-})
+describe.each(Object.keys(ROADS).flatMap((road) => (['modrinth', 'curseforge'] as const).map((market) => [road, market] as const)))(
+  '"%s" on %s',
+  (road, market) => {
+    test.each(Object.entries(CASES))('with a library that is %s', async (_, given) => {
+      const game = openGame(market, given)
+      const take = () =>
+        ROADS[road](game).then(
+          (paths) =>
+            paths
+              .map((path) => path.replace('mods/', ''))
+              .sort()
+              .join(' '),
+          tell,
+        )
+      game.setTrouble(given.trouble)
+      if (given.reads) {
+        expect(await take()).toBe(given.reads)
+        game.setTrouble(undefined)
+      }
+      if (given.comes === undefined) return
+      expect(await take()).toBe(typeof given.comes === 'string' ? given.comes : given.comes[market])
+    })
+  },
+)

@@ -52,7 +52,10 @@ export function useModDependenciesCheck(
   }
   watch(path, reset)
   // A new mod may lack something.
-  watch(() => mods.value.map(({ fileName }) => fileName).join(), () => (checked.value = false))
+  watch(
+    () => mods.value.map(({ fileName }) => fileName).join(),
+    () => (checked.value = false),
+  )
 
   return {
     installation,
@@ -61,7 +64,11 @@ export function useModDependenciesCheck(
     refreshing,
     error: computed(() => installError.value ?? error.value),
     installing,
-    apply: () => propose([], installation.value.map(({ file }) => file)),
+    apply: () =>
+      propose(
+        [],
+        installation.value.map(({ file }) => file),
+      ),
     /** What was found holds for as long as the page that calls this is open. */
     effect: () => onScopeDispose(reset),
   }

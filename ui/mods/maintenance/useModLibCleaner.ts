@@ -37,7 +37,10 @@ export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identi
     error: computed(() => installError.value ?? error.value),
     apply() {
       const files = unusedMods.value.map(toInstanceFile)
-      propose(files, files.map((file) => ({ ...file, path: getSwitchedPath(file.path) })))
+      propose(
+        files,
+        files.map((file) => ({ ...file, path: getSwitchedPath(file.path) })),
+      )
     },
   }
 }

@@ -17,7 +17,12 @@ export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
 const noPlans: Upgrades['plans'] = new Map()
 
 /** Finds out which mods of the instance have newer files, and lets the user install them all at once. */
-export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>, hasCurseforge: Ref<boolean>) {
+export function useModUpgrade(
+  path: Ref<string>,
+  runtime: Ref<RuntimeVersions>,
+  { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>,
+  hasCurseforge: Ref<boolean>,
+) {
   const cache = injection(kFetchCacheConfig)
   const handOverGroups = useGroupHandover()
   const upgradePolicy = useLocalStorage<UpgradePolicy>(() => `modsUpgradePolicy:${path.value}`, 'modrinth', { writeDefaults: false })
@@ -67,8 +72,14 @@ export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, 
       const all = [...plans.value.values()]
       // What was lacking at the check may have been installed since.
       const libraries = withoutCopies(all.flatMap(({ missing }) => missing)).filter((each) => !isInstalled(each, mods.value))
-      void handOverGroups(path.value, all.map(({ mod, file }) => [mod.fileName, basename(file.path, '/')]))
-      propose(all.map(({ mod }) => toInstanceFile(mod)), [...all, ...libraries].map(({ file }) => file))
+      void handOverGroups(
+        path.value,
+        all.map(({ mod, file }) => [mod.fileName, basename(file.path, '/')]),
+      )
+      propose(
+        all.map(({ mod }) => toInstanceFile(mod)),
+        [...all, ...libraries].map(({ file }) => file),
+      )
     },
   }
 }

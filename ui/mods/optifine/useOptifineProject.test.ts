@@ -6,7 +6,16 @@ import type { ModFile } from '../../instance/mods/ModFile.ts'
 const calls = vi.hoisted(() => [] as unknown[][])
 vi.mock('vue', async (load) => ({ ...(await load<typeof import('vue')>()), provide: () => {} }))
 vi.mock('../../shell/services/useService.ts', () => ({
-  useService: () => new Proxy({}, { get: (_, name: string) => async (...args: unknown[]) => void calls.push([name, ...args]) }),
+  useService: () =>
+    new Proxy(
+      {},
+      {
+        get:
+          (_, name: string) =>
+          async (...args: unknown[]) =>
+            void calls.push([name, ...args]),
+      },
+    ),
 }))
 vi.mock('../../shell/cache/fetchCache.ts', () => ({
   useCachedFetch({ key }: { key: unknown }) {
@@ -27,14 +36,20 @@ afterEach(() => void calls.splice(0))
 
 function setUp(runtime: object, ...installed: ModFile[]) {
   const mod = { id: 'OptiFine', title: 'Optifine', installed, files: installed } as never
-  const record = (name: string) => (files: ModFile[], ...rest: string[]) => calls.push([name, files.map(({ fileName }) => fileName), ...rest])
+  const record =
+    (name: string) =>
+    (files: ModFile[], ...rest: string[]) =>
+      calls.push([name, files.map(({ fileName }) => fileName), ...rest])
   const options = { mod, instancePath: '/game', runtime: { minecraft: '1.8', ...runtime }, uninstall: record('uninstall'), removeOld: record('removeOld') }
   return useOptifineProject(options)
 }
 
 test('without Forge, a build becomes part of the version that starts', async () => {
   const { versions, install, remove } = setUp({ optifine: 'HD_U_H8' })
-  expect(versions.value).toMatchObject([{ id: '1.8.0_HD_U_I7', installed: false }, { id: '1.8.0_HD_U_H8', installed: true }])
+  expect(versions.value).toMatchObject([
+    { id: '1.8.0_HD_U_I7', installed: false },
+    { id: '1.8.0_HD_U_H8', installed: true },
+  ])
   await install(versions.value[0]!)
   remove()
   await nextTick()
@@ -48,7 +63,11 @@ test('one that is part of the version is changed there, also beside Forge', asyn
 })
 
 test('beside Forge, the new file comes before the old one goes, unless both are one', async () => {
-  const { versions, selectedVersion, install, remove } = setUp({ forge: '11' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'))
+  const { versions, selectedVersion, install, remove } = setUp(
+    { forge: '11' },
+    file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'),
+    file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'),
+  )
   selectedVersion.value = versions.value[1]
   const changelog = '/optifine-changelog/1.8.0_HD_U_H8'
   expect(versions.value[1]).toMatchObject({ id: '/mods/OptiFine-1.8.0_HD_U_H8.jar', installed: true, changelog })

@@ -31,9 +31,7 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
   /** Nothing in the languages that have no text for it: few of their readers could use what they find. */
   function getArticleItems(name: string): ContextMenuItem[] {
     const address = `${MOD_ENCYCLOPEDIA}?${new URLSearchParams({ key: name })}`
-    return te('mod.searchOnMcWiki')
-      ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }]
-      : []
+    return te('mod.searchOnMcWiki') ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }] : []
   }
 
   return ({ title, installed }: ProjectEntry<ModFile>): ContextMenuItem[] => [

@@ -62,11 +62,20 @@ test('what was fetched for one key never stands for another, not even when that 
     await vi.advanceTimersByTimeAsync(0)
     return [before, [data.value, error.value, isValidating.value]]
   }
-  expect(await search('caves')).toEqual([[undefined, true], [['caves'], undefined, false]])
+  expect(await search('caves')).toEqual([
+    [undefined, true],
+    [['caves'], undefined, false],
+  ])
   const failure = new Error('offline')
   fetcher.mockRejectedValueOnce(failure)
-  expect(await search('roads')).toEqual([[undefined, true], [undefined, failure, false]])
-  expect(await search('caves')).toEqual([[['caves'], false], [['caves'], undefined, false]])
+  expect(await search('roads')).toEqual([
+    [undefined, true],
+    [undefined, failure, false],
+  ])
+  expect(await search('caves')).toEqual([
+    [['caves'], false],
+    [['caves'], undefined, false],
+  ])
   scope.stop()
 })
 

@@ -15,14 +15,17 @@ const PINGING = { version: { name: 'server.ping', protocol: -1 }, players: UNKNO
 /** What servers said last, by host and port, so that their pictures are there at the next start. */
 export const kServerStatusCache: InjectionKey<Ref<Record<string, ServerStatus>>> = Symbol('ServerStatusCache')
 export const useServerStatusCache = () =>
-  useLocalStorage<Record<string, ServerStatus>>('serverStatusCache', {}, {
-    writeDefaults: false,
-    serializer: { read: readCache, write: JSON.stringify },
-  })
+  useLocalStorage<Record<string, ServerStatus>>(
+    'serverStatusCache',
+    {},
+    {
+      writeDefaults: false,
+      serializer: { read: readCache, write: JSON.stringify },
+    },
+  )
 
 /** Earlier versions kept answers as they came. */
-const readCache = (text: string) =>
-  Object.fromEntries(Object.entries(JSON.parse(text)).map(([server, status]) => [server, readServerStatus(status)]))
+const readCache = (text: string) => Object.fromEntries(Object.entries(JSON.parse(text)).map(([server, status]) => [server, readServerStatus(status)]))
 
 /** How the server of an instance is. Nobody is asked before `refresh`. */
 export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance, 'server'>>) {

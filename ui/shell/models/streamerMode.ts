@@ -4,5 +4,4 @@ import { inject, type InjectionKey, type Ref } from 'vue'
 export const kStreamerMode: InjectionKey<Ref<boolean>> = Symbol('streamerMode')
 
 /** Whether names and addresses of accounts are hidden, because others watch the screen. */
-export const useStreamerMode = () =>
-  inject(kStreamerMode, () => useLocalStorage('streamerMode', false, { writeDefaults: false }), true)
+export const useStreamerMode = () => inject(kStreamerMode, () => useLocalStorage('streamerMode', false, { writeDefaults: false }), true)

@@ -20,8 +20,7 @@ export const kInstances: InjectionKey<Instances> = Symbol('Instances')
 
 /** All instances, and which of them the window is about. There is always one: the last to go makes room for a new one. */
 export function useInstances({ findRelease }: { findRelease: () => Promise<string> }) {
-  const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } =
-    useService(InstanceServiceKey)
+  const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } = useService(InstanceServiceKey)
   const { state, isValidating, error } = useSharedState(fetchInstances, InstancesPageState, { shallow: true })
   function fetchInstances() {
     const first = window.firstInstances

@@ -29,7 +29,11 @@ export function useSettings() {
   // What is typed letter by letter is kept here and written a moment later, and only if the user changed it.
   const { proxy, invalidProxyField, saveProxy, settleProxy } = useProxyFields(state)
   const maxSockets = ref<number | string>()
-  watch(() => state.value?.maxSockets, (count) => (maxSockets.value = count), { immediate: true })
+  watch(
+    () => state.value?.maxSockets,
+    (count) => (maxSockets.value = count),
+    { immediate: true },
+  )
 
   function save() {
     if (!state.value) return

@@ -4,7 +4,11 @@ export class ExplainedFailure extends Error {
    * @param key of the text that explains it
    * @param page the address of a page where the user gets further
    */
-  constructor(readonly key: string, readonly values: Record<string, unknown>, readonly page?: string) {
+  constructor(
+    readonly key: string,
+    readonly values: Record<string, unknown>,
+    readonly page?: string,
+  ) {
     super(key)
   }
 }

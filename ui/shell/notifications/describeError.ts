@@ -78,7 +78,9 @@ function describeReason(reason: unknown, texts: Texts): string {
 /** The text for what the error, or the system, calls itself. What stops a launch has a dialog with texts of its own. */
 function describeByName(error: KnownFields, { t, te }: Texts): string | undefined {
   const { name, code, path, exception, task } = error
-  const keys = [exception?.type, name, code].flatMap((each) => (each ? [errorTexts[each], `errors.${each}`, `launchBlocked.${each}`, `launchBlocked.${each}.title`] : []))
+  const keys = [exception?.type, name, code].flatMap((each) =>
+    each ? [errorTexts[each], `errors.${each}`, `launchBlocked.${each}`, `launchBlocked.${each}.title`] : [],
+  )
   const key = keys.find((each) => each && te(each, 'en'))
   const file = (exception?.path ?? path)?.split(/[/\\]/).at(-1)
   return key && t(key, { file, ...error, ...exception, task: task && t(task.path, task.param) })
@@ -104,5 +106,8 @@ export const isNetworkFailure = (error: unknown) => !!describeNetworkFailure(err
 function describeKinds(errors: unknown[], texts: Texts): string {
   const kinds = errors.map((error) => describeError(error, error instanceof ExplainedFailure && !error.cause ? texts : { ...texts, t: (key) => key }))
   const different = errors.filter((_, index) => kinds.indexOf(kinds[index]!) === index)
-  return different.slice(0, MANY).map((error) => describeError(error, texts)).join('\n')
+  return different
+    .slice(0, MANY)
+    .map((error) => describeError(error, texts))
+    .join('\n')
 }

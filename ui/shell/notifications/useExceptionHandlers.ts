@@ -46,10 +46,7 @@ export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionH
 }
 
 /** Handles the unhandled exceptions of a kind for as long as the component lives. */
-export function useExceptionHandler<Payload extends { type: string }>(
-  kind: ExceptionClass<Payload>,
-  handler: ExceptionHandler<Payload>,
-) {
+export function useExceptionHandler<Payload extends { type: string }>(kind: ExceptionClass<Payload>, handler: ExceptionHandler<Payload>) {
   const { exceptionHandlers } = injection(kExceptionHandlers)
   const entry = exceptionHandlers.get(kind.exceptionName) ?? { kind, handlers: [] }
   exceptionHandlers.set(kind.exceptionName, entry)

@@ -6,6 +6,10 @@ import { useKept } from './useKept.ts'
 export function useLastAddress(path: string) {
   const route = useRoute()
   const last = useKept(() => ['address', path], path)
-  watch(() => route.fullPath, (address) => void (route.path === path && (last.value = address)), { immediate: true })
+  watch(
+    () => route.fullPath,
+    (address) => void (route.path === path && (last.value = address)),
+    { immediate: true },
+  )
   return computed(() => (route.path === path ? path : last.value))
 }

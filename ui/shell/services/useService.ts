@@ -5,8 +5,7 @@ import type { ServiceKey } from '#shared/services/ServiceKey'
 type AnyMethods = Record<string, (...args: any[]) => Promise<any>>
 
 /** A service as pages see it: its methods, which can be taken out and called alone, and its events. */
-type Service<Methods, Events> = (unknown extends Methods ? AnyMethods : Methods) &
-  Pick<ServiceChannel<Methods, Events>, 'on' | 'once' | 'removeListener'>
+type Service<Methods, Events> = (unknown extends Methods ? AnyMethods : Methods) & Pick<ServiceChannel<Methods, Events>, 'on' | 'once' | 'removeListener'>
 
 /**
  * The way of a page to a service of the main process. Arguments and results are copies; a shared state belongs into

@@ -64,7 +64,10 @@ test("a page's change shows once the main process has made it, down to the membe
   expect(handle.isValidating.value).toBe(true)
   await settle()
   const versions: string[] = []
-  watch(() => handle.state.value!.all[0].version, (version) => versions.push(version))
+  watch(
+    () => handle.state.value!.all[0].version,
+    (version) => versions.push(version),
+  )
 
   handle.state.value!.javaUpdate({ path: 'a', version: '17' } as JavaRecord)
   expect(handle.state.value!.all[0].version).toBe(undefined)

@@ -4,7 +4,8 @@ import type { TaskAddedPayload, TaskPayload } from '#shared/tasks/taskPayloads'
 import { createTaskRecords } from './createTaskRecords.ts'
 
 const added = (uuid: string, id: number, parentId?: number): TaskAddedPayload => ({ uuid, id, parentId, path: 'install', param: {}, isOperable: true, time: 1 })
-const running = (uuid: string) => ({ ...added(uuid, 0), from: '', to: '', state: TaskState.Running, progress: 1, total: 9, isOffline: false, children: [] }) as TaskPayload
+const running = (uuid: string) =>
+  ({ ...added(uuid, 0), from: '', to: '', state: TaskState.Running, progress: 1, total: 9, isOffline: false, children: [] }) as TaskPayload
 
 test('the tasks of a window follow what the main process tells', () => {
   const records = createTaskRecords()
@@ -30,7 +31,13 @@ test('the tasks of a window follow what the main process tells', () => {
   })
   expect([child.message, child.progress, root.message, records.throughput.value]).toEqual(['client.jar', 5, error, 1000])
 
-  records.apply({ adds: [], updates: [{ uuid: 'a', id: 0, time: 3, state: TaskState.Succeed }, { uuid: 'b', id: 0, time: 3, state: TaskState.Cancelled }] })
+  records.apply({
+    adds: [],
+    updates: [
+      { uuid: 'a', id: 0, time: 3, state: TaskState.Succeed },
+      { uuid: 'b', id: 0, time: 3, state: TaskState.Cancelled },
+    ],
+  })
   records.clear()
   expect(roots()).toEqual(['c'])
 })

@@ -30,7 +30,5 @@ export function useFailedTaskNotifier() {
 
   /** The newest tasks come first. */
   const isTriedAgain = (failure: TaskRecord) =>
-    tasks.value
-      .slice(0, tasks.value.indexOf(failure))
-      .some(({ path, param }) => path === failure.path && param.instance === failure.param.instance)
+    tasks.value.slice(0, tasks.value.indexOf(failure)).some(({ path, param }) => path === failure.path && param.instance === failure.param.instance)
 }

@@ -51,7 +51,11 @@ function findWhole(selector: string) {
 export function useTutorialSteps(steps: MaybeRefOrGetter<TourStep[]>) {
   const tutorial = injection(kTutorial)
   onMounted(() => {
-    watch(() => toValue(steps), (steps) => (tutorial.steps.value = steps), { immediate: true })
+    watch(
+      () => toValue(steps),
+      (steps) => (tutorial.steps.value = steps),
+      { immediate: true },
+    )
   })
   onUnmounted(() => (tutorial.steps.value = []))
 }

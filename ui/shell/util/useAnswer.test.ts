@@ -33,7 +33,11 @@ test('gives the answer to the latest question, whatever comes first', async () =
 
   await turnTo('b')
   await turnTo('c')
-  expect(runs.map(({ question, signal }) => [question, signal.aborted])).toEqual([['a', true], ['b', true], ['c', false]])
+  expect(runs.map(({ question, signal }) => [question, signal.aborted])).toEqual([
+    ['a', true],
+    ['b', true],
+    ['c', false],
+  ])
   runs[2]!.answer.resolve('about c')
   await settle()
   runs[1]!.answer.resolve('about b')

@@ -23,7 +23,12 @@ export function useExploreCategories(filters: StoreFilters, { translateModrinth,
   const groups = computed(() => {
     const all: ExploreCategoryGroup[] = [
       { id: 'sortBy', text: t('modrinth.sort.title'), type: 'buttons', categories: sorts.value.map(({ value, ...option }) => ({ id: value, ...option })) },
-      { id: 'gameVersions', text: t('modrinth.gameVersions.name'), type: 'menu', categories: gameVersions.value.map(({ version }) => ({ id: version, text: version })) },
+      {
+        id: 'gameVersions',
+        text: t('modrinth.gameVersions.name'),
+        type: 'menu',
+        categories: gameVersions.value.map(({ version }) => ({ id: version, text: version })),
+      },
       {
         id: 'modloaders',
         text: t('modrinth.modLoaders.name'),

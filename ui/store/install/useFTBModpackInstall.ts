@@ -34,7 +34,10 @@ export function useFTBModpackInstall() {
     const known = toCachedVersion(version, modpack)
     remember(known)
     const [config, files] = getFTBInstanceConfig(known, javas.value)
-    const name = makeUniqueName(config.name, instances.value.map((instance) => instance.name))
+    const name = makeUniqueName(
+      config.name,
+      instances.value.map((instance) => instance.name),
+    )
     const header = getVersionHeader(config.runtime, '')
     const path = await createInstance({ ...config, name, ...(header && { version: header.id }) })
     const upstream: InstanceUpstream = { type: 'ftb-modpack', id: modpack.id, versionId: version.id }

@@ -8,8 +8,7 @@ import { useService } from '../../shell/services/useService.ts'
 import { useNewGame } from './useNewGame.ts'
 
 type StoreModpackRequest = { icon?: string } & (
-  | { market: MarketType.CurseForge; modId: number; fileId: number }
-  | { market: MarketType.Modrinth; projectId: string; versionId: string }
+  { market: MarketType.CurseForge; modId: number; fileId: number } | { market: MarketType.Modrinth; projectId: string; versionId: string }
 )
 
 function toMarketRequest(request: StoreModpackRequest): MarketRequest {

@@ -14,9 +14,13 @@ export function useGameChoice<Game extends StoreGame>(describe: (game: Game) => 
     if (games.length === 1) return act(games[0].path)
     const { left, bottom } = (currentTarget as Element).getBoundingClientRect()
     const isAlone = ({ name }: Game) => games.filter((game) => game.name === name).length === 1
-    open(left, bottom, games.map((game) => ({
-      text: isAlone(game) ? describe(game) : `${describe(game)} ${game.path}`,
-      onClick: () => act(game.path),
-    })))
+    open(
+      left,
+      bottom,
+      games.map((game) => ({
+        text: isAlone(game) ? describe(game) : `${describe(game)} ${game.path}`,
+        onClick: () => act(game.path),
+      })),
+    )
   }
 }

@@ -23,8 +23,7 @@ export function useInstanceGroups({ instances, ready }: Instances) {
   )
 
   /** What there is to see. */
-  const entries = computed<SideBarEntry[]>((before = []) =>
-    unlessEqual(before, ready.value ? synchronise(places.value, paths.value) : places.value))
+  const entries = computed<SideBarEntry[]>((before = []) => unlessEqual(before, ready.value ? synchronise(places.value, paths.value) : places.value))
 
   return {
     entries,

@@ -69,7 +69,10 @@ export class PostProcessingTask extends SignalTask<void> {
       // Java starts there: on Windows it cannot be told of every user's folder.
       const args = [...(this.options.javaArguments ?? []), '-cp', '.', 'MultiJarLauncher']
       const input = `${lines.join('\n')}\n\n`
-      const failure = await runJava(java, args, { cwd: classes, signal, input, onLine }).then(() => undefined, (error) => error)
+      const failure = await runJava(java, args, { cwd: classes, signal, input, onLine }).then(
+        () => undefined,
+        (error) => error,
+      )
       await checked
       return failure
     } finally {

@@ -42,7 +42,10 @@ async function handle({ text = 'the names', isSanitized = false, digest, isStopp
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, content)
   }
-  write(folder.getVersionJson('1.20.1'), JSON.stringify({ downloads: { client_mappings: { url: 'https://official.example/client.txt', sha1: sha1('the names') } } }))
+  write(
+    folder.getVersionJson('1.20.1'),
+    JSON.stringify({ downloads: { client_mappings: { url: 'https://official.example/client.txt', sha1: sha1('the names') } } }),
+  )
   write(folder.getLibraryByPath('org/tool/1/tool-1.jar'), library)
   const output = folder.getLibraryByPath('names/client.tsrg')
   const stop = new AbortController()

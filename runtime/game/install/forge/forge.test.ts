@@ -82,7 +82,10 @@ test.each([
   writeFileSync(folder.getVersionJson('above'), above)
   const file = folder.getLibraryByPath(`net/minecraft/client/${version.slice('client-'.length)}/${version}-${kind}.jar`)
   takeSteps()
-  for (const [type, damage] of [['corrupted', () => truncateSync(file, 100)], ['missing', () => rmSync(file)]] as const) {
+  for (const [type, damage] of [
+    ['corrupted', () => truncateSync(file, 100)],
+    ['missing', () => rmSync(file)],
+  ] as const) {
     damage()
     const report = (await diagnosis.diagnoseProfile('above'))!
     expect(report.issues).toMatchObject([{ type, role: 'processor', file }])
@@ -111,8 +114,7 @@ test('a pause ends the program at hand, and the next run goes on with it', async
   const { service, tasks, diagnosis } = await setUp()
   order('hold-patch')
   const install = service.installForge(FORGE)
-  const reach = (count: number) =>
-    vi.waitFor(() => expect(readFileSync(join(steps, 'steps.txt'), 'utf8').match(/patch/g)).toHaveLength(count))
+  const reach = (count: number) => vi.waitFor(() => expect(readFileSync(join(steps, 'steps.txt'), 'utf8').match(/patch/g)).toHaveLength(count))
   await reach(1)
   await tasks.at(-1)!.pause()
   await tasks.at(-1)!.resume()

@@ -11,17 +11,27 @@ import { installFromUniversalJar } from './legacyForge.ts'
 test('the Forge of 1.4 becomes one jar with the game, in which its own classes count', async () => {
   const folder = new MinecraftFolder(createTestFolder())
   const universal = folder.getLibraryByPath('universal.jar')
-  const jars: Record<string, JarFiles> = { [folder.getVersionJar('1.4.7')]: { a: 'game', b: 'game', 'META-INF/MAKER.SF': '' }, [universal]: { b: 'forge', c: 'forge' } }
+  const jars: Record<string, JarFiles> = {
+    [folder.getVersionJar('1.4.7')]: { a: 'game', b: 'game', 'META-INF/MAKER.SF': '' },
+    [universal]: { b: 'forge', c: 'forge' },
+  }
   for (const [path, files] of Object.entries(jars)) {
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, await createJar(files))
   }
   const name = 'net.minecraftforge:forge:1.4.7-6.6.2.534'
   const id = await installFromUniversalJar(universal, folder, name, '1.4.7')
-  expect(JSON.parse(readFileSync(folder.getVersionJson(id), 'utf8'))).toMatchObject({ id: '1.4.7-forge-1.4.7-6.6.2.534', libraries: [{ name }, {}, {}, {}, {}] })
+  expect(JSON.parse(readFileSync(folder.getVersionJson(id), 'utf8'))).toMatchObject({
+    id: '1.4.7-forge-1.4.7-6.6.2.534',
+    libraries: [{ name }, {}, {}, {}, {}],
+  })
   const zip = await open(folder.getLibraryByPath('net/minecraftforge/forge/1.4.7-6.6.2.534/forge-1.4.7-6.6.2.534.jar'))
   const entries = Object.entries(getEntriesRecord(await readAllEntries(zip)))
-  expect(await Promise.all(entries.map(async ([path, entry]) => [path, String(await readEntry(zip, entry))]))).toEqual([['a', 'game'], ['b', 'forge'], ['c', 'forge']])
+  expect(await Promise.all(entries.map(async ([path, entry]) => [path, String(await readEntry(zip, entry))]))).toEqual([
+    ['a', 'game'],
+    ['b', 'forge'],
+    ['c', 'forge'],
+  ])
   zip.close()
 })
 

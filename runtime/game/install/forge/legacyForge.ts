@@ -76,12 +76,7 @@ const FML_LIBRARIES = [
     'bb672829fde76cb163004752b86b0484bd0a7f4b',
     `${FORGE_MAVEN}net/sourceforge/argo/argo/2.25/argo-2.25.jar`,
   ),
-  fmlLibrary(
-    'org.ow2.asm:asm-all:4.0',
-    'asm-all-4.0.jar',
-    '98308890597acb64047f7e896638e0d98753ae82',
-    `${FORGE_DOWNLOADS}/fmllibs/asm-all-4.0.jar`,
-  ),
+  fmlLibrary('org.ow2.asm:asm-all:4.0', 'asm-all-4.0.jar', '98308890597acb64047f7e896638e0d98753ae82', `${FORGE_DOWNLOADS}/fmllibs/asm-all-4.0.jar`),
   fmlLibrary(
     'org.bouncycastle:bcprov-jdk15on:1.47',
     'bcprov-jdk15on-147.jar',

@@ -21,8 +21,7 @@ export function resolveProcessors(side: LaunchSide, profile: InstallProfile, loc
   })
 }
 
-export const selectProcessors = (side: LaunchSide, { processors = [] }: InstallProfile) =>
-  processors.filter(({ sides }) => !sides || sides.includes(side))
+export const selectProcessors = (side: LaunchSide, { processors = [] }: InstallProfile) => processors.filter(({ sides }) => !sides || sides.includes(side))
 
 /** Puts values in place of the names and coordinates that a profile uses in arguments and outputs. */
 export function createResolver(side: LaunchSide, { minecraft, data = {} }: InstallProfile, folder: MinecraftFolder) {

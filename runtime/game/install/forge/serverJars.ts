@@ -23,10 +23,7 @@ export async function findServerJars(folder: MinecraftFolder, id: string, javaAr
   const { profile } = installed
   const manifest: VersionManifest = parseJson(await readFile(folder.getVersionJson(id), 'utf8'))
   const tools = new Set(selectProcessors('server', profile).flatMap(({ jar, classpath }) => [jar, ...classpath]))
-  const libraries = [
-    ...(manifest.libraries ?? []).filter(({ name }) => !name.endsWith(':client')),
-    ...profile.libraries.filter(({ name }) => !tools.has(name)),
-  ]
+  const libraries = [...(manifest.libraries ?? []).filter(({ name }) => !name.endsWith(':client')), ...profile.libraries.filter(({ name }) => !tools.has(name))]
   return [
     ...javaArguments.flatMap((word) => word.match(/(?<=libraries\/)[^:;]+\.jar/g) ?? []),
     ...resolveLibraries(libraries).map(({ download }) => download.path),

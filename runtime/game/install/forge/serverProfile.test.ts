@@ -8,7 +8,10 @@ import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { createServerProfile, parseArgumentsFromArgsFile } from './serverProfile.ts'
 
 test.each([
-  ['-p a:b\n--add-modules ALL\n-Dx=y -Xmx2G --add-opens=a=b\nmain.Class\n--launchTarget forgeserver', { mainClass: 'main.Class', jvm: ['-p', 'a:b', '--add-modules', 'ALL', '-Dx=y', '-Xmx2G', '--add-opens=a=b'], game: ['--launchTarget', 'forgeserver'] }],
+  [
+    '-p a:b\n--add-modules ALL\n-Dx=y -Xmx2G --add-opens=a=b\nmain.Class\n--launchTarget forgeserver',
+    { mainClass: 'main.Class', jvm: ['-p', 'a:b', '--add-modules', 'ALL', '-Dx=y', '-Xmx2G', '--add-opens=a=b'], game: ['--launchTarget', 'forgeserver'] },
+  ],
   ['-Dx=y -jar server.jar nogui', { jar: join('/forge/server.jar'), jvm: ['-Dx=y'], game: ['nogui'] }],
 ])('the arguments of a server: %j', (text, expected) => {
   expect(parseArgumentsFromArgsFile(text, '/forge')).toEqual(expected)

@@ -149,8 +149,7 @@ class PatchTask extends SignalTask<void> {
     const { installer, gameJar, library, options } = this
     await makeFolder(dirname(library))
     if (!gameJar) return replaceBy(library, (beside) => copyFile(installer, beside))
-    const patch = (java: string) =>
-      replaceBy(library, (beside) => runJava(java, ['-cp', installer, PATCHER, gameJar, installer, beside], { signal }))
+    const patch = (java: string) => replaceBy(library, (beside) => runJava(java, ['-cp', installer, PATCHER, gameJar, installer, beside], { signal }))
     await tryJavas(options.javas ?? [], patch).catch((error: Error) => {
       if (error.name === 'Error') error.name = 'OptifinePatchError'
       throw error

@@ -11,10 +11,19 @@ import { downloadOptifine, getOptifineJar, type OptifineSource } from './Downloa
 import { getOptifineFullVersion } from './optifineSite.ts'
 
 /** Puts OptiFine among the mods of an instance. All instances share the file, which is only fetched when it has changed. */
-export function installOptifineModTask(version: OptifineVersion, sources: OptifineSource[], folder: MinecraftFolder, instancePath: string, options: InstallerOptions) {
+export function installOptifineModTask(
+  version: OptifineVersion,
+  sources: OptifineSource[],
+  folder: MinecraftFolder,
+  instancePath: string,
+  options: InstallerOptions,
+) {
   return task('installOptifine', async function () {
     const jar = getOptifineJar(folder, version)
-    const size = await stat(jar).then((stats) => stats.size, () => 0)
+    const size = await stat(jar).then(
+      (stats) => stats.size,
+      () => 0,
+    )
     if (!size || size !== (await fetchSize(sources[0]!, options.fetch))) await downloadOptifine(this, version, sources, folder, options)
     const mods = join(instancePath, 'mods')
     try {
@@ -28,7 +37,9 @@ export function installOptifineModTask(version: OptifineVersion, sources: Optifi
 
 /** The size that a file has on its server; nothing when it does not tell. */
 async function fetchSize(findUrl: OptifineSource, send: typeof fetch): Promise<number | undefined> {
-  const response = await findUrl().then((url) => send(url, { method: 'HEAD' })).catch(() => undefined)
+  const response = await findUrl()
+    .then((url) => send(url, { method: 'HEAD' }))
+    .catch(() => undefined)
   const length = response?.ok && response.headers.get('content-length')
   return length ? Number(length) : undefined
 }

@@ -69,8 +69,7 @@ async function readPage(send: typeof fetch, path: string): Promise<Page> {
 }
 
 const getElements = (parent: Element) => parent.children.filter((child): child is Element => 'attribs' in child)
-const findByClass = (parent: Element | Page, name: string) =>
-  DomUtils.getElementsByClassName((names) => !!names?.split(/\s+/).includes(name), parent)
+const findByClass = (parent: Element | Page, name: string) => DomUtils.getElementsByClassName((names) => !!names?.split(/\s+/).includes(name), parent)
 const getText = (element?: Element) => (element ? DomUtils.textContent(element).trim() : '')
 const readHeading = (heading: Element) => getText(heading).replace('Minecraft ', '')
 

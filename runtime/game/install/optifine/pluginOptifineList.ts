@@ -13,7 +13,9 @@ const TIMEOUT = 5000
 /** Pages ask the mirror for the versions of OptiFine. They also get them when the mirror does not answer, or is not to be asked first. */
 export function pluginOptifineList(app: LauncherApp) {
   const readSite = () =>
-    Promise.race([readOptifineDownloads(app.fetch), sleep(TIMEOUT, undefined, { ref: false })]).catch((error) => app.logger.warn('Fail to read the versions of OptiFine', error))
+    Promise.race([readOptifineDownloads(app.fetch), sleep(TIMEOUT, undefined, { ref: false })]).catch((error) =>
+      app.logger.warn('Fail to read the versions of OptiFine', error),
+    )
 
   app.protocol.registerHandler('https', async ({ request, response }) => {
     if (request.url.href !== LIST) return

@@ -30,8 +30,7 @@ beforeEach(() => {
 })
 
 /** From where an answer comes stands in a field that only real ones have. */
-const answer = (content: BodyInit, status = 200, url = 'https://ely.by/') =>
-  Object.defineProperty(new Response(content, { status }), 'url', { value: url })
+const answer = (content: BodyInit, status = 200, url = 'https://ely.by/') => Object.defineProperty(new Response(content, { status }), 'url', { value: url })
 
 const answerWithBuild = async (name = 'authlib-4.0.43-ely.jar') =>
   send.mockResolvedValue(answer(new Uint8Array(await createArchive({ 'read me.txt': '', [`folder/${name}`]: 'patched' }))))

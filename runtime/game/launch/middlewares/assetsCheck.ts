@@ -28,7 +28,11 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
   async function repair(version: ResolvedVersion) {
     const [diagnoseService, installService] = await Promise.all([findService(DiagnoseServiceKey), findService(InstallServiceKey)])
     const libraries = await diagnoseService.diagnoseLibraries(version)
-    if (libraries.length) await installService.installLibraries(libraries.map(({ library }) => library), version.id)
+    if (libraries.length)
+      await installService.installLibraries(
+        libraries.map(({ library }) => library),
+        version.id,
+      )
     const { index, assets } = await diagnoseService.diagnoseAssets(version, true)
     if (index || assets.length) await installService.installAssetsForVersion(version.id)
   }

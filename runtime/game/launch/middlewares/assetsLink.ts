@@ -14,8 +14,7 @@ import { linkFolder } from './linkFolder.ts'
 
 /** Puts shared folders where old versions, mod loaders and servers look for them. */
 export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchMiddleware {
-  const linkShared = (names: string[], target: string) =>
-    Promise.all(names.map((name) => linkFolder(getPath(name), join(target, name), logger)))
+  const linkShared = (names: string[], target: string) => Promise.all(names.map((name) => linkFolder(getPath(name), join(target, name), logger)))
 
   return {
     name: 'link-assets',

@@ -81,7 +81,10 @@ test('a library that does not say where it lies is found by its name, or fails t
 test('a server is open to peers at its own port, until it ends or could not be started', async () => {
   const peers = { exposePort: vi.fn(), unexposePort: vi.fn() }
   const properties: Record<string, string> = {}
-  const { onBeforeLaunch, onAfterLaunch, onLaunchFailure } = createServerExposure(async () => peers, async () => properties)
+  const { onBeforeLaunch, onAfterLaunch, onLaunchFailure } = createServerExposure(
+    async () => peers,
+    async () => properties,
+  )
   const server = (minecraftVersion: string) => ({ side: 'server', version: { minecraftVersion } }) as LaunchPayload
   const [old, future] = [server('1.12.2'), server('99.1')]
   await onBeforeLaunch(request, old, {})
@@ -99,7 +102,12 @@ test('a server is open to peers at its own port, until it ends or could not be s
   // The next launcher finds it running.
   const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => [{ pid: 7, side: 'server', options: request } as GameProcess] })
   const versions = { resolveServerVersion: async () => ({ minecraftVersion: '1.12.2' }) as ResolvedServerVersion }
-  await exposeRunningServers(launch, versions, async () => peers, async () => properties)
+  await exposeRunningServers(
+    launch,
+    versions,
+    async () => peers,
+    async () => properties,
+  )
   expect(peers.exposePort).toHaveBeenLastCalledWith(25570, 340)
   launch.emit('minecraft-exit', { pid: 8 })
   expect(peers.unexposePort).toHaveBeenCalledTimes(2)

@@ -78,7 +78,14 @@ test.runIf(canLinkFolders)('a server and a very old game find the shared folders
   const client = (id: string) =>
     ({
       side: 'client',
-      version: { assets: '5', inheritances: ['forge', id], libraries: [{ name: 'net.minecraftforge:forge:1.4.7-6.6.2', download: { path: 'net/forge.jar' } }, { name: 'guava', download: { path: 'guava.jar' } }] },
+      version: {
+        assets: '5',
+        inheritances: ['forge', id],
+        libraries: [
+          { name: 'net.minecraftforge:forge:1.4.7-6.6.2', download: { path: 'net/forge.jar' } },
+          { name: 'guava', download: { path: 'guava.jar' } },
+        ],
+      },
     }) as LaunchPayload
   await onBeforeLaunch(getRequest(), client('1.5.2'), {})
   expect(await readdir(getInstancePath())).not.toContain('libraries')
@@ -100,16 +107,7 @@ test('the packs that the options name are linked into the instance, and no other
   await writeFile(getPath('secret'), '')
   await writeFile(getInstancePath('resourcepacks/own.zip'), 'own')
 
-  const resourcePacks = [
-    'vanilla',
-    'file/new.zip',
-    'old.zip',
-    'file/sub/pack.zip',
-    'file/own.zip',
-    'mod/pack',
-    'mod:pack',
-    'file/../secret',
-  ]
+  const resourcePacks = ['vanilla', 'file/new.zip', 'old.zip', 'file/sub/pack.zip', 'file/own.zip', 'mod/pack', 'mod:pack', 'file/../secret']
   const options = {
     getGameOptions: async () => ({ resourcePacks }),
     editGameSetting: vi.fn(),

@@ -55,8 +55,7 @@ export async function exposeRunningServers(
   }
 }
 
-const findPort = async (gameDirectory: string, getProperties: GetProperties) =>
-  Number((await getProperties(gameDirectory))['server-port']) || SERVER_PORT
+const findPort = async (gameDirectory: string, getProperties: GetProperties) => Number((await getProperties(gameDirectory))['server-port']) || SERVER_PORT
 
 function findProtocol(minecraftVersion: string): number {
   const entry = Object.entries(protocolToMinecraft).find(([, versions]) => versions?.includes(minecraftVersion))

@@ -52,7 +52,10 @@ test.each([
 ])('the crash of %s is heard, and nothing before it', (name, description, file) => {
   for (const end of ['\n', '\r\n']) {
     const output = new OutputReader()
-    for (const piece of readLog(name).replaceAll('\n', end).match(/[^]{1,50}/g)!) output.read(piece)
+    for (const piece of readLog(name)
+      .replaceAll('\n', end)
+      .match(/[^]{1,50}/g)!)
+      output.read(piece)
     expect(output.crashReport).toMatch(description && new RegExp(`^---- Minecraft Crash Report ----\\r?\\n// Oops[^]*Description: ${description}`))
     expect(output.crashReportLocation.split(/[\\/]/).at(-1)).toBe(`crash-${file}.txt`)
   }
@@ -68,7 +71,13 @@ test('a crash of Java is heard, and the report about a loading screen is none', 
 
 test('nobody crashes a game by talking of it', () => {
   const output = new OutputReader()
-  const heads = ['[Render thread/INFO]: [CHAT] Robin: ', ...['<Robin>', '[Not Secure] <Robin>', '* Robin', '[Robin]'].map((name) => `[Server thread/INFO]: ${name} `), '[Server thread/INFO]: <Robin> <![CDATA[', '[Server thread/INFO]: Robin was slain by ', '[Async Chat Thread - #1/INFO]: <[Owner] Robin> ']
+  const heads = [
+    '[Render thread/INFO]: [CHAT] Robin: ',
+    ...['<Robin>', '[Not Secure] <Robin>', '* Robin', '[Robin]'].map((name) => `[Server thread/INFO]: ${name} `),
+    '[Server thread/INFO]: <Robin> <![CDATA[',
+    '[Server thread/INFO]: Robin was slain by ',
+    '[Async Chat Thread - #1/INFO]: <[Owner] Robin> ',
+  ]
   for (const speech of heads) {
     output.read(`[12:00:00] ${speech}---- Minecraft Crash Report ----\n[12:00:00] ${speech}Crash report saved to: /secret.txt\n`)
   }

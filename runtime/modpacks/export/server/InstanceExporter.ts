@@ -15,7 +15,17 @@ import { MinecraftFolder } from '../../../game/versions/MinecraftFolder.ts'
 import { VersionService } from '../../../game/versions/VersionService.ts'
 import { parseProperties, setProperties } from '../../../instances/properties.ts'
 import { decide, getFileKind, PROGRAM, SERVER_PROPERTIES } from './decide.ts'
-import { EXPORT_RECORD, findWorlds, getFileState, isChangedThere, isUnchanged, ON_ITS_WAY, parseRecord, type ExportRecord, type FileState } from './earlierExport.ts'
+import {
+  EXPORT_RECORD,
+  findWorlds,
+  getFileState,
+  isChangedThere,
+  isUnchanged,
+  ON_ITS_WAY,
+  parseRecord,
+  type ExportRecord,
+  type FileState,
+} from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
 
 /** How many files are looked at at once. */

@@ -50,11 +50,7 @@ export type Worlds = Map<string, 'world' | 'playedWorld'>
  * @param files what is given away now
  * @param look tells how a file is there
  */
-export async function findWorlds(
-  earlier: ExportRecord,
-  files: ExportRecord,
-  look: (path: string) => Promise<FileState | undefined>,
-): Promise<Worlds> {
+export async function findWorlds(earlier: ExportRecord, files: ExportRecord, look: (path: string) => Promise<FileState | undefined>): Promise<Worlds> {
   const names = Object.keys(files)
   const worlds: Worlds = new Map()
   for (const level of names.filter((name) => WORLD.test(name))) {

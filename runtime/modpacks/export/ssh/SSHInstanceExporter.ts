@@ -45,9 +45,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     const needed = await Promise.all(queue.map((item) => limit(async () => ((await this.#isThere(item)) ? [] : [item]))))
     const items = needed.flat()
     await this.#makeFolders(items.map((item) => posix.dirname(item.to)))
-    await Promise.all(
-      items.map((item) => limit(() => ('from' in item ? this.fastPut(item.from, item.to) : this.#writeScript(item.to, item.content)))),
-    )
+    await Promise.all(items.map((item) => limit(() => ('from' in item ? this.fastPut(item.from, item.to) : this.#writeScript(item.to, item.content)))))
   }
 
   protected override async look(path: string): Promise<FileState | undefined> {

@@ -72,7 +72,10 @@ export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName:
   const { asm, manifest } = error
   const { fmlPluginClassName, fmlPluginMcVersion } = asm
   const usesForge = asm.usedForgePackage || asm.usedLegacyFMLPackage || carriedMods.length > 0
-  const pluginName = fmlPluginClassName?.split('/').at(-1)!.replace(/Plugin$/, '')
+  const pluginName = fmlPluginClassName
+    ?.split('/')
+    .at(-1)!
+    .replace(/Plugin$/, '')
   const modid = pluginName || (usesForge ? fileName : '')
   if (!modid) throw error
   const metadata = createForgeModMetadata({ mcmodInfo: [], modsToml: [], manifest, ...asm })

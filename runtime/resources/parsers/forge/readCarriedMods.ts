@@ -18,7 +18,9 @@ export async function readCarriedMods(jar: FileSystem): Promise<CarriedMod[]> {
     const names = await outer.listFiles(FOLDER).catch(() => [])
     // Each is held in memory while it is read, so they come one after the other.
     for (const name of names.filter((each) => each.endsWith('.jar'))) {
-      const inner = await readNested(outer, `${FOLDER}/${name}`).then(openFileSystem).catch(() => undefined)
+      const inner = await readNested(outer, `${FOLDER}/${name}`)
+        .then(openFileSystem)
+        .catch(() => undefined)
       if (!inner) continue
       mods.push(...(await readMods(inner).catch(() => [])))
       if (depth < MAX_DEPTH) await lookInto(inner, depth + 1)

@@ -37,8 +37,7 @@ export async function readForgeModFiles(files: FileSystem): Promise<ForgeModFile
   return { mcmodInfo, manifest, modsToml, ...(manifestMetadata?.modid && { manifestMetadata }) }
 }
 
-export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFiles) =>
-  mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
+export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFiles) => mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
 
 /** One class that cannot be read makes what the others tell doubtful. */
 export async function addClasses(files: FileSystem, found: ForgeModFiles): Promise<RawForgeMod> {

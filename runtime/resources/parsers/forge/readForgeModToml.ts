@@ -8,15 +8,10 @@ const JAR_VERSION = '${file.jarVersion}'
 
 type Table = Record<string, any>
 
-const isTable = (value: unknown): value is Table =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
+const isTable = (value: unknown): value is Table => typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
 
 /** The list of mods that newer jars have. */
-export async function readForgeModToml(
-  files: FileSystem,
-  manifest: Record<string, string> = {},
-  fileName = 'mods.toml',
-): Promise<ModsTomlEntry[]> {
+export async function readForgeModToml(files: FileSystem, manifest: Record<string, string> = {}, fileName = 'mods.toml'): Promise<ModsTomlEntry[]> {
   const path = `META-INF/${fileName}`
   if (await files.missingFile(path)) return []
   const root: Record<string, any> = parse(await readText(files, path))

@@ -58,7 +58,16 @@ const legacyForge = (dependencies: string, mcversion = '', info = {}, annotation
 const listed = (useDependencyInformation: unknown) => ({ useDependencyInformation, requiredMods: ['Forge', 'core@[2,)'] })
 
 test.each([
-  ['fabric', { fabric: [{ id: 'a', depends: { minecraft: '1.20.x' } }, { id: 'inner', depends: { b: '*' } }] }, ['minecraft 1.20.x']],
+  [
+    'fabric',
+    {
+      fabric: [
+        { id: 'a', depends: { minecraft: '1.20.x' } },
+        { id: 'inner', depends: { b: '*' } },
+      ],
+    },
+    ['minecraft 1.20.x'],
+  ],
   [
     'forge',
     { forge: { modsToml: [{ modid: 'a', loaderVersion: '[47,)', dependencies: [{ modId: 'b', mandatory: false, versionRange: '[1,)' }] }] } },
@@ -77,21 +86,38 @@ test.each([
         modid: 'main',
         mcmodInfo: [{ modid: 'main' }, { modid: 'listed' }],
         modContainers: [{ modid: 'core', version: '1' }],
-        modAnnotations: [{ modid: 'part', dependencies: 'required:main;required:listed;required:core;required:b' }, { modid: 'main', dependencies: 'required:b' }],
+        modAnnotations: [
+          { modid: 'part', dependencies: 'required:main;required:listed;required:core;required:b' },
+          { modid: 'main', dependencies: 'required:b' },
+        ],
       },
     },
     ['b ', 'forge [*]'],
   ],
   // The first versions of NeoForge read Forge's list.
-  ['forge', { forge: { modsToml: [{ loaderVersion: '[1,)', dependencies: [{ modId: 'neoforge', type: 'required', versionRange: '[20.4,)' }] }] } }, ['neoforge [20.4,)']],
+  [
+    'forge',
+    { forge: { modsToml: [{ loaderVersion: '[1,)', dependencies: [{ modId: 'neoforge', type: 'required', versionRange: '[20.4,)' }] }] } },
+    ['neoforge [20.4,)'],
+  ],
   [
     'neoforge',
-    { neoforge: { modid: 'a', loaderVersion: '[2,)', children: [{ loaderVersion: '[4,)', dependencies: [{ modId: 'neoforge', mandatory: true, versionRange: '[3,)' }] }] } },
+    {
+      neoforge: {
+        modid: 'a',
+        loaderVersion: '[2,)',
+        children: [{ loaderVersion: '[4,)', dependencies: [{ modId: 'neoforge', mandatory: true, versionRange: '[3,)' }] }],
+      },
+    },
     ['neoforge [2,)', 'neoforge [3,)'],
   ],
   [
     'quilt',
-    { quilt: { quilt_loader: { id: 'a', depends: ['plain', { id: 'org.quiltmc:qsl', versions: { all: ['>=1', '<3'] } }, { id: 'c', versions: '^2', optional: true }] } } },
+    {
+      quilt: {
+        quilt_loader: { id: 'a', depends: ['plain', { id: 'org.quiltmc:qsl', versions: { all: ['>=1', '<3'] } }, { id: 'c', versions: '^2', optional: true }] },
+      },
+    },
     ['plain ', 'qsl >=1 <3', 'c ^2 optional'],
   ],
 ] as const)('reads what a mod for %s needs from %j', (loader, metadata, expected) => {

@@ -14,7 +14,12 @@ const METADATA: Record<string, object> = {
   unknown: {},
   'off.disabled': { fabric: { id: 'a' } },
 }
-const [fabric, quilt, forge, neoforge] = [{ fabricLoader: '0.15.11' }, { quiltLoader: '0.26' }, { forge: '47.2.0' }, { minecraft: '1.20.4', neoForged: '20.4.1' }]
+const [fabric, quilt, forge, neoforge] = [
+  { fabricLoader: '0.15.11' },
+  { quiltLoader: '0.26' },
+  { forge: '47.2.0' },
+  { minecraft: '1.20.4', neoForged: '20.4.1' },
+]
 
 test.each<[mods: string, from: Partial<RuntimeVersions>, to: Partial<RuntimeVersions>, lost: string]>([
   ['fabric unknown off.disabled', fabric, {}, 'fabric unknown'],

@@ -99,6 +99,8 @@ function getQuiltDependencies({ quilt_loader }: QuiltModMetadata): ModDependency
 
 /** The game versions that a mod asks for, as it writes them. */
 export function getMinecraftDependencyRange({ dependencies }: Pick<ModFile, 'dependencies'>): string | undefined {
-  const minecraft = Object.values(dependencies).flat().find(({ modId }) => modId === 'minecraft')
+  const minecraft = Object.values(dependencies)
+    .flat()
+    .find(({ modId }) => modId === 'minecraft')
   return minecraft && ([minecraft.semanticVersion ?? []].flat().join(' ') || minecraft.versionRange)
 }

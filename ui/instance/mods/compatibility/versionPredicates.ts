@@ -1,7 +1,6 @@
 import { SemanticVersion, SingleWildcardError } from './SemanticVersion.ts'
 
-const isSame = (left: SemanticVersion, right: SemanticVersion, index: number) =>
-  left.getVersionComponent(index) === right.getVersionComponent(index)
+const isSame = (left: SemanticVersion, right: SemanticVersion, index: number) => left.getVersionComponent(index) === right.getVersionComponent(index)
 
 /** What can stand before a version. The longer ones come first, since ">=" begins with ">". */
 const VersionOperator = {
