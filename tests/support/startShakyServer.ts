@@ -14,15 +14,13 @@ export async function startShakyServer(files: Record<string, Buffer>) {
   const dead = new Set<Socket>()
   const server = createServer(async ({ url, method, headers, socket }, response) => {
     const file = files[url!.slice(1)]!
-    const [start, end] = /\d+-\d+/
-      .exec(headers.range ?? '')?.[0]
-      .split('-')
-      .map(Number) ?? [0, file.length - 1]
+    const [, first, last] = /(\d+)-(\d*)/.exec(headers.range ?? '') ?? []
+    const [start, end] = [Number(first ?? 0), Number(last || file.length - 1)]
     const status = headers.range ? { 'content-range': `bytes ${start}-${end}/${file.length}` } : {}
     if (dead.has(socket)) return
-    response.writeHead(headers.range ? 206 : 200, { 'accept-ranges': 'bytes', 'content-length': end! + 1 - start!, ...status })
+    response.writeHead(headers.range ? 206 : 200, { 'accept-ranges': 'bytes', 'content-length': end + 1 - start, ...status })
     if (method === 'GET' && !headers.range) asked.push(url!.slice(1))
-    if (method === 'GET') await send(response, file.subarray(start, end! + 1))
+    if (method === 'GET') await send(response, file.subarray(start, end + 1))
     if (!dead.has(socket)) response.end()
   })
 

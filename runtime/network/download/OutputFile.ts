@@ -28,10 +28,20 @@ export class OutputFile {
   /**
    * @param validator what will decide about the file; if that is its digest, it is computed on the way
    * @param announcedSize 0 when nobody has told it
+   * @param goesOn whether what a broken download has left is kept; only a digest can tell whether that was any good
    */
-  static async create(path: string, validator?: DownloadValidator, announcedSize = 0): Promise<OutputFile> {
+  static async create(path: string, validator?: DownloadValidator, announcedSize = 0, goesOn = false): Promise<OutputFile> {
     const maxSize = announcedSize ? 2 * announcedSize + MAX_SURPLUS : Infinity
-    return new OutputFile(path, await openWithFolder(path), validator, maxSize)
+    const left = goesOn && validator instanceof ChecksumValidator ? ((await files.getSize(path)) ?? 0) : 0
+    const isKept = left > 0 && left < announcedSize
+    const output = new OutputFile(path, isKept ? await files.open(path, 'r+') : await openWithFolder(path), validator, maxSize)
+    if (isKept) output.size = left
+    return output
+  }
+
+  /** Where the next bytes belong if they come in order. */
+  get end() {
+    return this.size
   }
 
   /** Writes chunks one after another from a position on. */

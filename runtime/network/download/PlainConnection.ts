@@ -89,9 +89,12 @@ export class PlainConnection {
     return this.reader && !this.bearsSilence ? performance.now() - this.reader.since : 0
   }
 
-  /** Asks for a file, and gives it in pieces. Whoever does not take all of them has to close the connection. */
-  async *get({ pathname, search }: URL): AsyncGenerator<Buffer[]> {
-    this.socket.write(`GET ${pathname}${search} HTTP/1.1\r\n${this.headers}`)
+  /**
+   * Asks for a file, and gives it in pieces. Whoever does not take all of them has to close the connection.
+   * @param start how much of it is there already. Servers that give no parts send that again
+   */
+  async *get({ pathname, search }: URL, start = 0): AsyncGenerator<{ position: number; chunks: Buffer[] }> {
+    this.socket.write(`GET ${pathname}${search} HTTP/1.1\r\n${start ? `range: bytes=${start}-\r\n` : ''}${this.headers}`)
     let head: Buffer = Buffer.alloc(0)
     let end = -1
     while (end < 0 && head.length < MAX_HEAD_SIZE) {
@@ -100,15 +103,19 @@ export class PlainConnection {
     }
     const lines = head.toString('latin1', 0, end)
     this.isLastAnswer = /\r\nconnection: *close/i.test(lines)
-    let missing = getBodySize(lines)
-    let piece = [head.subarray(end + 4)]
+    const isPart = start > 0 && lines.startsWith('HTTP/1.1 206 ') && lines.toLowerCase().includes(`\r\ncontent-range: bytes ${start}-`)
+    let position = isPart ? start : 0
+    let missing = getBodySize(lines, isPart)
+    let chunks = [head.subarray(end + 4)]
     do {
-      const rest = Math.min(missing, PIECE_SIZE) - getSize(piece)
-      if (rest > 0) piece.push(...(await this.read(rest)))
-      missing -= getSize(piece)
+      const rest = Math.min(missing, PIECE_SIZE) - getSize(chunks)
+      if (rest > 0) chunks.push(...(await this.read(rest)))
+      const size = getSize(chunks)
+      missing -= size
       if (missing < 0) throw new Error('The answer is longer than it says')
-      yield piece
-      piece = []
+      yield { position, chunks }
+      position += size
+      chunks = []
     } while (missing > 0)
   }
 
@@ -150,9 +157,9 @@ export class PlainConnection {
 const getSize = (chunks: Buffer[]) => chunks.reduce((sum, { length }) => sum + length, 0)
 
 /** How long the body is. Answers that are divided, packed or no success are for others to read. */
-function getBodySize(head: string): number {
+function getBodySize(head: string, isPart: boolean): number {
   const size = /\r\ncontent-length: *(\d+)/i.exec(head)?.[1]
-  if (!head.startsWith('HTTP/1.1 200 ') || !size || /\r\n(transfer|content)-encoding:/i.test(head)) {
+  if (!(isPart || head.startsWith('HTTP/1.1 200 ')) || !size || /\r\n(transfer|content)-encoding:/i.test(head)) {
     throw new Error(`No plain answer: ${head.split('\r\n', 1)[0]}`)
   }
   return Number(size)

@@ -29,7 +29,7 @@ interface PlainDownloadSettings extends PlainConnectionOptions {
 export class PlainDownloads {
   private readonly queue: number[]
   private readonly left: number[] = []
-  /** The files whose connection has broken once. */
+  /** The files whose connection has broken, and of which nothing more has come since. */
   private readonly broken = new Set<number>()
   private readonly open = new Map<PlainConnection, string>()
   private readonly failures = new Map<string, number>()
@@ -155,13 +155,14 @@ export class PlainDownloads {
   private async download(index: number, url: URL, connection: PlainConnection) {
     const { patientUrl, destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
     if (url.href === patientUrl) connection.bearSilence()
-    const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator), expectedTotal)
+    const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator), expectedTotal, true)
+    const start = output.end
     try {
-      let progress = 0
-      for await (const chunks of connection.get(url)) {
-        await output.write(chunks, progress)
+      for await (const { position, chunks } of connection.get(url, start)) {
+        await output.write(chunks, position)
         const size = chunks.reduce((sum, { length }) => sum + length, 0)
-        progress += size
+        const progress = position + size
+        if (start > 0 && progress > start) this.broken.delete(index)
         this.listener.onProgress(index, progress, Math.max(progress, expectedTotal))
         this.listener.onData(url.href, size)
       }

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -74,6 +74,34 @@ test('files that come slowly are not taken for silent ones', async () => {
   }))
   for await (const { failed } of createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })) expect(failed).toEqual([])
   expect(asked.toSorted()).toEqual(['/0', '/1', '/2', '/3', '/4'])
+})
+
+test('large files go on from where they were, each time the network breaks and after a pause', async () => {
+  const contents = Object.fromEntries(Array.from({ length: 4 }, (_, index) => [`file-${index}`, randomBytes(6_000_000)]))
+  const server = await startShakyServer(contents)
+  const folder = createTestFolder()
+  const files = Object.entries(contents).map(([name, content]) => ({
+    url: server.url + name,
+    destination: join(folder, name),
+    validator: { algorithm: 'sha1', hash: createHash('sha1').update(content).digest('hex') },
+    expectedTotal: content.length,
+  }))
+  const thread = createDownloadThread('test')
+  const events = [() => server.vanish(100), () => server.vanish(100), () => thread.abort('run')]
+  let received = 0
+  const download = async () => {
+    for await (const report of thread.download('run', files, { connectionLimit: 4, proxy: '' })) {
+      received += report.chunkSize
+      if (received > (4 - events.length) * 5_000_000) void events.shift()?.()
+    }
+  }
+  await download()
+  expect(files.some(({ destination }) => existsSync(destination))).toBe(false)
+  await download()
+  expect(Object.keys(contents).map((name) => readFileSync(join(folder, name)).equals(contents[name]!))).not.toContain(false)
+  // What was on the way is lost.
+  expect(received).toBeLessThan(25_000_000)
+  expect(server.asked).toHaveLength(4)
 })
 
 test.each(['breaks', 'changes'])('many files arrive, and none is fetched again that is whole, although the network %s', async (event) => {
