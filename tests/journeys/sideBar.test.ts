@@ -41,7 +41,8 @@ journey('instances stand where the user puts them, and one is always chosen', as
   await expect.poll(() => page.evaluate(() => screenX + outerWidth)).toBeLessThan(1280)
   await drag(page, display, 'Island', 'Minecraft', 0.9)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle', 'Village'])
-  await drag(page, display, 'Village', 'Castle', 0.6)
+  // Onto the picture, a little above its middle.
+  await drag(page, display, 'Village', 'Castle', 0.33)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
 
   await page.locator('nav [aria-label="Island"]').click()

@@ -62,6 +62,7 @@ export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
 /** @param offset of the pointer from the top of the entry, as a share of its height */
 function getDropZone(offset: number, canEnter: boolean): DropZone {
   if (!canEnter) return offset < 0.5 ? 'before' : 'after'
-  if (offset < 0.4) return 'before'
-  return offset > 0.8 ? 'after' : 'into'
+  // The picture, on which players aim, has the name below it.
+  if (offset < 0.2) return 'before'
+  return offset > 0.7 ? 'after' : 'into'
 }
