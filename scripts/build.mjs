@@ -90,12 +90,13 @@ async function buildBridge(outDir) {
   }
 }
 
-async function buildPages(outDir) {
+async function buildPages(outDir, digest) {
   const { build } = await import('vite')
   await build({
     root: join(root, 'ui'),
     configFile: join(root, 'ui/vite.config.ts'),
     logLevel: 'warn',
+    define: { 'globalThis.pagesBuild': JSON.stringify(digest) },
     build: { outDir, emptyOutDir: true, sourcemap: 'hidden', license, rolldownOptions: { checks: { pluginTimings: false } } },
   })
 }
@@ -137,7 +138,7 @@ async function buildIfOutdated(name) {
   const fresh = join(dist, `.${name}-${process.pid}`)
   try {
     mkdirSync(fresh, { recursive: true })
-    await parts[name].build(fresh)
+    await parts[name].build(fresh, digest)
     writeFileSync(join(fresh, '.sources'), digest)
     rmSync(target, { recursive: true, force: true })
     renameSync(fresh, target)

@@ -8,8 +8,15 @@ export interface FetchState<Data = any> {
   isValidating: boolean
 }
 
+declare global {
+  /** Differs with each build of the pages, which puts its value in the place of the name. */
+  var pagesBuild: string | undefined
+}
+
 interface Entry {
   data: FetchState
+  /** Pages keep what they have made of an answer, too, and another build may expect something else there. */
+  build?: string
   createdAt: number
   expiresAt: number
 }
@@ -42,7 +49,7 @@ export class LocalStorageCache extends SWRVCache<any> {
   override set(key: string, value: FetchState, lifetime = 0) {
     this.schedulePurge()
     const createdAt = Date.now()
-    const entry: Entry = { data: value, createdAt, expiresAt: createdAt + (lifetime || this.lifetime) }
+    const entry: Entry = { data: value, build: globalThis.pagesBuild, createdAt, expiresAt: createdAt + (lifetime || this.lifetime) }
     const name = this.prefix + this.serializeKey(key)
     const text = JSON.stringify(entry)
     try {
@@ -74,7 +81,7 @@ export class LocalStorageCache extends SWRVCache<any> {
     })
   }
 
-  /** Removes what cannot be read, and the entries that are no longer wanted. */
+  /** Removes what cannot be read or is another build's, and the entries that are no longer wanted. */
   private purge(isUnwanted: (entry: Entry) => boolean): number {
     const keys = Object.keys(localStorage).filter((key) => key.startsWith(this.prefix))
     const unwanted = keys.filter((key) => {
@@ -103,6 +110,7 @@ export function storeIfRoom(name: string, text: string) {
 function parseEntry(text: string | null): Entry | undefined {
   try {
     const entry: Entry | undefined = text ? JSON.parse(text) : undefined
+    if (entry?.build !== globalThis.pagesBuild) return undefined
     // The clock has been set back since. Until it is there again, the entry would pass for fresh.
     if (entry && entry.createdAt > Date.now()) entry.createdAt = -Infinity
     return entry

@@ -47,6 +47,11 @@ test('a value is fetched again once it is no longer fresh, and a failure is neve
   vi.setSystemTime(0)
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 4])
   await expect(getCached({ key: '', fetcher }, config)).rejects.toThrow('Key is required')
+  // The launcher was updated, and may make something else of the answer.
+  vi.stubGlobal('pagesBuild', 'next')
+  expect(config.cache.get('/versions')).toBeUndefined()
+  expect([await get(), await get(), fetcher.mock.calls.length]).toEqual([['1.20'], ['1.20'], 5])
+  vi.unstubAllGlobals()
 })
 
 test('what was fetched for one key never stands for another, not even when that fails', async () => {
