@@ -12,12 +12,14 @@ export async function startShakyServer(files: Record<string, Buffer>) {
   const asked: string[] = []
   const sockets = new Set<Socket>()
   const dead = new Set<Socket>()
+  let hangUps = 0
   const server = createServer(async ({ url, method, headers, socket }, response) => {
     const file = files[url!.slice(1)]!
     const [, first, last] = /(\d+)-(\d*)/.exec(headers.range ?? '') ?? []
     const [start, end] = [Number(first ?? 0), Number(last || file.length - 1)]
     const status = headers.range ? { 'content-range': `bytes ${start}-${end}/${file.length}` } : {}
     if (dead.has(socket)) return
+    if (method === 'GET' && hangUps-- > 0) return void socket.destroy()
     response.writeHead(headers.range ? 206 : 200, { 'accept-ranges': 'bytes', 'content-length': end + 1 - start, ...status })
     if (method === 'GET' && !headers.range) asked.push(url!.slice(1))
     if (method === 'GET') await send(response, file.subarray(start, end + 1))
@@ -45,6 +47,8 @@ export async function startShakyServer(files: Record<string, Buffer>) {
       await sleep(duration)
       await once(server.listen(port, '127.0.0.1'), 'listening')
     },
+    /** Closes the connections of the next requests, as servers do with those that had nothing to do for long. */
+    hangUp: (requests: number) => void (hangUps = requests),
     /** From now on, nothing more comes over the connections that are there. */
     abandon: () => sockets.forEach((socket) => dead.add(socket)),
   }

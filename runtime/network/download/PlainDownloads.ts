@@ -29,8 +29,10 @@ interface PlainDownloadSettings extends PlainConnectionOptions {
 export class PlainDownloads {
   private readonly queue: number[]
   private readonly left: number[] = []
-  /** The files whose connection has broken, and of which nothing more has come since. */
-  private readonly broken = new Set<number>()
+  /** How much there was of each file when its connection broke. */
+  private readonly broken = new Map<number, number>()
+  /** How much there is of each file that was begun. */
+  private readonly arrived = new Map<number, number>()
   private readonly open = new Map<PlainConnection, string>()
   private readonly failures = new Map<string, number>()
 
@@ -133,8 +135,11 @@ export class PlainDownloads {
 
   /** Whether a file whose connection has broken can be had in the same way. */
   private async isWorthAnother(index: number, origin: string): Promise<boolean> {
-    if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES || this.broken.has(index) || !wasAnswering(origin)) return false
-    this.broken.add(index)
+    const arrived = this.arrived.get(index) ?? 0
+    // Servers close connections that have nothing to do, also at the very moment when they are asked for the next file.
+    const goesOn = arrived > (this.broken.get(index) ?? -1)
+    if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES || !goesOn || !wasAnswering(origin)) return false
+    this.broken.set(index, arrived)
     return this.isBack(this.files[index]!)
   }
 
@@ -156,13 +161,12 @@ export class PlainDownloads {
     const { patientUrl, destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
     if (url.href === patientUrl) connection.bearSilence()
     const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator), expectedTotal, true)
-    const start = output.end
     try {
-      for await (const { position, chunks } of connection.get(url, start)) {
+      for await (const { position, chunks } of connection.get(url, output.end)) {
         await output.write(chunks, position)
         const size = chunks.reduce((sum, { length }) => sum + length, 0)
         const progress = position + size
-        if (start > 0 && progress > start) this.broken.delete(index)
+        this.arrived.set(index, progress)
         this.listener.onProgress(index, progress, Math.max(progress, expectedTotal))
         this.listener.onData(url.href, size)
       }

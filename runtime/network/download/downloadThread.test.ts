@@ -86,11 +86,12 @@ test('large files go on from where they were, each time the network breaks and a
     validator: { algorithm: 'sha1', hash: createHash('sha1').update(content).digest('hex') },
     expectedTotal: content.length,
   }))
+  server.hangUp(4)
   const thread = createDownloadThread('test')
   const events = [() => server.vanish(100), () => server.vanish(100), () => thread.abort('run')]
   let received = 0
   const download = async () => {
-    for await (const report of thread.download('run', files, { connectionLimit: 4, proxy: '' })) {
+    for await (const report of thread.download('run', files, { connectionLimit: 4, proxy: '' }, new URL(server.url).origin)) {
       received += report.chunkSize
       if (received > (4 - events.length) * 5_000_000) void events.shift()?.()
     }

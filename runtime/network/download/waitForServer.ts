@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
@@ -58,6 +59,7 @@ export async function waitForServer(
   const giveUp = () => stopped.resolve(false)
   const tell = () => onWaiting()
   outage.waiting.add(tell)
+  if (stop) setMaxListeners(0, stop)
   stop?.addEventListener('abort', giveUp)
   try {
     return await Promise.race([outage.end, stopped])
