@@ -90,10 +90,10 @@ export function readTextComponent(source: object): TextComponent {
 
 const COLOR_VALUES = new Map<string | undefined, string>(COLORS.map(([, name, value]) => [name, value]))
 
-/** How a text looks. A text that is both struck through and underlined is only underlined. */
+/** How a text looks; `TextRun.vue` draws its colour. A text that is both struck through and underlined is only underlined. */
 export function getTextStyle({ color, bold, italic, underlined, strikethrough }: TextComponent) {
   return {
-    color: COLOR_VALUES.get(color),
+    '--text-color': COLOR_VALUES.get(color),
     fontWeight: bold ? 'bold' : undefined,
     textDecoration: underlined ? 'underline' : strikethrough ? 'line-through' : undefined,
     fontStyle: italic ? 'italic' : undefined,
