@@ -18,6 +18,8 @@ const CHATS: Record<string, (text: string) => string> = {
   'breaks long lines': (text) => text.replace(/.{60}/g, '$&\r\n'),
   'adds blanks': (text) => text.replace(/.{17}/g, '$& \u200b'),
   'says who wrote': (text) => `Alice_in_Wonderland — today at 20:15\n${text}\nhere it is`,
+  'takes it in two messages': (text) => text.replace(/.{150}/, '$&\n').replace(/^/gm, '[20:15] <Alice B.> '),
+  'says in the last line that it was changed': (text) => `${text.replace(/.{60}/g, '$&\n')} (edited) by Alice`,
 }
 
 test.each(Object.entries(CHATS))('a token survives a chat that %s', (_, send) => {

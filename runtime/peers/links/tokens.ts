@@ -26,8 +26,12 @@ export function writeToken({ type, id, description }: PeerToken): string {
 /** Of a token without a head. What chats and people put before it, such as a name and a time, has no word as long as this. */
 const OLD_START = /[\w-]{30}/
 
-/** @param text as it was pasted: chats break long lines */
-export function readToken(text: string): PeerToken {
+/** Who wrote a message and when. Some chats take a token only in several messages, and so have this in its middle. */
+const SENDER = /^.{0,60}[^\w+/=\s\u200b\ufeff-] +(?=[\w+/=-]{20})/gm
+
+/** @param pasted as chats give it: they break long lines */
+export function readToken(pasted: string): PeerToken {
+  const text = pasted.replace(SENDER, '')
   const whole = withoutBlanks(text)
   const start = whole.indexOf(HEAD)
   const token = start < 0 ? withoutBlanks(text.slice(Math.max(0, text.search(OLD_START)))) : whole.slice(start)
