@@ -126,6 +126,7 @@ test('a pack takes the places of others, and pages see it at once', async () => 
     'options.txt': 'resourcePacks:["file/a.zip","vanilla","file/a-1.zip"]\n',
     'config/iris.properties': 'shaderPack=a.zip\n',
     'optionsshaders.txt': 'shaderPack=für 1.zip\n',
+    'shaderpacks/für 1.zip.txt': 'SHADOWS=3\n',
   })
   const state = await service.watch(instancePath)
   const files = ['a.zip', 'a-1.zip'].map((name) => join(instancePath, 'resourcepacks', name))
@@ -134,6 +135,9 @@ test('a pack takes the places of others, and pages see it at once', async () => 
   expect(read('config/iris.properties')).toBe('shaderPack=a.zip\n')
   await service.replacePacks({ instancePath, folder: 'shaderpacks', files: ['für 1.zip'], successor: 'für 2.zip' })
   expect(state.shaderPack).toBe('für 2.zip')
+  expect(read('shaderpacks/für 2.zip.txt')).toBe('SHADOWS=3\n')
+  await service.replacePacks({ instancePath, folder: 'shaderpacks', files: ['für 2.zip', 'none.zip'], successor: 'für 1.zip' })
+  expect(state.shaderPack).toBe('für 1.zip')
 })
 
 test('the first options of an instance are all written; those that cannot be read stay as they are', async () => {
