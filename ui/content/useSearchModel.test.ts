@@ -41,7 +41,8 @@ test('each view has words of its own, and what is not installed is looked for in
   keyword.value = 'map'
   expect(show('remote')).toBe('map')
   keyword.value = 'minimap'
-  expect([show('local'), show('remote')]).toEqual(['map', 'minimap'])
+  // Nothing hides what was found there.
+  expect([show('local'), show('remote')]).toEqual(['', 'minimap'])
 
   // Also by way of a link, such as the page's own tab.
   for (const word of ['sodium', '']) {

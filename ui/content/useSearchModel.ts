@@ -40,11 +40,12 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     get: () => shown.value,
     set(view) {
       if (view === shown.value) return
-      const isNew = !!keyword.value && keyword.value !== lastKeyword.value
-      lastKeyword.value = keyword.value
+      // What is not installed is looked for in the markets. The word moves there: left behind, it would hide what the user comes
+      // back with, which need not bear the word that it was found by.
+      const isTakenAlong = view === 'remote' && !!keyword.value && keyword.value !== lastKeyword.value
+      lastKeyword.value = isTakenAlong ? '' : keyword.value
       shown.value = view
-      // What is not installed is looked for in the markets. But what they find need not bear the word that it was found by.
-      if (!isNew || currentView.value !== 'remote') keyword.value = lastKeyword.value
+      if (!isTakenAlong) keyword.value = lastKeyword.value
     },
   })
 
