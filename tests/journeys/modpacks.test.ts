@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
 import { click } from '../driver/versionPickers.ts'
@@ -112,6 +113,15 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     expect(existsSync(join(path, 'mods/Caves.zip'))).toBe(false)
     await launcher.click('Cancel')
     await launcher.see('Sky Islands.mrpack')
+    await launcher.click('Cancel')
+    await page.waitForSelector('.v-dialog', { hidden: true })
+
+    // A packed game folder is no modpack, but there is a way in for it.
+    writeFileSync(home.path('Game.zip'), await createArchive({ 'versions/1.20.1/1.20.1.json': {} }))
+    await answerFileDialogs(page, home.path('Game.zip'))
+    await page.locator('nav [aria-label="Create Game"]').click()
+    await click(page, 'button', 'Import Modpack')
+    await launcher.see('This archive holds a whole game')
     await launcher.click('Cancel')
     await page.waitForSelector('.v-dialog', { hidden: true })
 
