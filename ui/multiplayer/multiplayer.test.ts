@@ -4,7 +4,7 @@ import type { PeerPort } from '#shared/services/PeerService'
 import { PeerState, type PeerConnection } from '#shared/state/PeerState'
 import type { SharedState } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
-import { kShowingDialog } from '../shell/dialogs/useShowingDialogState.ts'
+import { kShowingDialog, type ShowingDialogState } from '../shell/dialogs/useShowingDialogState.ts'
 import { kNotificationQueue, useNotificationQueue } from '../shell/notifications/useNotifier.ts'
 import { keepSelection } from './keepSelection.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
@@ -51,7 +51,8 @@ test('friends who share at the same moment are both announced, each for as long 
   const app = createApp({})
   const queue = useNotificationQueue()
   app.provide(kNotificationQueue, queue)
-  app.provide(kShowingDialog, { current: shallowRef({ dialog: '' as const }), isOccupied: computed(() => false), change: () => {}, endWithWindow: () => {} })
+  const current = shallowRef<ShowingDialogState['current']['value']>({ dialog: '' })
+  app.provide(kShowingDialog, { current, isOccupied: computed(() => false), change: () => {}, endWithWindow: () => {} })
   const state = shallowRef<SharedState<PeerState>>()
   const scope = effectScope()
   scope.run(() => app.runWithContext(() => useSharingNotice(state)))
@@ -72,6 +73,10 @@ test('friends who share at the same moment are both announced, each for as long 
     ['Bob', false],
     ['Bob', true],
   ])
+  current.value = { dialog: 'add-instance-dialog', parameter: { format: 'peer', connection: 'Bob' } }
+  await nextTick()
+  current.value = { dialog: '' }
+  expect(listNotices().at(-1)).toEqual(['Bob', false])
   scope.stop()
 })
 

@@ -1,7 +1,8 @@
-import { toRaw, watch, type Ref } from 'vue'
+import { shallowRef, toRaw, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { PeerConnection, PeerState } from '#shared/state/PeerState'
 import type { SharedState } from '#shared/state/StateClass'
+import { useDialog } from '../shell/dialogs/useDialog.ts'
 import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { getPeerName } from './getPeerName.ts'
@@ -16,7 +17,15 @@ export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>)
   /** What the user has not heard of yet, by the connection to the player who shares it. */
   const unseen = new Map<string, PeerConnection['sharing']>()
   const findConnection = (id: string) => state.value?.connections.find((connection) => connection.id === id)
-  const isShared = (id: string, manifest: PeerConnection['sharing']) => toRaw(findConnection(id)?.sharing) === manifest
+  /** What the user has opened, which is no news any more. The window that connects players has buttons for it, too. */
+  const opened = shallowRef<PeerConnection['sharing']>()
+  const isNews = (id: string, manifest: PeerConnection['sharing']) => toRaw(findConnection(id)?.sharing) === manifest && opened.value !== manifest
+  const { parameter: downloading } = useDialog('share-instance')
+  const { parameter: creating } = useDialog('add-instance-dialog')
+  watch([downloading, creating], ([friend, game]) => {
+    const id = friend ?? (game?.format === 'peer' && game.connection)
+    if (id) opened.value = toRaw(findConnection(id)?.sharing)
+  })
 
   /** A notification goes after some seconds, so it waits for a user who is elsewhere. */
   function onShare({ id, manifest }: { id: string; manifest: PeerConnection['sharing'] }) {
@@ -28,14 +37,14 @@ export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>)
   }
 
   function tellUnseen() {
-    for (const [id, manifest] of unseen) if (isShared(id, manifest)) tell(id, manifest)
+    for (const [id, manifest] of unseen) if (isNews(id, manifest)) tell(id, manifest)
     unseen.clear()
   }
 
   const tell = (id: string, manifest: PeerConnection['sharing']) =>
     notify({
       isLasting: true,
-      isOutdated: () => !isShared(id, manifest),
+      isOutdated: () => !isNews(id, manifest),
       avatar: findConnection(id)?.userInfo.avatar,
       title: t('multiplayer.sharingNotificationTitle'),
       body: t('multiplayer.sharingNotificationBody', { name: getPeerName(state.value?.connections ?? [], id) }),
