@@ -7,7 +7,7 @@ const list = (ids: string) => [...ids].map((id) => ({ id }))
 
 test('a list waits a moment for all markets, and then nothing in it moves', async () => {
   const [items, isAwaited, question] = [shallowRef(list('')), ref(true), ref('')]
-  const { items: shown } = useSteadyList('mods', items, isAwaited, [question])
+  const { items: shown, isAnswered } = useSteadyList('mods', items, isAwaited, [question])
   const read = async () => {
     await nextTick()
     return shown.value.map(({ id }) => id).join('')
@@ -23,7 +23,10 @@ test('a list waits a moment for all markets, and then nothing in it moves', asyn
 
   question.value = 'd'
   isAwaited.value = true
-  expect(await read()).toBe('acbd')
+  expect([await read(), isAnswered.value]).toEqual(['acbd', false])
+  vi.advanceTimersByTime(1000)
+  items.value = list('dc')
+  expect([await read(), isAnswered.value]).toEqual(['dc', true])
   items.value = list('dca')
   isAwaited.value = false
   expect(await read()).toBe('dca')

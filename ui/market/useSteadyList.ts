@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { useKept } from '../shell/page/useKept.ts'
 
 /** So long, in milliseconds, the slowest market keeps the others waiting. */
@@ -18,7 +18,7 @@ export function useSteadyList<Item extends { id: string }>(
   items: Readonly<Ref<Item[]>>,
   isAwaited: Readonly<Ref<boolean>>,
   question: Readonly<Ref<unknown>>[] = [],
-): { items: Readonly<Ref<Item[]>>; answered: Readonly<Ref<string>> } {
+): { items: Readonly<Ref<Item[]>>; answered: Readonly<Ref<string>>; isAnswered: Readonly<Ref<boolean>> } {
   /** The list that was shown last, in the order in which the markets gave it. */
   let source = isAwaited.value ? [] : items.value
   const shown = shallowRef(source)
@@ -41,7 +41,7 @@ export function useSteadyList<Item extends { id: string }>(
   }
   // Once all markets know what is asked, and not while one of them still has its old answer.
   watch([items, isAwaited, mayWait], follow, { flush: 'post' })
-  return { items: shown, answered }
+  return { items: shown, answered, isAnswered: computed(() => answered.value === getQuestion()) }
 }
 
 /** What is shown stays in its place, and what is new follows. */

@@ -146,8 +146,12 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
     )
   })
 
+  const question = [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]
+  const { items: shown, isAnswered } = useSteadyList('explore', items, isSearching, question)
   return {
-    items: useSteadyList('explore', items, isSearching, [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]).items,
+    items: shown,
+    /** Whether the items are still those of the search before. */
+    isOutdated: computed(() => isSearching.value && !isAnswered.value),
     pageCount,
     isSearching,
     /** Of each market that does not answer. */
