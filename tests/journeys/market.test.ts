@@ -230,7 +230,7 @@ journey('a player signs in at Modrinth in their browser, and finds there what th
     await press(page, 'Collections')
     await page.locator('.v-menu ::-p-text(Create Collection)').click()
     await launcher.fill('Name', 'Lights')
-    await press(page, 'Yes')
+    await page.keyboard.press('Enter')
     await expect.poll(() => modrinth.account.collections).toContainEqual(expect.objectContaining({ name: 'Lights', projects: [lamp] }))
     await openTab(page, 'Favorites')
     await expect.poll(() => listRows(page)).toEqual(['Lamp'])
