@@ -49,6 +49,8 @@ journey('games start as it is set for all of them, but for what one has of its o
 
     await page.locator('.side-bar [aria-label="Minecraft"]').click()
     await press(page, 'Base Settings')
+    // A game that has no mod loader yet offers them all.
+    await page.waitForSelector('::-p-aria([name="Fabric"][role="combobox"])')
     await answerFileDialogs(page, home.path('no-java'))
     await press(page, 'Import Java From File')
     await launcher.see('This Java does not work')
