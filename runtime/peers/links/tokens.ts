@@ -33,7 +33,8 @@ const SENDER = /^.{0,60}[^\w+/=\s\u200b\ufeff-] +(?=[\w+/=-]{20})/gm
 export function readToken(pasted: string): PeerToken {
   const text = pasted.replace(SENDER, '')
   const whole = withoutBlanks(text)
-  const start = whole.indexOf(HEAD)
+  // Who selects several messages means the newest.
+  const start = whole.lastIndexOf(HEAD)
   const token = start < 0 ? withoutBlanks(text.slice(Math.max(0, text.search(OLD_START)))) : whole.slice(start)
   const [, type, id, description] = /^(offer|answer) ([\w-]{8,64})\n(v=0\r?\n.*)$/s.exec(inflate(token)) ?? []
   if (!type || !/^a=ice-ufrag:/m.test(description!) || !/^a=fingerprint:/m.test(description!)) throw createTokenError()
