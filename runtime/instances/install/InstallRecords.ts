@@ -152,8 +152,9 @@ export class InstallRecords {
     if (hasUpstream(profile)) {
       // There, the game still has what came from the version before. A file that never came would look deleted by the player.
       const earlier = unchanged.length > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
-      // Whoever has deleted a mod and did not want its new version either is asked again by the next one.
-      const unwanted = declined.map(identifyMod)
+      // Whoever has deleted a mod and did not want its new version either is asked again by the next one. That one also replaces
+      // what has stayed because its new version could not be had.
+      const unwanted = [...declined, ...files.filter(matchPaths(missingPath)).map(getGiven)].map(identifyMod)
       const listed = new Set(files.map(({ path }) => path))
       const isDeclined = (identity: ReturnType<typeof identifyMod>) => unwanted.some((each) => isSameMod(each, identity))
       const left = earlier.filter(

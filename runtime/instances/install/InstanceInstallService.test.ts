@@ -590,6 +590,21 @@ test('a file that has gone is named, and keeps nothing else from being installed
   await vi.waitFor(() => expect(state.unresolvedFiles).toEqual([]))
 })
 
+test('a mod stays while its next version cannot be had, and makes room for the one after that', async () => {
+  const { path, service, read } = await start()
+  const update = (version: string, files: InstanceFile[]) => service.installInstanceFiles({ kind: 'update', path, files, upstream: pack(version) })
+  const files = [offer('mods/a-1.jar', 'a1'), offer('mods/b-1.jar', 'b1'), offer('mods/c-1.jar', 'c1')]
+  await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
+  renameSync(join(path, 'mods/c-1.jar'), join(path, 'mods/c-1.jar.disabled'))
+
+  const gone = ['b', 'c'].map((name) => ({ path: `mods/${name}-2.jar`, hashes: {}, downloads: [] }))
+  await update('2', [offer('mods/d.jar', 'd'), ...gone])
+  expect(read()).toEqual({ 'mods/b-1.jar': 'b1', 'mods/c-1.jar.disabled': 'c1', 'mods/d.jar': 'd' })
+
+  await update('3', [offer('mods/b-3.jar', 'b3'), offer('mods/c-3.jar', 'c3')])
+  expect(read()).toEqual({ 'mods/b-3.jar': 'b3', 'mods/c-3.jar.disabled': 'c3' })
+})
+
 test.runIf(isWindows)('a name that Windows cannot hold costs a modpack that file alone, which is named', async () => {
   const { path, service, read } = await start()
   const files = ['config/what?.txt', 'config/a:b.txt', 'aux.txt', 'ends./a', 'mods/a.jar'].map((name) => offer(name, name))

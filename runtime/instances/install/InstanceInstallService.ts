@@ -45,7 +45,7 @@ import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { followSwitches, getGiven, keepSwitches, renameSwitched } from './keepSwitches.ts'
+import { followSwitches, getGiven, keepSwitches, matchReplaced, renameSwitched } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { dropDeleted } from './leaveDeleted.ts'
 import { nameApart } from './nameApart.ts'
@@ -286,10 +286,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         await this.all(await handler.prepareInstallFilesTasks(files, needsAll, askServers), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
-        const changes = updates.filter(({ file }) => !handler.unresolvable.has(file))
+        const missing = [...handler.unresolvable, ...refused]
+        const isReplaced = matchReplaced(missing)
+        const changes = updates.filter(({ file, operation }) => !handler.unresolvable.has(file) && !(operation.endsWith('remove') && isReplaced(file)))
         const wanted = needsAll ? await dropDeleted(path, installed, changes) : changes
         const followed = await followSwitches(path, installed, profile.files, wanted, workspace)
-        const missing = [...handler.unresolvable, ...refused]
         if (needsAll && missing.length > 0) throw createMissingError(missing)
         // Whoever ends the moves after a crash has to know what is not among them.
         profile.missingPath = missing.map((file) => file.path)

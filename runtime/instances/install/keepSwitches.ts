@@ -10,6 +10,16 @@ const isMod = ({ path }: InstanceFile) => path.startsWith('mods/')
 /** What the modpack has there. */
 export const getGiven = ({ original, ...file }: InstalledFile): InstanceFile => original ?? file
 
+/**
+ * Tells which mods were to make room for a version that cannot be had. They stay, as a world loses the blocks of a mod that
+ * is gone.
+ * @param missing the files that cannot be had
+ */
+export function matchReplaced(missing: InstalledFile[]): (file: InstalledFile) => boolean {
+  const lost = missing.filter(isMod).map((file) => identifyMod(getGiven(file)))
+  return (file) => isMod(file) && lost.some((each) => isSameMod(each, identifyMod(getGiven(file))))
+}
+
 /** The file as it is called once the player has switched it. */
 const switchFile = (file: InstalledFile): InstalledFile => ({
   ...file,
