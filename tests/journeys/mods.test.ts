@@ -96,6 +96,21 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await expect.poll(getBees).toEqual(['Honey of Bees'])
   expect(readdirSync(folder)).toHaveLength(COUNT - 2)
 
+  // A new group stands at the top, and the list follows its mods there.
+  await launcher.fill('Search Mods', 'Mod')
+  await page.locator('#left-pane [aria-label^="Mod "]').wait()
+  await page.locator('#left-pane').scroll({ scrollTop: 2700 })
+  const getPlace = () => page.$eval('#left-pane', ({ scrollTop }) => scrollTop)
+  await expect.poll(getPlace).toBe(2700)
+  const rows = await listRows(page)
+  const [one, other] = rows.slice(rows.length / 2)
+  await page.locator(`#left-pane [aria-label="${one}"]`).click()
+  await page.keyboard.down('Control')
+  await page.locator(`#left-pane [aria-label="${other}"]`).click()
+  await page.keyboard.up('Control')
+  await chooseForRow(page, one!, 'Group up')
+  await expect.poll(getPlace).toBe(0)
+
   // Whichever page of the game is open, what lies above it does not move.
   await page.setViewport({ width: 1920, height: 1080 })
   const places = new Set<string>()
