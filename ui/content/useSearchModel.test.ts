@@ -16,7 +16,7 @@ async function open(address: string) {
   const app = createApp(component).use(router)
   await router.push(address)
   const runtime = shallowRef({ minecraft: '1.20.1' })
-  const model = app.runWithContext(() => useSearchModel(runtime, ['local', 'remote']))
+  const model = app.runWithContext(() => useSearchModel(runtime, ['local', 'remote', 'favorite']))
   const page = effectScope()
   app.runWithContext(() => page.run(() => model.effect(() => 'fabric')))
   return { router, runtime, model, page, getQuery: () => router.currentRoute.value.query }
@@ -43,6 +43,9 @@ test('each view has words of its own, and what is not installed is looked for in
   keyword.value = 'minimap'
   // Nothing hides what was found there.
   expect([show('local'), show('remote')]).toEqual(['', 'minimap'])
+  show('local')
+  keyword.value = 'boats'
+  expect([show('favorite'), show('local'), show('remote')]).toEqual(['', 'boats', 'boats'])
 
   // Also by way of a link, such as the page's own tab.
   for (const word of ['sodium', '']) {

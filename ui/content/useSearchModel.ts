@@ -42,7 +42,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
       if (view === shown.value) return
       // What is not installed is looked for in the markets. The word moves there: left behind, it would hide what the user comes
       // back with, which need not bear the word that it was found by.
-      const isTakenAlong = view === 'remote' && !!keyword.value && keyword.value !== lastKeyword.value
+      const isTakenAlong = view === 'remote' && !!keyword.value
       lastKeyword.value = isTakenAlong ? '' : keyword.value
       shown.value = view
       if (!isTakenAlong) keyword.value = lastKeyword.value
