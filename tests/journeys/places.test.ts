@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { listRows, press } from '../driver/rows.ts'
 import { createFabricMod } from '../support/createArchive.ts'
 import { MARKET_KEYS, serveMarkets } from '../world/markets/serveMarkets.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
@@ -56,6 +57,11 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     await openTab('Market')
     await page.locator('#left-pane [aria-label="Lamp 0"]').wait()
     expect([await readWord(), await getPlace('#left-pane')]).toEqual(['', 0])
+    // Whoever installs the first mod has aimed at the next one already.
+    const offered = await listRows(page)
+    await press(page, 'Install Lamp 2')
+    await launcher.see('1 mod installed')
+    expect(await listRows(page)).toEqual(offered)
     await openGame('First')
     await openTab('Market')
     await expect.poll(async () => [await readWord(), await getPlace('#left-pane')]).toEqual(['Tower', 700])
