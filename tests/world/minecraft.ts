@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { isWine } from '../wine/driver.ts'
 import { buildGameJar, buildNativesJar } from './game/buildGame.ts'
 import { signJar } from './jars.ts'
 import { offerLibrary } from './libraries.ts'
@@ -127,7 +128,8 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
   // For the loaders that begin with it.
   versions.push({ ...modern, id: '1.21.1', releaseTime: '2024-08-08T12:24:45+00:00' } as typeof modern)
   for (const [id, day] of Object.entries(THIS_YEAR)) {
-    const javaVersion = { component: 'java-runtime-epsilon', majorVersion: 25 }
+    // Under Wine, every Java is this machine's, whatever its files say of it.
+    const javaVersion = isWine ? { component: 'java-runtime-gamma', majorVersion: 17 } : { component: 'java-runtime-epsilon', majorVersion: 25 }
     versions.push({ ...modern, id, type: isSnapshot(id) ? 'snapshot' : 'release', releaseTime: `${day}T12:24:45+00:00`, javaVersion } as typeof modern)
   }
 
