@@ -42,6 +42,8 @@ journey('an install of Forge with OptiFine that was killed is ended with one cli
 
     const second = await start({ world, env })
     const page = await second.page()
+    // The browser may not have written yet which game was chosen last.
+    await select(page, 'Forged')
     await getButton(page, 'Install').click()
     await getButton(page, 'Launch').wait()
     // What was done before is not done again.

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
@@ -8,17 +7,14 @@ import type { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import { listRows, press } from '../driver/rows.ts'
 import { canLinkFolders } from '../support/conditions.ts'
+import { createArchive } from '../support/createArchive.ts'
 
-/** Makes a folder with one file in it. */
-function makePack(home: Home, name: string, file: string, content: string) {
+/** Makes a pack with one file in it, as a zip and, by the same name, as a folder. */
+async function makePack(home: Home, name: string, file: string, content: string) {
   mkdirSync(dirname(home.path(name, file)), { recursive: true })
   writeFileSync(home.path(name, file), content)
-  return home.path(name)
-}
-
-function zip(folder: string) {
-  execFileSync('zip', ['-qr', `${folder}.zip`, '.'], { cwd: folder })
-  return `${folder}.zip`
+  writeFileSync(home.path(`${name}.zip`), await createArchive({ [file]: content }))
+  return { folder: home.path(name), zip: home.path(`${name}.zip`) }
 }
 
 /** Drags a row of the list onto another, as a hand does. */
@@ -36,10 +32,11 @@ async function drag(page: Page, display: Display, from: string, to: string) {
 
 journey('the game gets its resource packs in the order that the player gives them', async ({ home, display, start }) => {
   const describe = (description: string) => JSON.stringify({ pack: { pack_format: 15, description } })
-  const packs = ['Bright', 'Calm', 'Dark'].map((name) => makePack(home, name, 'pack.mcmeta', describe(`${name} colours`)))
+  const pack = (name: string) => makePack(home, name, 'pack.mcmeta', describe(`${name} colours`))
+  const [bright, calmPack, dark] = [await pack('Bright'), await pack('Calm'), await pack('Dark')]
   await home.skipSetup({ locale: 'en' })
   // A folder stays where it is, and is linked.
-  const calm = canLinkFolders ? packs[1]! : zip(packs[1]!)
+  const calm = canLinkFolders ? calmPack.folder : calmPack.zip
   const calmName = basename(calm)
   const launcher = await start()
   const page = await launcher.page()
@@ -49,10 +46,10 @@ journey('the game gets its resource packs in the order that the player gives the
 
   await launcher.click('Resources')
   await launcher.see("Drop Resource Pack's folder/zip here to import.")
-  await launcher.drop(zip(packs[0]!), calm)
+  await launcher.drop(bright.zip, calm)
   await expect.poll(() => listRows(page)).toEqual(['Bright.zip', calmName])
   await launcher.see('Calm colours')
-  await launcher.drop(zip(packs[2]!))
+  await launcher.drop(dark.zip)
   await expect.poll(() => listRows(page)).toEqual(['Dark.zip', 'Bright.zip', calmName])
   await expect.poll(readOrder).toBe(`["file/${calmName}","file/Bright.zip","file/Dark.zip"]`)
 
@@ -90,7 +87,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => listRows(page)).toEqual([calmName, 'Minecraft', 'Dark.zip'])
 
   // A download that was cut off, in the folder and on its way there.
-  writeFileSync(home.path('Half.zip'), readFileSync(`${packs[0]}.zip`).subarray(0, -30))
+  writeFileSync(home.path('Half.zip'), readFileSync(bright.zip).subarray(0, -30))
   await launcher.drop(home.path('Half.zip'))
   await launcher.see('Not added. The game cannot read this')
   expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
@@ -103,7 +100,8 @@ journey('the game gets its resource packs in the order that the player gives the
 })
 
 journey('the game gets the shader pack that the player chooses', async ({ home, start }) => {
-  const packs = ['Shine', 'Dämmerung'].map((name) => zip(makePack(home, name, 'shaders/final.fsh', 'void main() {}')))
+  const pack = (name: string) => makePack(home, name, 'shaders/final.fsh', 'void main() {}')
+  const [shine, dusk] = [await pack('Shine'), await pack('Dämmerung')]
   await home.skipSetup({ locale: 'en' })
   const launcher = await start()
   const page = await launcher.page()
@@ -113,12 +111,12 @@ journey('the game gets the shader pack that the player chooses', async ({ home, 
 
   await launcher.click('Shader packs')
   await launcher.see('Drop a shader pack')
-  await launcher.drop(packs[0]!)
+  await launcher.drop(shine.zip)
   await expect.poll(() => listRows(page)).toEqual(['Shine.zip'])
   await expect.poll(readChoice).toBe('shaderPack=Shine.zip')
   await launcher.see('No Shader Mod Installed')
 
-  await launcher.drop(packs[1]!)
+  await launcher.drop(dusk.zip)
   await expect.poll(readChoice).toBe('shaderPack=Dämmerung.zip')
   await expect.poll(() => listRows(page)).toEqual(['Dämmerung.zip', 'Shine.zip'])
   await page.locator('#left-pane [aria-label="Shine.zip"]').click()

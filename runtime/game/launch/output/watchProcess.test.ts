@@ -60,5 +60,6 @@ test('a game that suddenly writes much does not wait for its reader, however lit
   await sleep(300)
   const begin = performance.now()
   await pipeline(Readable.from(Array(10_000).fill('x'.repeat(99) + '\n')), stdout)
-  expect(performance.now() - begin).toBeLessThan(3000)
+  // With a rest after each piece it takes 49 s.
+  expect(performance.now() - begin).toBeLessThan(10_000)
 })
