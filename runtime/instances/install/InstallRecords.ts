@@ -20,7 +20,7 @@ import { getWorkspacePrefix, listWorkspaces } from '../InstanceFolders.ts'
 import { withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
-import { findSwitched, getGiven } from './keepSwitches.ts'
+import { findSwitched, getGiven, matchReplaced } from './keepSwitches.ts'
 
 /** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
 const PROFILE_NAMES: Record<InstallKind, string> = {
@@ -105,12 +105,28 @@ export class InstallRecords {
 
   /** The files that the last installation could not bring, without those that the player has put there since. */
   async readUnresolved(): Promise<InstanceFile[]> {
+    return (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere ? [] : [file]))
+  }
+
+  /** Mods that have stayed for want of their next version, and that version, which the player has put beside them since. */
+  async findOutlived(): Promise<{ files: InstanceFile[]; oldFiles: InstalledFile[] }> {
+    const arrived = (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere && file.hashes?.sha1 ? [file] : []))
+    const installed = arrived.length > 0 ? ((await getLockFile().readIfExists(join(this.instancePath, LOCK)))?.files ?? []) : []
+    const pairs = arrived.flatMap((file) => {
+      const versions = installed.filter(matchReplaced([file]))
+      const [old, ...others] = versions.some(matchPaths([file.path])) ? [] : versions
+      return old && others.length === 0 ? [{ file, old }] : []
+    })
+    return { files: pairs.map(({ file }) => file), oldFiles: pairs.map(({ old }) => old) }
+  }
+
+  async #readMissing(): Promise<{ file: InstanceFile; isThere: boolean }[]> {
     const content: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
     const files: InstanceFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
     const current = await findSwitched(this.instancePath, files)
     // In its place may still be the file of the version before, or a folder.
     const areThere = await Promise.all(current.map(({ path, hashes }) => validateSha1(join(this.instancePath, path), hashes?.sha1, true).catch(() => false)))
-    return files.filter((_, index) => !areThere[index])
+    return files.map((file, index) => (areThere[index] ? { file: current[index]!, isThere: true } : { file, isThere: false }))
   }
 
   /** Whether the first files of the game are still to come. */

@@ -605,6 +605,29 @@ test('a mod stays while its next version cannot be had, and makes room for the o
   expect(read()).toEqual({ 'mods/b-3.jar': 'b3', 'mods/c-3.jar.disabled': 'c3' })
 })
 
+test('a mod makes room for its next version that the player has put beside it, and nothing else does', async () => {
+  const { path, service, read } = await start()
+  const getProject = (name: string, fileId: number) => ({ curseforge: { projectId: name.charCodeAt(0), fileId } })
+  const lost = (name: string): InstanceFile => ({ path: `mods/${name}.jar`, hashes: { sha1: digest(name) }, ...getProject(name, 2) })
+  const first = ['a-1', 'b-1', 'other'].map((name) => ({ ...offer(`mods/${name}.jar`, name), ...getProject(name, 1) }))
+  await service.installInstanceFiles({ kind: 'new-game', path, files: first, upstream: pack('1') })
+  const files = [lost('a-2'), lost('b-2'), first[2]!]
+  await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2') })
+  const state = await service.watchInstanceInstall(path)
+  await vi.waitFor(() => expect(state.unresolvedFiles).toHaveLength(2))
+
+  writeFiles(path, { 'mods/a-2.jar': 'a-2' })
+  await vi.waitFor(() => expect(read()).toEqual({ 'mods/a-2.jar': 'a-2', 'mods/b-1.jar': 'b-1', 'mods/other.jar': 'other' }))
+
+  await service.installInstanceFiles({
+    kind: 'update',
+    path,
+    files: [{ ...offer('mods/a-3.jar', 'a3'), ...getProject('a', 3) }, first[2]!],
+    upstream: pack('3'),
+  })
+  expect(read()).toEqual({ 'mods/a-3.jar': 'a3', 'mods/other.jar': 'other' })
+})
+
 test.runIf(isWindows)('a name that Windows cannot hold costs a modpack that file alone, which is named', async () => {
   const { path, service, read } = await start()
   const files = ['config/what?.txt', 'config/a:b.txt', 'aux.txt', 'ends./a', 'mods/a.jar'].map((name) => offer(name, name))

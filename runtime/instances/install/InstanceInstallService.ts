@@ -151,6 +151,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       let places: ReturnType<typeof watchFiles> | undefined
       const followUnresolved = async () => {
         state.unresolvedFilesSet(await records.readUnresolved())
+        void this.#removeOutlived(path).catch(this.error)
         void places?.close()
         const paths = state.unresolvedFiles.map((file) => file.path)
         places = paths.length > 0 && !watcher.closed ? watchFiles(path, paths, removeFound, this.error) : undefined
@@ -158,7 +159,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       /** The player may put them there by hand. */
       const removeFound = async () => {
         const files = await records.readUnresolved()
-        if (files.length < state.unresolvedFiles.length) state.unresolvedFilesSet(files)
+        if (files.length >= state.unresolvedFiles.length) return
+        state.unresolvedFilesSet(files)
+        await this.#removeOutlived(path).catch(this.error)
       }
       const inTurn = pLimit(1)
       const read = async (file: string) => {
@@ -198,6 +201,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   async dismissUnresolvedFiles(path: string) {
     requireString(path)
     await unlink(join(path, UNRESOLVED_FILES)).catch(() => {})
+  }
+
+  /** Two versions of a mod keep the game from starting. */
+  async #removeOutlived(path: string) {
+    const { files, oldFiles } = await new InstallRecords(path).findOutlived()
+    if (files.length > 0) await this.installInstanceFiles({ kind: 'market', path, files, oldFiles })
   }
 
   /** Two at once would both decide by what they find before the other has changed it. */
