@@ -50,7 +50,7 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
 
   async parseLauncherData(path: string, type: OtherLauncher) {
     requireString(path)
-    return readLauncherData(path, type, this.newestVersions)
+    return readLauncherData(path, type, this.newestVersions, await findModrinthApp(this.app.host))
   }
 
   async importLauncherData(data: OtherLauncherData) {

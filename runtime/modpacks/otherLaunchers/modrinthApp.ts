@@ -5,9 +5,11 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { getMediaUrl } from '#shared/util/getMediaUrl'
+import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
 import { exists } from '../../files/presence.ts'
 import { loadSqlite } from '../../resources/database/loadSqlite.ts'
+import { findRoot } from './findRoot.ts'
 
 /** `profile.json` */
 interface ModrinthProfile {
@@ -33,36 +35,59 @@ export async function findModrinthApp(host: Pick<DesktopHost, 'getPath'>): Promi
   return (await exists(current)) ? current : join(appData, 'com.modrinth.theseus')
 }
 
-/** Newer versions of the app keep what they know of all profiles in a database. Files from before may still lie there. */
-async function readProfile(path: string): Promise<ModrinthProfile> {
-  const database = join(dirname(dirname(path)), 'app.db')
-  const stored = (await exists(database)) ? await readStoredProfile(database, basename(path)).catch(() => undefined) : undefined
-  return stored ?? parseJson(await readFile(join(path, 'profile.json'), 'utf8'))
+/** The folder with the profiles. Players can move them to another disk; the database stays behind, and says where they are. */
+export async function findModrinthRoot(path: string): Promise<string> {
+  const root = await findRoot(path, 'profiles')
+  const moved = await readMovedFolder(root)
+  return moved && (await exists(join(moved, 'profiles'))) ? moved : root
 }
 
-async function readStoredProfile(file: string, name: string): Promise<ModrinthProfile | undefined> {
+const readMovedFolder = async (app: string) => (await readRow(app, 'select custom_dir from settings'))?.custom_dir
+
+/** A row of the database in which newer versions of the app keep all they know. */
+async function readRow(app: string, query: string, ...values: string[]): Promise<Record<string, string | null> | undefined> {
+  const file = join(app, 'app.db')
+  if (!(await exists(file))) return undefined
   const openDatabase = await loadSqlite()
-  const database = openDatabase(file, { readOnly: true })
   try {
-    const row = database.prepare('select * from profiles where path = ?').get(name) as Record<string, string | null> | undefined
-    if (!row?.game_version) return undefined
-    const { mod_loader_version: loaderVersion, linked_project_id: project, linked_version_id: version } = row
-    const metadata = {
-      name: row.name ?? name,
-      icon: row.icon_path ?? undefined,
-      game_version: row.game_version,
-      loader: row.mod_loader ?? undefined,
-      loader_version: loaderVersion ? { id: loaderVersion } : undefined,
-      linked_data: project && version ? { project_id: project, version_id: version } : undefined,
+    const database = openDatabase(file, { readOnly: true })
+    try {
+      return database.prepare(query).get(...values) as Record<string, string | null> | undefined
+    } finally {
+      database.close()
     }
-    return { metadata }
-  } finally {
-    database.close()
+  } catch {
+    // Versions of the app differ in what they have there.
+    return undefined
   }
 }
 
-export async function parseModrinthInstance(path: string): Promise<OtherInstance> {
-  const { name, icon, game_version: minecraft, loader = '', loader_version: loaderVersion, linked_data: linked } = (await readProfile(path)).metadata
+/** @param app where the app of this machine has its database, which may tell of profiles elsewhere */
+async function readProfile(path: string, app?: string): Promise<ModrinthProfile> {
+  const root = dirname(dirname(path))
+  const moved = app && (await readMovedFolder(app))
+  const stored = await readStoredProfile(moved && isSamePath(moved, root) ? app : root, basename(path))
+  // Files from before the database may still lie there.
+  return stored ?? parseJson(await readFile(join(path, 'profile.json'), 'utf8'))
+}
+
+async function readStoredProfile(app: string, name: string): Promise<ModrinthProfile | undefined> {
+  const row = await readRow(app, 'select * from profiles where path = ?', name)
+  if (!row?.game_version) return undefined
+  const { mod_loader_version: loaderVersion, linked_project_id: project, linked_version_id: version } = row
+  const metadata = {
+    name: row.name ?? name,
+    icon: row.icon_path ?? undefined,
+    game_version: row.game_version,
+    loader: row.mod_loader ?? undefined,
+    loader_version: loaderVersion ? { id: loaderVersion } : undefined,
+    linked_data: project && version ? { project_id: project, version_id: version } : undefined,
+  }
+  return { metadata }
+}
+
+export async function parseModrinthInstance(path: string, app?: string): Promise<OtherInstance> {
+  const { name, icon, game_version: minecraft, loader = '', loader_version: loaderVersion, linked_data: linked } = (await readProfile(path, app)).metadata
   const loaderKey = LOADERS[loader]
   return {
     path,

@@ -1,15 +1,32 @@
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { readdir, readFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
 import splitWords from 'string-argv'
 import type { MMCModpackManifest } from '#shared/modpacks/manifests'
 import { parseCFG } from '#shared/modpacks/parseCFG'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { parseJson } from '../../files/parseJson.ts'
-import { isDirectory } from '../../files/presence.ts'
+import { exists, isDirectory } from '../../files/presence.ts'
 import { findRoot } from './findRoot.ts'
 import { parseServerAddress } from './parseServerAddress.ts'
 
+/** The settings of an instance. */
+const SETTINGS = 'instance.cfg'
+
 export const detectMMCRoot = (path: string) => findRoot(path, 'instances')
+
+/** Where the launcher keeps its instances. Its settings can name a folder on another disk, which players may also have chosen itself. */
+export async function findInstanceFolders(root: string): Promise<string[]> {
+  const names = await readdir(root)
+  const settings = await Promise.all(names.filter((name) => name.endsWith('.cfg')).map((name) => readFile(join(root, name), 'utf8').catch(() => '')))
+  const places = ['instances', ...settings.map((text) => parseCFG(text).InstanceDir)].filter((place) => !!place).map((place) => resolve(root, place!))
+  const folders: string[] = []
+  for (const place of new Set(places)) if (await isDirectory(place)) folders.push(place)
+  if (folders.length > 0) return folders
+
+  const parent = names.includes(SETTINGS) ? dirname(root) : root
+  const areGames = await Promise.all((await readdir(parent)).map((name) => exists(join(parent, name, SETTINGS))))
+  return [areGames.includes(true) ? parent : join(root, 'instances')]
+}
 
 /** The game's own files lie one folder deeper than the settings of an instance. */
 export async function findGameFolder(path: string): Promise<string | undefined> {
@@ -30,7 +47,7 @@ const COMPONENTS = {
 }
 
 export async function parseMultiMCInstance(path: string): Promise<OtherInstance> {
-  const settings = parseCFG(await readFile(join(path, 'instance.cfg'), 'utf8'))
+  const settings = parseCFG(await readFile(join(path, SETTINGS), 'utf8'))
   const pack: MMCModpackManifest['json'] = parseJson(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
   const getNumber = (key: string) => (settings[key] ? Number.parseInt(settings[key]) : undefined)
   /** Whether the game has it for itself. Otherwise it is what that launcher has found on its machine, or a value of earlier times. */

@@ -18,7 +18,9 @@ vi.mock(import('node:fs/promises'), { spy: true })
 
 async function start() {
   const testApp = await createInstanceApp()
-  const { app, instances, getPath, tasks } = testApp
+  const { app, instances, getPath, tasks, root } = testApp
+  Object.assign(app.host, { getPath: (name: string) => join(root, name) })
+  vi.stubEnv('XDG_DATA_HOME', root)
   app.registry.register(VersionService, {} as never)
   const service = await app.registry.getOrCreate(InstanceIOService)
   return {
@@ -246,6 +248,29 @@ test('the apps of the two markets know where their games came from', async () =>
     { name: 'Own', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, lastPlayedDate: 0 },
   ])
   await expect(service.parseLauncherData(root, 'modrinth')).rejects.toMatchObject({ name: 'BadInstance', path: root })
+})
+
+test('games that a launcher keeps on another disk are found from both sides', async () => {
+  const { service } = await start()
+  const root = createTestFolder()
+  const disk = createTestFolder()
+  const app = await service.getGameDefaultPath('modrinth')
+  writeFiles(root, { 'launcher.cfg': `[General]\nInstanceDir=${disk.replaceAll('\\', '/')}/Große Spiele\n`, 'instances/instgroups.json': '' })
+  writeFiles(disk, {
+    'Große Spiele/burg/instance.cfg': 'name=Burg',
+    'Große Spiele/burg/mmc-pack.json': json({ formatVersion: 1, components: [] }),
+    'profiles/tower/saves/World/level.dat': '',
+  })
+  writeFiles(app, { 'profiles/old.txt': '' })
+  const database = (await loadSqlite())(join(app, 'app.db'))
+  database.exec('create table settings (custom_dir); create table profiles (path, name, game_version)')
+  database.prepare('insert into settings values (?)').run(disk)
+  database.exec("insert into profiles values ('tower', 'Tower', '1.21.1')")
+  database.close()
+
+  const getNames = async (folder: string, type: OtherLauncher) => (await service.parseLauncherData(folder, type)).instances.map(({ options }) => options.name)
+  for (const folder of [root, join(disk, 'Große Spiele'), join(disk, 'Große Spiele/burg')]) expect(await getNames(folder, 'mmc'), folder).toEqual(['Burg'])
+  for (const folder of [app, disk]) expect(await getNames(folder, 'modrinth'), folder).toEqual(['Tower'])
 })
 
 test("the game's own launcher keeps worlds in a profile's folder, in its own, or beside a version", async () => {

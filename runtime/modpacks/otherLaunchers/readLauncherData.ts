@@ -6,26 +6,38 @@ import { exists, ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parseCurseforgeInstance } from './curseforgeApp.ts'
 import { findRoot } from './findRoot.ts'
-import { parseModrinthInstance } from './modrinthApp.ts'
-import { detectMMCRoot, parseMultiMCInstance } from './multiMC.ts'
+import { findModrinthRoot, parseModrinthInstance } from './modrinthApp.ts'
+import { detectMMCRoot, findInstanceFolders, parseMultiMCInstance } from './multiMC.ts'
 import { parseVanillaInstance } from './officialLauncher.ts'
 
 /** Where a launcher keeps its games, and what these share. */
 interface Layout {
-  instances: string
-  parse(path: string): Promise<OtherInstance>
+  findRoot(path: string): Promise<string>
+  /** The folders with its games. */
+  findGames(root: string): Promise<string[]> | string[]
+  /** @param modrinthApp where the app of this machine keeps its data */
+  parse(path: string, modrinthApp: string): Promise<OtherInstance>
   folders: Partial<OtherLauncherFolders>
 }
 
+const ROOT_NAMES = ['.minecraft', 'minecraft']
+
 const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
-  mmc: { instances: 'instances', parse: parseMultiMCInstance, folders: { assets: 'assets', libraries: 'libraries' } },
+  mmc: {
+    findRoot: detectMMCRoot,
+    findGames: findInstanceFolders,
+    parse: parseMultiMCInstance,
+    folders: { assets: 'assets', libraries: 'libraries' },
+  },
   modrinth: {
-    instances: 'profiles',
+    findRoot: findModrinthRoot,
+    findGames: (root) => [join(root, 'profiles')],
     parse: parseModrinthInstance,
     folders: { assets: 'meta/assets', libraries: 'meta/libraries', versions: 'meta/versions', jre: 'meta/java_versions' },
   },
   curseforge: {
-    instances: 'Instances',
+    findRoot: (path) => findRoot(path, 'Instances', ROOT_NAMES),
+    findGames: (root) => [join(root, 'Instances')],
     parse: parseCurseforgeInstance,
     folders: { assets: 'Install/assets', libraries: 'Install/libraries', versions: 'Install/versions' },
   },
@@ -34,11 +46,11 @@ const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
 const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'libraries', versions: 'versions', jre: 'jre' }
 
 /** Reads which games another launcher has. Those that cannot be read are left out. */
-export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService): Promise<OtherLauncherData> {
+export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService, modrinthApp: string): Promise<OtherLauncherData> {
   const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
-  const root = type === 'mmc' ? await detectMMCRoot(path) : await findRoot(path, layout?.instances ?? 'versions', ['.minecraft', 'minecraft'])
+  const root = await (layout?.findRoot(path) ?? findRoot(path, 'versions', ROOT_NAMES))
   try {
-    const instances = layout ? await readInstances(root, layout) : await parseVanillaInstance(root, versions)
+    const instances = layout ? await readInstances(root, layout, modrinthApp) : await parseVanillaInstance(root, versions)
     return { instances, folder: await findFolders(root, layout?.folders ?? OFFICIAL_FOLDERS) }
   } catch (cause) {
     if (!isSystemError(cause, ENOENT_ERROR)) throw cause
@@ -46,10 +58,13 @@ export async function readLauncherData(path: string, type: OtherLauncher, versio
   }
 }
 
-async function readInstances(root: string, { instances, parse }: Layout): Promise<OtherInstance[]> {
-  const entries = await readdir(join(root, instances), { withFileTypes: true })
-  const folders = entries.filter((entry) => !entry.isFile()).map(({ name }) => join(root, instances, name))
-  const read = await Promise.all(folders.map((folder) => parse(folder).catch(() => undefined)))
+async function readInstances(root: string, { findGames, parse }: Layout, modrinthApp: string): Promise<OtherInstance[]> {
+  const folders: string[] = []
+  for (const parent of await findGames(root)) {
+    const entries = await readdir(parent, { withFileTypes: true })
+    folders.push(...entries.filter((entry) => !entry.isFile()).map(({ name }) => join(parent, name)))
+  }
+  const read = await Promise.all(folders.map((folder) => parse(folder, modrinthApp).catch(() => undefined)))
   return read.filter((instance) => !!instance)
 }
 
