@@ -168,7 +168,17 @@ function getBodySize(head: string, isPart: boolean): number {
 /** Waits until the socket is open, and gives it up when it is silent for long. */
 function opened(socket: Socket, event = 'connect'): Promise<Socket> {
   socket.setTimeout(TIMEOUT, () => socket.destroy(new Error('The server is silent')))
-  return new Promise((resolve, reject) => socket.once(event, () => resolve(socket)).once('error', reject))
+  return heard(socket, event).then(() => socket)
+}
+
+/** Waits for an event of a socket. A proxy that has lost its own way closes without a word, and that is no error to Node. */
+function heard(socket: Socket, event: string): Promise<Buffer | undefined> {
+  return new Promise((resolve, reject) => {
+    socket
+      .once(event, resolve)
+      .once('error', reject)
+      .once('close', () => reject(new Error('The connection was closed before it was of use')))
+  })
 }
 
 async function openTunnel(proxy: URL, target: string): Promise<Socket> {
@@ -176,9 +186,9 @@ async function openTunnel(proxy: URL, target: string): Promise<Socket> {
   const socket = await opened(openSocket(Number(proxy.port) || 80, proxy.hostname))
   const headers = Object.entries({ host: target, ...getProxyAuthorization(proxy) }).map(([name, value]) => `${name}: ${value}\r\n`)
   socket.write(`CONNECT ${target} HTTP/1.1\r\n${headers.join('')}\r\n`)
-  const answer = await new Promise<Buffer>((resolve, reject) => socket.once('data', resolve).once('error', reject))
+  const answer = await heard(socket, 'data')
   socket.pause()
-  if (/^HTTP\/1\.[01] 200 [^]*\r\n\r\n$/.test(answer.toString('latin1'))) return socket
+  if (/^HTTP\/1\.[01] 200 [^]*\r\n\r\n$/.test(`${answer?.toString('latin1')}`)) return socket
   socket.destroy()
   throw new Error('The proxy opened no tunnel')
 }

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { connect, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
@@ -74,6 +74,24 @@ test('files that come slowly are not taken for silent ones', async () => {
   }))
   for await (const { failed } of createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })) expect(failed).toEqual([])
   expect(asked.toSorted()).toEqual(['/0', '/1', '/2', '/3', '/4'])
+})
+
+test('files arrive although the proxy closes connections without a word when its own network is away', async () => {
+  const server = await startShakyServer({ file: Buffer.from('whole') })
+  let refused = 0
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    if (refused++ < 4) return socket.end()
+    const [host, port] = url!.split(':')
+    const target = connect(Number(port), host, () => socket.write('HTTP/1.1 200 OK\r\n\r\n'))
+    socket.pipe(target).pipe(socket)
+  })
+  onTestFinished(() => void proxy.close().closeAllConnections())
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  const folder = createTestFolder()
+  const files = Array.from({ length: 4 }, (_, index) => ({ url: `${server.url}file`, destination: join(folder, `${index}`) }))
+  const settings = { connectionLimit: 4, proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` }
+  for await (const { failed } of createDownloadThread('test').download('run', files, settings, new URL(server.url).origin)) expect(failed).toEqual([])
+  expect(files.map(({ destination }) => readFileSync(destination, 'utf8'))).toEqual(files.map(() => 'whole'))
 })
 
 test('large files go on from where they were, each time the network breaks and after a pause', async () => {
