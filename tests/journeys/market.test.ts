@@ -21,7 +21,8 @@ const HOSTILE = `<style>* { display: none !important }</style><img src="x" onerr
 <iframe src="http://launcher/v1/modrinth/user"></iframe><a href="javascript:window.hacked = true">Click</a>`
 /** As authors write for the ground of a market's own site, whose scripts open spoilers. */
 const FOREIGN = `<p><span style="color: #333; background: white">Grey</span> <font color="navy">Blue</font></p><div class="spoiler">Many</div>
-<iframe src="//www.youtube.com/embed/aBcDeFgHiJk?wmode=opaque"></iframe>`
+<iframe src="//www.youtube.com/embed/aBcDeFgHiJk?wmode=opaque"></iframe>
+<table style="width: 1900px; height: 20px"><tr><td>Wide</td></tr></table><div style="width: 1900px">For&nbsp;another&nbsp;site</div>`
 
 async function openShop(home: Home) {
   const world = await World.start()
@@ -31,7 +32,7 @@ async function openShop(home: Home) {
       title: 'Lamp',
       description: {
         markdown: `It lights up **caves** with [its core](https://modrinth.com/mod/core), says [its site](https://lamp.example/new). ${HOSTILE}\n\n${FOREIGN}`,
-        html: HOSTILE,
+        html: `${HOSTILE}<a href="#new">Further down</a>`,
       },
       versions: [{ number: '2.0', file: await createMod('lamp', '2.0'), dependencies: { core: 'required', extra: 'optional' } }],
     },
@@ -101,16 +102,21 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await openProject(page, 'Lamp', OF_MODRINTH)
     await launcher.see('It lights up')
     await launcher.see('Will install 1 file with 2 dependencies')
-    // The cover lies over the links too.
-    const follow = async (text: string) => (await page.locator(`#right-pane ::-p-text(${text})`).waitHandle()).evaluate((link) => (link as HTMLElement).click())
+    const follow = (text: string) => page.locator(`#right-pane .foreign ::-p-text(${text})`).click()
     await follow('Click')
     expect(await page.evaluate(() => ['hacked' in window, document.querySelectorAll('form[action], iframe').length])).toEqual([false, 0])
     const looks = await page.$eval('#right-pane .foreign', (text) => {
       const [grey, blue] = [...text.querySelectorAll('span, font')].map((element) => getComputedStyle(element))
       const film = text.querySelector<HTMLAnchorElement>('[href*=youtube]')!.href
-      return [grey.color === getComputedStyle(text).color, grey.backgroundColor, blue.color === grey.color, text.querySelector('details')!.open, film]
+      const isCut = text.scrollWidth > text.clientWidth
+      return [grey.color === getComputedStyle(text).color, grey.backgroundColor, blue.color === grey.color, text.querySelector('details')!.open, film, isCut]
     })
-    expect(looks).toEqual([true, 'rgba(0, 0, 0, 0)', false, false, 'https://www.youtube.com/watch?v=aBcDeFgHiJk'])
+    expect(looks).toEqual([true, 'rgba(0, 0, 0, 0)', false, false, 'https://www.youtube.com/watch?v=aBcDeFgHiJk', false])
+    await launcher.see('For another site')
+    await openProject(page, 'Lamp', `:not(${OF_MODRINTH})`)
+    const place = await page.locator('.foreign ::-p-text(Further down)').waitHandle()
+    expect(await place.evaluate((link) => (link as HTMLAnchorElement).href)).toBe('')
+    await openProject(page, 'Lamp', OF_MODRINTH)
     await follow('its site')
     await launcher.see('The launcher wants to open https://lamp.example/new')
     await launcher.click("Trust this site and don't ask again")

@@ -23,7 +23,9 @@ function unwrapLinks(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const name of ['href', 'src']) {
     for (const element of body.querySelectorAll(`[${name}]`)) {
-      const address = URL.parse(element.getAttribute(name)!, SITE)
+      const written = element.getAttribute(name)!
+      // A place in the text itself is none on the site.
+      const address = written.startsWith('#') ? null : URL.parse(written, SITE)
       const target = address?.searchParams.get('remoteUrl')
       if (address) element.setAttribute(name, target ? decodePercents(target) : address.href)
     }

@@ -14,7 +14,11 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   }
   // Styles may colour and align. What names an address, in whatever spelling, is not for them.
   if (/url|image|src|[\\@]/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')
-  if (element instanceof HTMLElement) adaptColours(element)
+  if (element instanceof HTMLElement) {
+    adaptColours(element)
+    // It would lie over the links of others.
+    element.style.removeProperty('position')
+  }
   if (element.tagName === 'IMG') element.setAttribute('loading', 'lazy')
   if (element.tagName === 'A' && element.hasAttribute('href')) {
     element.setAttribute('target', 'browser')
@@ -30,7 +34,7 @@ function adaptColours(element: HTMLElement) {
   const { style } = element
   const hue = findHue(style.color || element.getAttribute('color') || '')
   element.removeAttribute('color')
-  for (const name of ['color', 'background']) style.removeProperty(name)
+  for (const name of ['color', 'background', '-webkit-text-fill-color']) style.removeProperty(name)
   if (hue) style.color = `oklch(from ${hue} clamp(var(--darkest), l, var(--lightest)) c h)`
 }
 
@@ -75,7 +79,9 @@ export function cleanForeignText(html: string): string {
     details.append(...spoiler.childNodes)
     spoiler.replaceWith(details)
   }
-  return purifier.sanitize(body.innerHTML, {
+  // What was pasted from another editor often has such blanks alone, and would be broken within words.
+  const text = body.innerHTML.replaceAll(/(?<=[\p{L}\p{N}\p{P}])&nbsp;(?=[\p{L}\p{N}])/gu, ' ')
+  return purifier.sanitize(text, {
     USE_PROFILES: { html: true },
     FORBID_TAGS: ['style', 'form', 'input', 'button', 'select', 'textarea', 'option', 'fieldset', 'dialog', 'label', 'map', 'area'],
     FORBID_ATTR: [...FORBIDDEN_ATTRIBUTES, ...UNSEEN_ADDRESSES, 'bgcolor'],
