@@ -6,6 +6,7 @@ import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { PathResolver } from '../../../core/registry/keys.ts'
 import type { FindService } from '../../../core/services/findService.ts'
 import { missing } from '../../../files/presence.ts'
+import { open } from '../../../files/zip.ts'
 import { getGameJar } from '../../versions/getGameJar.ts'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
@@ -37,6 +38,15 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
     if (index || assets.length) await installService.installAssetsForVersion(version.id)
   }
 
+  /** One that was cut off is no archive any more. Any other may be changed on purpose. */
+  async function repairJar(version: ResolvedVersion) {
+    const isCut = await open(getGameJar(new MinecraftFolder(getPath()), version)).then(
+      (archive) => archive.close(),
+      ({ name }: Error) => name === 'InvalidZipFile',
+    )
+    if (isCut) await (await findService(InstallServiceKey)).installMinecraftJar(version.id, 'client')
+  }
+
   return {
     name: 'check-assets',
     async onBeforeLaunch(request, { side, version }) {
@@ -51,7 +61,7 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
       }
     },
     async onAfterLaunch(exit, { side, version }) {
-      if (side === 'client' && hasFailed(exit)) await repair(version)
+      if (side === 'client' && hasFailed(exit)) await Promise.all([repairJar(version), repair(version)])
     },
   }
 }

@@ -16,6 +16,9 @@ import { createServerExposure, exposeRunningServers } from './serverExposure.ts'
 /** Stands in for every service at once. */
 const provide = (service: object) => (async () => service) as FindService
 
+/** What is whole, but not as it was published. */
+const EMPTY_ARCHIVE = `PK\x05\x06${'\0'.repeat(18)}`
+
 const request: LaunchRequest = { version: 'game', gameDirectory: '/instance', java: '/java' }
 
 test('a Java that cannot run fails the check with the reason', async () => {
@@ -31,6 +34,13 @@ test('a Java that cannot run fails the check with the reason', async () => {
   }
 })
 
+test('every Java is looked at again after a bad end', async () => {
+  const refreshLocalJava = vi.fn()
+  const { onAfterLaunch } = createJavaValidation(provide({ refreshLocalJava }))
+  for (const code of [0, 1]) await onAfterLaunch!({ code, signal: null, crashReport: '', crashReportLocation: '' }, {} as LaunchPayload, {})
+  expect(refreshLocalJava).toHaveBeenCalledTimes(1)
+})
+
 test('missing files are installed, damaged ones only together with them or after a bad end', async () => {
   const library = (name: string) => ({ name, path: `${name}.jar`, download: { path: `${name}.jar` } })
   const broken = ['libraries a,b', 'assets game']
@@ -38,15 +48,16 @@ test('missing files are installed, damaged ones only together with them or after
     { there: ['b', 'log'], installs: ['jar game client', ...broken] },
     { there: ['a', 'b', 'jar'], installs: broken },
     { there: ['a', 'b', 'jar', 'log'], installs: [] },
-    { there: ['a', 'b', 'jar', 'log'], code: 1, installs: broken },
+    { there: ['a', 'b', 'jar', 'log'], code: 1, installs: ['jar game client', ...broken] },
+    { there: ['a', 'b', 'jar', 'log'], content: EMPTY_ARCHIVE, code: 1, installs: broken },
     { there: [], installs: [], skipAssetsCheck: true },
   ]
-  for (const { there, installs, code = 0, ...more } of cases) {
+  for (const { there, installs, code = 0, content = 'damaged', ...more } of cases) {
     const getPath = (...parts: string[]) => join(folder, ...parts)
     const folder = createTestFolder()
     const places: Record<string, string> = { jar: 'versions/game/game.jar', log: 'assets/log_configs/log.xml' }
     for (const path of ['versions/game', 'libraries', 'assets/log_configs']) await mkdir(getPath(path), { recursive: true })
-    for (const name of there) await writeFile(getPath(places[name] ?? `libraries/${name}.jar`), 'damaged')
+    for (const name of there) await writeFile(getPath(places[name] ?? `libraries/${name}.jar`), content)
 
     const done: string[] = []
     const { onBeforeLaunch, onAfterLaunch } = createAssetsCheck(
@@ -63,7 +74,7 @@ test('missing files are installed, damaged ones only together with them or after
     const payload = { side: 'client', version: { id: 'game', minecraftVersion: 'game', libraries: [library('a'), library('b')], logging } }
     await onBeforeLaunch({ ...request, side: 'client', ...more }, payload as LaunchPayload, {})
     await onAfterLaunch!({ code, signal: null, crashReport: '', crashReportLocation: '' }, payload as LaunchPayload, {})
-    expect(done).toEqual(installs)
+    expect(done.toSorted()).toEqual(installs.toSorted())
   }
 })
 
