@@ -39,6 +39,7 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   await launcher.drop(home.path('Java'))
   await expect.poll(() => listRows(page)).toEqual(['Java'])
   expect(readdirSync(join(saves, 'Java'))).toEqual(['level.dat'])
+  await launcher.see('Technical Information')
 
   // Not beside the world, where it would go with the game.
   const archive = home.path('Java.zip')
@@ -54,10 +55,16 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   expect(String(execFileSync('unzip', ['-t', archive]))).toContain('No errors detected')
 
   await chooseForRow(page, 'Java', 'Delete')
-  await press(page, 'Delete')
+  await page.locator('.v-dialog ::-p-aria([name="Delete"][role="button"])').click()
   await expect.poll(() => listRows(page)).toEqual([])
   renameSync(archive, home.path('Island.zip'))
   writeFileSync(home.path('notes.txt'), 'no world')
+  await launcher.click('Mods')
+  await launcher.see('Drop mod')
+  await launcher.drop(home.path('Island.zip'))
+  await launcher.see('This belongs on the page “Saves”')
+  await launcher.click('Saves')
+  await launcher.see('Drag save zip here to Import')
   await launcher.drop(home.path('notes.txt'), home.path('Island.zip'))
   await launcher.see('notes.txt')
   await expect.poll(() => listRows(page)).toEqual(['Island'])

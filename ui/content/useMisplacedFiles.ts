@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { InstanceModsServiceKey, InstanceResourcePacksServiceKey, InstanceShaderPacksServiceKey } from '#shared/services/keys'
+import { InstanceModsServiceKey, InstanceResourcePacksServiceKey, InstanceSavesServiceKey, InstanceShaderPacksServiceKey } from '#shared/services/keys'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { useService } from '../shell/services/useService.ts'
 import { basename } from '../shell/util/basename.ts'
@@ -12,6 +12,7 @@ export function useMisplacedFiles() {
     { service: useService(InstanceModsServiceKey), name: 'homeTabs.mods' },
     { service: useService(InstanceResourcePacksServiceKey), name: 'homeTabs.resourcePacks' },
     { service: useService(InstanceShaderPacksServiceKey), name: 'homeTabs.shaderPacks' },
+    { service: useService(InstanceSavesServiceKey), name: 'homeTabs.saves' },
   ] as const
 
   /** Names the page that can take each file, and answers with the files that none can. */
