@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { createInstanceApp } from '#tests/support/createInstanceApp'
 import type { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
+import { joinServerLists } from '../formats/nbt/joinServerLists.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
 import { parseGameOptions } from './gameOptions.ts'
@@ -216,6 +217,25 @@ test('a game that has replaced its list of servers shares it again at its end, i
   utimesSync(getPath('servers.dat'), 0, 0)
   await service.link(path)
   expect(await end(Date.now() - 1000)).toEqual(list)
+})
+
+test('a game brings its servers into the list that it begins to share', async () => {
+  const list = readFileSync(join(import.meta.dirname, '../formats/testData/servers.dat'))
+  const noServers = Buffer.concat([list.subarray(0, 13), Buffer.alloc(6)])
+  const cases: [shared: Buffer, own: Buffer, all: Buffer][] = [
+    [noServers, list, joinServerLists(noServers, list)],
+    [list, noServers, list],
+    [list, Buffer.from('damaged'), list],
+    [Buffer.alloc(0), list, list],
+  ]
+  for (const [shared, own, all] of cases) {
+    const { app, path, getPath } = await createInstance()
+    writeFileSync(getPath('servers.dat'), shared)
+    writeFileSync(join(path, 'servers.dat'), own)
+    const service = await app.registry.getOrCreate(InstanceServerInfoService)
+    await service.link(path)
+    expect([await service.isLinked(path), readFileSync(getPath('servers.dat'))]).toEqual([true, all])
+  }
 })
 
 test('pages follow the options, whoever writes them, until the instance is deleted', async () => {

@@ -12,6 +12,7 @@ import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { hardLinkFiles, isHardLinked, restoreHardLink, unHardLinkFiles } from '../files/links.ts'
+import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import { tryReadJson } from '../files/tryReadJson.ts'
 import { joinServerLists } from '../formats/nbt/joinServerLists.ts'
@@ -52,9 +53,14 @@ export class InstanceServerInfoService extends AbstractService implements Instan
 
   async link(instancePath: string) {
     requireString(instancePath)
-    await hardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
+    const [shared, own] = [this.getPath(SERVERS), join(instancePath, SERVERS)]
+    await this.mutex.of('shared-servers').runExclusive(async () => {
+      const all = await joinFiles(shared, own)
+      if (all) await replaceContent(shared, all)
+      await hardLinkFiles(shared, own)
+    })
     // A game that runs already has read its own list, and knows nothing of this one.
-    await utimes(this.getPath(SERVERS), new Date(), new Date())
+    await utimes(shared, new Date(), new Date())
     await this.#remember(instancePath, true)
   }
 
@@ -96,5 +102,14 @@ export class InstanceServerInfoService extends AbstractService implements Instan
 
   async #readSharing(): Promise<string[]> {
     return (await tryReadJson(this.#sharingFile)) ?? []
+  }
+}
+
+/** The servers of both lists; nothing when there is only one, or one cannot be read. */
+async function joinFiles(shared: string, own: string): Promise<Buffer | undefined> {
+  try {
+    return joinServerLists(await readFile(shared), await readFile(own))
+  } catch {
+    return undefined
   }
 }
