@@ -27,6 +27,8 @@ export interface OtherInstance {
 export interface OtherLauncherData {
   folder: OtherLauncherFolders
   instances: OtherInstance[]
+  /** The names of games that have worlds or mods, but do not say any more what they are played with. */
+  unreadable?: string[]
 }
 
 export interface ExportInstanceOptions {

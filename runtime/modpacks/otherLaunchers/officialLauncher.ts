@@ -1,7 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import splitWords from 'string-argv'
-import type { OtherInstance } from '#shared/services/InstanceIOService'
+import type { OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
 import { getBareVersion, getResolvedVersionHeader } from '#shared/versions/loaderVersions'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { parseJson } from '../../files/parseJson.ts'
@@ -27,20 +27,26 @@ interface LauncherProfile {
   gameDir?: string
 }
 
+export type FoundGames = Pick<OtherLauncherData, 'instances' | 'unreadable'>
+
 type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLatestSnapshot'>
 
 /**
  * The games of a folder like that of the game's own launcher: its profiles, then the versions that no profile uses. Most have
  * their worlds and mods in that folder, together with all others. Some have a folder of their own.
  */
-export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<OtherInstance[]> {
+export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<FoundGames> {
   const profiles = await readProfiles(root)
   const versionIds = await readdir(join(root, 'versions'))
   const unused = new Set(profiles.length > 0 ? versionIds : await listTopVersions(root, versionIds))
+  /** The names of those that may not be read, by their folders. */
+  const names = new Map(versionIds.map((id) => [join(root, 'versions', id), id]))
   const read = await Promise.all(
     profiles.filter(isPlayed).map(async (profile): Promise<OtherInstance[]> => {
+      const gameDirectory = profile.gameDir ? await findGameDirectory(root, profile.gameDir) : root
       const instance = await parseProfile(root, profile, newest, unused).catch(() => undefined)
-      return instance ? [{ ...instance, gameDirectory: profile.gameDir ? await findGameDirectory(root, profile.gameDir) : root }] : []
+      if (!instance) names.set(gameDirectory, profile.name || basename(gameDirectory))
+      return instance ? [{ ...instance, gameDirectory }] : []
     }),
   )
   const games = read.flat()
@@ -50,11 +56,14 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
 
   games.push(...(await readVersions(root, [...unused])))
   const folders = [root, ...games.map(({ path, gameDirectory = path }) => gameDirectory)]
-  return games.map(({ path, gameDirectory, options }) => {
+  const instances = games.map(({ path, gameDirectory, options }) => {
     const folder = folders.find((each) => isSamePath(each, gameDirectory ?? path))!
     const otherFolders = folders.filter((each) => each !== folder && isInside(folder, each))
     return { path, options, otherFolders, gameDirectory: gameDirectory && folder }
   })
+  const unreadable: string[] = []
+  for (const [folder, name] of names) if (!folders.some((each) => isSamePath(each, folder)) && (await hasOwnGame(folder))) unreadable.push(name)
+  return { instances, unreadable }
 }
 
 /** Another launcher adds a profile for installers of mod loaders, which want one. Nobody plays it. */

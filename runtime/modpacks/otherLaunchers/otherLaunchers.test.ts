@@ -273,6 +273,25 @@ test('games that a launcher keeps on another disk are found from both sides', as
   for (const folder of [app, disk]) expect(await getNames(folder, 'modrinth'), folder).toEqual(['Tower'])
 })
 
+test('games with worlds that cannot be read are named', async () => {
+  const root = createTestFolder()
+  const profile = { name: 'Harbour', lastVersionId: 'gone', gameDir: join(root, 'harbour') }
+  const profiles = { a: profile, b: { ...profile, name: 'Never played', gameDir: join(root, 'empty') }, c: { name: 'Shared', lastVersionId: 'gone' } }
+  writeFiles(root, {
+    'launcher_profiles.json': json({ profiles }),
+    'saves/Here/level.dat': '',
+    'harbour/saves/Ship/level.dat': '',
+    'versions/damaged/damaged.json': '{',
+    'versions/damaged/saves/Beside/level.dat': '',
+    ...version('1.12.2'),
+    'instances/half gone/.minecraft/saves/Rest/level.dat': '',
+    'instances/_TEMP/a.txt': '',
+  })
+  const { service } = await start()
+  expect(await service.parseLauncherData(root, 'vanilla')).toMatchObject({ instances: [{ options: { name: '1.12.2' } }], unreadable: ['damaged', 'Harbour'] })
+  expect(await service.parseLauncherData(root, 'mmc')).toMatchObject({ instances: [], unreadable: ['half gone'] })
+})
+
 test("the game's own launcher keeps worlds in a profile's folder, in its own, or beside a version", async () => {
   const root = createTestFolder()
   const other = createTestFolder()

@@ -1,14 +1,15 @@
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { OtherInstance, OtherLauncher, OtherLauncherData, OtherLauncherFolders } from '#shared/services/InstanceIOService'
 import { exists, ENOENT_ERROR, isSystemError } from '../../files/presence.ts'
+import { hasOwnGame } from '../../game/versions/hasOwnGame.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parseCurseforgeInstance } from './curseforgeApp.ts'
 import { findRoot } from './findRoot.ts'
 import { findModrinthRoot, parseModrinthInstance } from './modrinthApp.ts'
-import { detectMMCRoot, findInstanceFolders, parseMultiMCInstance } from './multiMC.ts'
-import { parseVanillaInstance } from './officialLauncher.ts'
+import { detectMMCRoot, findGameFolder, findInstanceFolders, parseMultiMCInstance } from './multiMC.ts'
+import { parseVanillaInstance, type FoundGames } from './officialLauncher.ts'
 
 /** Where a launcher keeps its games, and what these share. */
 interface Layout {
@@ -45,27 +46,34 @@ const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
 
 const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'libraries', versions: 'versions', jre: 'jre' }
 
-/** Reads which games another launcher has. Those that cannot be read are left out. */
+/** Reads which games another launcher has. Those that cannot be read are left out, and named if they have been played. */
 export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService, modrinthApp: string): Promise<OtherLauncherData> {
   const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
   const root = await (layout?.findRoot(path) ?? findRoot(path, 'versions', ROOT_NAMES))
   try {
-    const instances = layout ? await readInstances(root, layout, modrinthApp) : await parseVanillaInstance(root, versions)
-    return { instances, folder: await findFolders(root, layout?.folders ?? OFFICIAL_FOLDERS) }
+    const games = layout ? await readInstances(root, layout, modrinthApp) : await parseVanillaInstance(root, versions)
+    return { ...games, folder: await findFolders(root, layout?.folders ?? OFFICIAL_FOLDERS) }
   } catch (cause) {
     if (!isSystemError(cause, ENOENT_ERROR)) throw cause
     throw new AnyError('BadInstance', `${root} is no folder of such a launcher.`, { cause }, { path: root })
   }
 }
 
-async function readInstances(root: string, { findGames, parse }: Layout, modrinthApp: string): Promise<OtherInstance[]> {
+async function readInstances(root: string, { findGames, parse }: Layout, modrinthApp: string): Promise<FoundGames> {
   const folders: string[] = []
   for (const parent of await findGames(root)) {
     const entries = await readdir(parent, { withFileTypes: true })
     folders.push(...entries.filter((entry) => !entry.isFile()).map(({ name }) => join(parent, name)))
   }
-  const read = await Promise.all(folders.map((folder) => parse(folder, modrinthApp).catch(() => undefined)))
-  return read.filter((instance) => !!instance)
+  const unreadable: string[] = []
+  const read = await Promise.all(
+    folders.map((folder) =>
+      parse(folder, modrinthApp).catch(async () => {
+        if (await hasOwnGame((await findGameFolder(folder)) ?? folder)) unreadable.push(basename(folder))
+      }),
+    ),
+  )
+  return { instances: read.filter((instance) => !!instance), unreadable }
 }
 
 async function findFolders(root: string, folders: Partial<OtherLauncherFolders>): Promise<OtherLauncherFolders> {
