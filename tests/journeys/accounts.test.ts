@@ -76,6 +76,16 @@ journey('an account has several players, and the one who is chosen plays', async
     await page.keyboard.press('Enter')
     await page.locator('#user-avatar ::-p-text(Steve)').wait()
     expect([...tokens.values()].at(-1)).toEqual(profiles[1])
+
+    // Whoever is chosen at the end of a long menu is then seen at its top.
+    const robin = { ...account, username: 'robin@mail.example', name: 'Robin' }
+    const { url: authority } = serveYggdrasil(world, robin, 'other.example')
+    await launcher.call('UserService', 'addYggdrasilService', authority)
+    await launcher.call('UserService', 'login', { ...robin, authority })
+    await page.setViewport({ width: 800, height: 400 })
+    await page.locator(`.v-menu ::-p-text(${robin.username})`).click()
+    await page.locator('#user-avatar ::-p-text(Robin)').wait()
+    await expect.poll(() => page.$eval('.v-menu .v-card', (card) => card.scrollTop)).toBe(0)
   } finally {
     await world.close()
   }
