@@ -22,7 +22,7 @@ export function useTask(filter: Filter) {
     progress: computed(() => task.value?.progress ?? -1),
     total: computed(() => task.value?.total ?? -1),
     message: computed(() => task.value?.message ?? ''),
-    isOffline: computed(() => !!task.value?.isOffline),
+    isOffline: computed(() => task.value?.state === TaskState.Running && task.value.isOffline),
     pause: () => list(TaskState.Running).forEach(pause),
     resume: () => list(TaskState.Paused).forEach(resume),
   }
