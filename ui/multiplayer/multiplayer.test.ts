@@ -6,6 +6,7 @@ import type { SharedState } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
 import { kShowingDialog, type ShowingDialogState } from '../shell/dialogs/useShowingDialogState.ts'
 import { kNotificationQueue, useNotificationQueue } from '../shell/notifications/useNotifier.ts'
+import { findReplacedWorlds } from './findReplacedWorlds.ts'
 import { keepSelection } from './keepSelection.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
 import { useSharingNotice } from './useSharingNotice.ts'
@@ -87,4 +88,9 @@ test('what was shared last is chosen again, with the new versions of mods', () =
   expect(keepSelection(some, ['mods/a.jar.disabled', 'mods/b.jar.disabled', 'mods/c.jar'])).toEqual(['mods/a.jar.disabled'])
   const present = ['mods/a-2.jar', 'config/a', 'config/b', 'config/c', 'saves/d', 'options.txt', 'new.txt']
   expect(keepSelection(choice, present)).toEqual(['mods/a-2.jar', 'config/a', 'options.txt'])
+})
+
+test("a friend's world replaces the one with its name, and single files replace none", () => {
+  const files = ['saves/new world/level.dat', 'saves/Castle/icon.png', 'mods/a.jar']
+  expect(findReplacedWorlds(['New World', 'Castle', 'Cave'], files)).toEqual(['New World'])
 })

@@ -28,7 +28,7 @@ test('all who join a group are connected to each other, and stay so when they le
   await vi.waitFor(() => expect(alice!.state.groupState).toBe('connected'))
   const { group } = alice!.state
   expect(group.length).toBeGreaterThan(20)
-  await bob!.hub.joinGroup(` ${group}\n`)
+  await bob!.hub.joinGroup(`Alice: “${group}”.\n`)
   await carol!.hub.joinGroup(group)
 
   const listFriends = () =>

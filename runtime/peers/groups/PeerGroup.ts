@@ -38,6 +38,11 @@ const GREETING_PAUSE = 2000
 /** How long a group that was lost is tried again. */
 const PATIENCE = 5 * 60_000
 
+/** An id that a launcher has made up. Chats put names, quotes and full stops around it. */
+const CREATED_ID = /(?<![\w-])[\w-]{24}(?![\w-])/
+/** Whoever knows it gets in. Chats take other signs than letters and digits for markup. */
+const createId = () => randomBytes(12).toString('hex')
+
 /** The group of players that this launcher has joined: all who are in it connect to each other. */
 export class PeerGroup {
   /** Ends when the player leaves. */
@@ -61,8 +66,7 @@ export class PeerGroup {
     commit('groupErrorSet', undefined)
     if (isToken(id)) return commit('groupErrorSet', 'isToken')
     if (!service) return commit('groupErrorSet', 'noService')
-    // Whoever knows it gets in.
-    const group = id.trim() || randomBytes(18).toString('base64url')
+    const group = CREATED_ID.exec(id)?.[0] ?? (id.trim() || createId())
     commit('groupSet', { group, state: 'connecting' })
     this.membership = new AbortController()
     void this.stay(`${service.replace(/\/$/, '')}/${encodeURIComponent(group)}`, this.membership.signal)
