@@ -14,6 +14,8 @@ const CRASH =
 const CRASH_LOCATION = /crash report (?:has been )?saved to:?(?: #@!@#)?(.*\.txt|.*)/i
 /** Old versions of Forge print such a report of their loading screen at each start, and go on. */
 const HARMLESS_REPORT = 'Loading screen debug info'
+/** What the game says once the player has left it, before it saves the world and closes its window. */
+const LEFT = /(^|[\]):] |CDATA\[)Stopping!(\]\]>|\s*$)/
 /** What stands before the words of a player: "[CHAT]" on their own screen, and a name in the log of a server. */
 const SPEAKER = /\[CHAT\]|<[^<>="]+> |\* \S+ /
 /** In XML, who writes stands a line above the message. */
@@ -26,6 +28,7 @@ const MAX_LINE = 64 * 1024
 /** Finds in the output of a game what the launcher has to know. */
 export class OutputReader {
   isReady = false
+  isLeft = false
   /** What the game printed from the last crash marker on. */
   crashReport = ''
   crashReportLocation = ''
@@ -44,6 +47,7 @@ export class OutputReader {
       if (crash) this.crashReport = [line.slice(crash.index), ...lines.slice(i + 1)].join('\n').slice(0, MAX_CRASH_REPORT)
       else if (line.includes(HARMLESS_REPORT)) this.crashReport = ''
       this.crashReportLocation = this.find(CRASH_LOCATION, line)?.[1].trim() ?? this.crashReportLocation
+      this.isLeft ||= !!this.find(LEFT, line)
       this.isReady ||= READY_MARKERS.some((marker) => line.includes(marker))
     }
   }

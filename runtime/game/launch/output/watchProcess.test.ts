@@ -63,3 +63,17 @@ test('a game that suddenly writes much does not wait for its reader, however lit
   // With a rest after each piece it takes 49 s.
   expect(performance.now() - begin).toBeLessThan(10_000)
 })
+
+test.each([
+  ['[Render thread/INFO]: Stopping!', 0],
+  ['[Client thread/INFO] [minecraft/Minecraft]: Stopping!', 0],
+  ['<log4j:Message><![CDATA[Stopping!]]></log4j:Message>', 0],
+  ['[Render thread/INFO]: [CHAT] <Robin> : Stopping!', 5],
+  ['[Server thread/INFO]: Stopping server', 5],
+  // As on the error screen of Forge, which the player closes.
+  ['Crash report saved to ./crash-reports/crash-fml.txt\n[Render thread/INFO]: Stopping!', 5],
+])('who leaves a game is told of no crash, whatever its graphics driver does at the end: %s', async (line, code) => {
+  const watcher = createMinecraftProcessWatcher(spawn(process.execPath, ['-e', `console.log(process.argv[1]); process.exitCode = 5`, line]))
+  const [end] = await once(watcher, 'minecraft-exit')
+  expect(end).toMatchObject({ code })
+})

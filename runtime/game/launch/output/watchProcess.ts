@@ -7,7 +7,7 @@ import { OutputReader } from './OutputReader.ts'
 
 /** How a game ended. */
 export interface ProcessExit {
-  /** Never 0 after a crash; null when a signal ended the process. */
+  /** Never 0 after a crash, always 0 when the player has left the game; null when a signal ended the process. */
   code: number | null
   signal: NodeJS.Signals | null
   /** The crash report that the game printed, "" when it printed none. */
@@ -111,10 +111,13 @@ export function createMinecraftProcessWatcher(
     const quietTimer = setInterval(() => setImmediate(giveUpIfQuiet), QUIET_TIME)
     await allRead
     clearInterval(quietTimer)
-    const { crashReport, crashReportLocation } = output
+    const { crashReport, crashReportLocation, isLeft } = output
+    let end = { code, signal }
     // The game ends with 0 even after some crashes, and a server always does.
-    const hasCrashed = crashReport || crashReportLocation
-    emitter.emit('minecraft-exit', { code: hasCrashed ? code || 1 : code, signal, crashReport, crashReportLocation })
+    if (crashReport || crashReportLocation) end.code ||= 1
+    // Graphics drivers can fail as the window closes, when the world is saved and the player has left.
+    else if (isLeft) end = { code: 0, signal: null }
+    emitter.emit('minecraft-exit', { ...end, crashReport, crashReportLocation })
   })
   return emitter
 }
