@@ -180,6 +180,22 @@ test('leaves the version of an instance alone that was changed meanwhile', async
   expect(install.instruction.value?.resolvedVersion).toBeUndefined()
 })
 
+test('lets an instance start with other versions while what it wanted before is still being installed', async () => {
+  const { install, selected, edit, gate } = setUp()
+  selected.value = '/two'
+  await settle()
+  // A paused install does not end by itself.
+  gate.resolve = new Promise(() => {})
+  void install.fix()
+  await settle()
+  expect(install.fixing.value).toBe(true)
+  gate.resolve = undefined
+  edit('/two', { runtime: { minecraft: '1.20.1', fabricLoader: '' } })
+  await settle()
+  expect([install.fixing.value, install.loading.value]).toEqual([false, false])
+  expect(install.instruction.value).toMatchObject({ instance: '/two', resolvedVersion: '1.20.1' })
+})
+
 test('never shows what one instance lacks as if it were of another', async () => {
   const { install, selected, gate, addInstance, takeCalls } = setUp()
   addInstance('/three', { runtime: { minecraft: '1.20.1' } })

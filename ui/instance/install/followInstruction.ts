@@ -47,8 +47,12 @@ export function isComplete({ resolvedVersion, instance: _, runtime: __, version:
 export const isStillWanted = (instruction: InstallInstruction, instance: Instance) =>
   instruction.version === instance.version && hasSameRuntime(instruction, instance)
 
+const PARTS = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const
+
 /** Whether an instance still is for the same versions of the game and its loaders. */
-export function hasSameRuntime({ runtime }: InstallInstruction, instance: Instance): boolean {
-  const names = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const
-  return names.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
-}
+export const hasSameRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
+  PARTS.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
+
+/** Whether an instance still is for all of these versions. It may have got a loader more. */
+export const hasWholeRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
+  PARTS.every((name) => !runtime[name] || runtime[name] === instance.runtime[name])

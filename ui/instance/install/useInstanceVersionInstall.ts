@@ -1,9 +1,10 @@
 import { until } from '@vueuse/core'
 import { Mutex } from 'async-mutex'
-import { computed, shallowReactive, type InjectionKey } from 'vue'
+import { computed, shallowReactive, watch, type InjectionKey } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { DiagnoseServiceKey, InstallServiceKey, InstanceServiceKey, JavaServiceKey, VersionServiceKey } from '#shared/services/keys'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
@@ -17,7 +18,7 @@ import type { InstanceVersion } from '../useInstanceVersion.ts'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
 import { diagnoseVersion } from './diagnoseVersion.ts'
 import { findVersionJava } from './findVersionJava.ts'
-import { followInstruction, hasSameRuntime, isComplete, isStillWanted } from './followInstruction.ts'
+import { followInstruction, hasSameRuntime, hasWholeRuntime, isComplete, isStillWanted } from './followInstruction.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 import { useInstallFailure } from './useInstallFailure.ts'
 
@@ -74,8 +75,7 @@ export function useInstanceVersionInstall(
     return { ...wanted, ...findings, java: findMissingJava(resolved, instance, javas) }
   }
 
-  /** A failure is told to the user. What is left to do shows when the instance is looked at again. Answers whether all went well. */
-  async function handleInstallInstruction(instruction: InstallInstruction): Promise<boolean> {
+  async function installAll(instruction: InstallInstruction): Promise<boolean> {
     try {
       const version = await followInstruction(instruction, installer, tools)
       const instance = instances.value.find(({ path }) => path === instruction.instance)
@@ -88,6 +88,17 @@ export function useInstanceVersionInstall(
       tellFailure(error, instruction.runtime)
       return false
     }
+  }
+
+  /**
+   * A failure is told to the user. What is left to do shows when the instance is looked at again. Answers whether all went well.
+   * Who gives the instance other versions meanwhile need not wait for these: they may be many, and they may be paused.
+   */
+  async function handleInstallInstruction(instruction: InstallInstruction): Promise<boolean> {
+    const isReplaced = () => instances.value.some((instance) => instance.path === instruction.instance && !hasWholeRuntime(instruction, instance))
+    const replaced = createPromiseSignal<boolean>()
+    const stop = watch(isReplaced, (is) => is && replaced.resolve(false))
+    return Promise.race([installAll(instruction), replaced]).finally(stop)
   }
 
   const diagnosis = useAnswer(
