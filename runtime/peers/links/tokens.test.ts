@@ -19,6 +19,7 @@ const CHATS: Record<string, (text: string) => string> = {
   'adds blanks': (text) => text.replace(/.{17}/g, '$& \u200b'),
   'says who wrote': (text) => `Alice_in_Wonderland — today at 20:15\n${text}\nhere it is`,
   'takes it in two messages': (text) => text.replace(/.{150}/, '$&\n').replace(/^/gm, '[20:15] <Alice B.> '),
+  'takes it in two messages, each below its sender': (text) => text.replace(/.{150}/, '$&\n\n').replace(/^(?=.)/gm, 'Alice B. — today at 20:15\n'),
   'has an older one above it': (text) => `Bob: ${writeToken(createToken())}\nAlice: ${text}`,
   'says in the last line that it was changed': (text) => `${text.replace(/.{60}/g, '$&\n')} (edited) by Alice`,
 }

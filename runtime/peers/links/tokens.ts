@@ -28,10 +28,12 @@ const OLD_START = /[\w-]{30}/
 
 /** Who wrote a message and when. Some chats take a token only in several messages, and so have this in its middle. */
 const SENDER = /^.{0,60}[^\w+/=\s\u200b\ufeff-] +(?=[\w+/=-]{20})/gm
+/** The same on a line of its own. */
+const SENDER_LINE = /^(?!.*[\w+/=-]{20})(?=.*[^\w+/=\s\u200b\ufeff-]).{1,60}[\r\n]\s*(?=[\w+/=-]{20})/gm
 
 /** @param pasted as chats give it: they break long lines */
 export function readToken(pasted: string): PeerToken {
-  const text = pasted.replace(SENDER, '')
+  const text = pasted.replace(SENDER, '').replace(SENDER_LINE, '')
   const whole = withoutBlanks(text)
   // Who selects several messages means the newest.
   const start = whole.lastIndexOf(HEAD)
