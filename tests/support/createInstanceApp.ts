@@ -26,7 +26,7 @@ export async function createInstanceApp(files: Record<string, string | Buffer> =
   const { app } = testApp
   Object.assign(app, {
     appDataPath: join(root, 'data'),
-    host: { getLocale: () => 'pt-BR' },
+    host: { getLocale: () => 'pt-BR', findUserFolder: async (name: string) => join(root, name) },
   } satisfies Partial<Record<keyof LauncherApp, unknown>>)
   const getPath = (...parts: string[]) => join(root, 'games', ...parts)
   app.registry

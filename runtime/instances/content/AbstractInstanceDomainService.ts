@@ -15,7 +15,6 @@ import { FileWork, type Next } from '../../core/tasks/FileWork.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { isSameFile } from '../../files/isSameFile.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
-import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { isHardLinked, isLinkTo, linkOrCopyFile, linkWithTimeoutOrCopy, replaceBy } from '../../files/links.ts'
 import { makeFolder, readdirEnsured, requireFolder } from '../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
@@ -28,6 +27,7 @@ import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { findBackupFolder } from '../findBackupFolder.ts'
 import { forEachFile } from './forEachFile.ts'
+import { installFolder, type Places } from './installFolder.ts'
 
 /** How many files are copied at once. More would only make each other slow, and links seem impossible. */
 const CONCURRENCY = 8
@@ -55,7 +55,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
       const install = (file: string) =>
         limit(async () => {
           await next()
-          await installFile(file, targets.get(file)!, backup)
+          await installFile(file, targets.get(file)!, { games: this.getPath(), host: this.app.host }, backup)
           return targets.get(file)!
         })
       return forEachFile(files, install, { name: 'ResourceInstallError', domain: this.domain })
@@ -135,13 +135,13 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 }
 
-/** Makes a file part of the folder without using its space twice. An unpacked pack stays where it is, and is linked. */
-async function installFile(source: string, target: string, backup?: string) {
+/** Makes a file or an unpacked pack part of the folder, without using its space twice where that is safe. */
+async function installFile(source: string, target: string, places: Places, backup?: string) {
   const stats = await stat(source)
   if (isSamePath(source, target) || (await isHardLinked(source, target))) return
   if (backup && (await lstat(target).catch(handleOnlyNotFound))?.isFile() && !(await isSameFile(source, target))) {
     await makeFolder(backup)
     await linkOrCopyFile(target, join(backup, basename(target)))
   }
-  await replaceBy(target, (beside) => (stats.isDirectory() ? linkOrCopyDirectory(source, beside) : linkWithTimeoutOrCopy(source, beside)))
+  await replaceBy(target, (beside) => (stats.isDirectory() ? installFolder(source, beside, places) : linkWithTimeoutOrCopy(source, beside)))
 }

@@ -1,5 +1,5 @@
 import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { HashAlgo } from '#shared/market/curseforge'
 import type { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
@@ -52,6 +52,19 @@ test.runIf(canLinkFolders)('files are installed without taking their space twice
   await packs.uninstall({ path, files: [...targets, join(path, 'resourcepacks/gone.zip')] })
   expect([list('resourcepacks'), readdirSync(folder)]).toEqual([[], ['pack.mcmeta']])
   await expect(packs.uninstall({ path, files: ['..', '/'] })).rejects.toMatchObject({ files: ['..', '/'] })
+})
+
+test('an unpacked pack outlives the archive that it was dragged out of, the downloads, and the other game that had it', async () => {
+  const { root, path, packs, instances, read } = await start()
+  const other = await instances.createInstance({ name: 'Other', runtime: { minecraft: '1.21.8' } })
+  const [archive, downloads, folder] = [join(root, 'temp/archive'), join(root, 'downloads'), join(other, 'resourcepacks')]
+  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, join(root, 'temp'))
+  const files = [archive, downloads, folder].map((place, index) => join(place, `pack ${index}`))
+  for (const file of files) writeFiles(file, { 'pack.mcmeta': basename(file) })
+  await packs.install({ path, files })
+  for (const place of [archive, downloads]) rmSync(place, { recursive: true })
+  await instances.deleteInstance(other)
+  for (const name of files.map((file) => basename(file))) expect(read(`resourcepacks/${name}/pack.mcmeta`)).toBe(name)
 })
 
 test('what the game could not read is told apart', async () => {
