@@ -24,6 +24,9 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     await expect.poll(getVersions).toMatchObject([{ minecraft: NEWEST }])
 
     await click(page, 'button', 'Create Game')
+    await choose(page, 'Minecraft', '26.1')
+    // 26.1.2 stands above it.
+    await page.waitForFunction((field) => (field as HTMLInputElement).value === '26.1', {}, await page.$('::-p-aria([role="combobox"][name="Minecraft"])'))
     await choose(page, 'Minecraft', '1.12')
     await choose(page, 'Minecraft', '1.20')
 
