@@ -32,7 +32,7 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
     for (const entry of entries) {
       const existing = find(entry)
       // A copy, since the entries belong to whoever found them.
-      const merged = existing ? addTo(existing, isShown ? entry : withoutTexts(entry, existing)) : { ...entry }
+      const merged = existing ? addTo(existing, withoutTexts(entry, existing)) : { ...entry }
       if (!existing && isShown) result.push(merged)
       if (!isShown) tellTwins(entry, merged)
       register(merged)
@@ -41,9 +41,12 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   return result
 }
 
-/** Whoever installs what a market shows finds it there as it was, and not by what its file calls itself. */
+/**
+ * Whoever installs what a market shows finds it there as it was, and not by what its file calls itself: in this instance and
+ * in all others.
+ */
 const withoutTexts = <File extends ProjectFile>(entry: ProjectEntry<File>, { modrinth, curseforge }: ProjectEntry<File>): ProjectEntry<File> =>
-  modrinth || curseforge ? { ...entry, icon: '', title: '', author: '', description: '' } : entry
+  entry.files.length && (modrinth || curseforge) ? { ...entry, icon: '', title: '', author: '', description: '' } : entry
 
 function addTo<File extends ProjectFile>(entry: ProjectEntry<File>, other: ProjectEntry<File>) {
   return Object.assign(entry, {

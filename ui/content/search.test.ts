@@ -22,6 +22,8 @@ test('what is installed shows in the result of a market', () => {
 
   const told = { ...hit, modrinth: {} as ProjectEntry['modrinth'] }
   expect(mergeProjectEntries([told], [own])[0]).toMatchObject({ title: 'Hit', installed: [{ path: '/a.jar' }] })
+  const elsewhere = { ...own, installed: [], files: [copy] }
+  expect(mergeProjectEntries([told, elsewhere], [elsewhere])).toMatchObject([{ title: 'Hit', installed: [], files: [copy] }])
 })
 
 test('what is installed shows in the rows of both markets', () => {
