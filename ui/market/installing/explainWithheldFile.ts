@@ -1,7 +1,7 @@
 import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
-import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
 import { readRefusal } from '../../shell/notifications/refusals.ts'
+import { getFilePage } from './getFilePage.ts'
 
 /**
  * Authors on CurseForge can keep a file from all programs but CurseForge's own. Where it lies can be guessed; when that
@@ -13,7 +13,5 @@ export function explainWithheldFile(files: { version: CurseforgeFile; project?: 
   const isRefused = [reason].flat().some((each) => [403, 404].includes(readRefusal(each)?.status ?? 0))
   if (!withheld || !isRefused) return error
   const { version: file, project } = withheld
-  const home = project?.links.websiteUrl ?? ''
-  const page = isHttpUrl(home) ? `${home}/files/${file.id}` : `https://www.curseforge.com/projects/${file.modId}`
-  return new ExplainedFailure('errors.WithheldFile', { file: file.fileName }, page)
+  return new ExplainedFailure('errors.WithheldFile', { file: file.fileName }, getFilePage(file.modId, file.id, project))
 }

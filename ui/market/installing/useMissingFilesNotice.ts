@@ -1,0 +1,58 @@
+import { watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { InstanceInstallServiceKey } from '#shared/services/keys'
+import { kInstanceFiles } from '../../instance/useInstanceFiles.ts'
+import { getCached, kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
+import { injection } from '../../shell/models/injection.ts'
+import { kInstance } from '../../shell/models/useInstance.ts'
+import { useNotifier } from '../../shell/notifications/useNotifier.ts'
+import { useService } from '../../shell/services/useService.ts'
+import { basename } from '../../shell/util/basename.ts'
+import { useCurseforgeProject } from '../projects.ts'
+import { getFilePage } from './getFilePage.ts'
+
+/** So many names tell enough. */
+const MANY = 5
+
+/** Tells which files of the selected instance no source could supply, until the user ignores it or has put them there. */
+export function useMissingFilesNotice() {
+  const { t } = useI18n()
+  const { notify } = useNotifier()
+  const { name } = injection(kInstance)
+  const { instanceInstallStatus: status, unresolvedFiles } = injection(kInstanceFiles)
+  const { dismissUnresolvedFiles } = useService(InstanceInstallServiceKey)
+  const cache = injection(kFetchCacheConfig)
+
+  /** Most are on CurseForge, whose authors can keep them from all other programs. The next one is told once this one is there. */
+  function leadToPage(files: InstanceFile[]) {
+    const file = files.find(({ curseforge }) => curseforge)
+    if (!file) return undefined
+    const { projectId, fileId } = file.curseforge!
+    let page = getFilePage(projectId, fileId)
+    const learnPage = async () => (page = getFilePage(projectId, fileId, await getCached(useCurseforgeProject(projectId), cache)))
+    learnPage().catch(() => {})
+    return {
+      hint: t('instanceInstallSkip.byHand', { file: basename(file.path, '/') }),
+      operation: { text: new URL(page).hostname, icon: 'open_in_new', handler: () => void window.open(page, 'browser') },
+    }
+  }
+
+  watch(unresolvedFiles, (files) => {
+    const instance = status.value?.instance
+    if (!files.length || !instance) return
+    const names = files.slice(0, MANY).map((file) => file.path)
+    const way = leadToPage(files)
+    notify({
+      level: 'warning',
+      title: `${name.value} • ${t('errors.InstalledWithout')}`,
+      // It may follow a try that has failed a moment ago.
+      topic: `installInstance ${instance}`,
+      isLasting: true,
+      // Whoever comes back to the game is told anew.
+      isOutdated: () => status.value?.instance !== instance || unresolvedFiles.value.length === 0,
+      body: [...names, ...(files.length > MANY ? ['…'] : []), ...(way ? [way.hint] : [])].join('\n'),
+      operations: [...(way ? [way.operation] : []), { text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],
+    })
+  })
+}
