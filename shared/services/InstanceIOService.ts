@@ -66,9 +66,15 @@ export interface ExportServerOptions {
 }
 
 /** A game that was not taken over, and why. */
-export interface FailedImport {
+interface FailedImport {
   name: string
   reason: unknown
+}
+
+export interface ImportOutcome {
+  /** The paths of the new games. One has another name than before if there was a game of its name. */
+  games: string[]
+  failed: FailedImport[]
 }
 
 /** Takes games over from other launchers, and gives them away with all they need. */
@@ -76,8 +82,8 @@ export interface InstanceIOServiceMethods {
   /** Where the other launcher usually keeps its data. */
   getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances'): Promise<string>
   parseLauncherData(path: string, type: OtherLauncher): Promise<OtherLauncherData>
-  /** Copies games with their files. Answers with those that could not be copied. */
-  importLauncherData(data: OtherLauncherData): Promise<FailedImport[]>
+  /** Copies games with their files. */
+  importLauncherData(data: OtherLauncherData): Promise<ImportOutcome>
   /** The files of one game of another launcher, for an installation. */
   parseInstanceFiles(path: string, type: OtherLauncher): Promise<InstanceFile[]>
   /** Writes an instance with the game itself into an archive. */

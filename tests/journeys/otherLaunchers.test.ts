@@ -135,6 +135,15 @@ journey('games come over from every other launcher with their mods and worlds, a
       await launcher.call('LaunchService', 'kill', (await getProcesses())[0].pid)
       await expect.poll(getProcesses).toEqual([])
     }
+
+    // The next one gets another name. The notice tells it, and leads there.
+    await click(page, 'button', 'Create Game')
+    await click(page, 'button', 'Import from other launcher')
+    await page.locator('.v-dialog .v-list-item ::-p-text(CurseForge)').click()
+    await click(page, 'button', 'Create')
+    await page.locator('.v-snackbar ::-p-text(CurseForge-1)').wait()
+    await click(page, 'button', 'Details')
+    await page.waitForSelector('nav [aria-label="CurseForge-1"][aria-current]')
   } finally {
     await world.close()
   }

@@ -2,7 +2,7 @@ import { link, readdir } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { listSharing } from '#shared/instances/sharedFolder'
 import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
-import type { FailedImport, OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
+import type { ImportOutcome, OtherInstance, OtherLauncherData } from '#shared/services/InstanceIOService'
 import type { CreateInstanceOptions } from '#shared/services/InstanceService'
 import { getSerializedError } from '../../core/errors/getSerializedError.ts'
 import type { Logger } from '../../core/logs/Logger.ts'
@@ -42,8 +42,8 @@ const COMMON_FOLDERS = ['resourcepacks', 'texturepacks', 'shaderpacks']
 /** What to copy, and where to. */
 type Part = [from: string, to: string]
 
-/** Copies the games of another launcher. Answers with those that could not be copied. */
-export class ImportLauncherTask extends FileWork<FailedImport[]> {
+/** Copies the games of another launcher. */
+export class ImportLauncherTask extends FileWork<ImportOutcome> {
   /** The new games that have come out of a folder which others get their part of, too. */
   readonly #copies: { folder: string; path: string }[] = []
 
@@ -68,8 +68,8 @@ export class ImportLauncherTask extends FileWork<FailedImport[]> {
   }
 
   /** One after the other: together they would only fight for the disk. */
-  async #importGames(next: Next): Promise<FailedImport[]> {
-    const failed: FailedImport[] = []
+  async #importGames(next: Next): Promise<ImportOutcome> {
+    const outcome: ImportOutcome = { games: [], failed: [] }
     for (const instance of this.data.instances) {
       // Another launcher has written it: it may be no text.
       const name = String(instance.options.name ?? '').trim() || basename(instance.path)
@@ -79,16 +79,17 @@ export class ImportLauncherTask extends FileWork<FailedImport[]> {
           // Who cancels while the last files are on their way wants the game as little.
           await next()
         })
+        outcome.games.push(path)
         if (instance.gameDirectory) this.#copies.push({ folder: instance.gameDirectory, path })
       } catch (error) {
         await next()
         this.logger.warn(`Fail to import ${instance.path}`, error)
-        failed.push({ name, reason: await getSerializedError(error) })
+        outcome.failed.push({ name, reason: await getSerializedError(error) })
       }
       this.progress++
       this.update(0)
     }
-    return failed
+    return outcome
   }
 
   async #fill(instance: OtherInstance, target: string, next: Next) {

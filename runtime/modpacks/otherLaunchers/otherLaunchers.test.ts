@@ -28,7 +28,7 @@ async function start() {
     /** Takes over everything, and gives the new instances with their files. */
     async importAll(folder: string, type: OtherLauncher) {
       const data = await service.parseLauncherData(folder, type)
-      expect(await service.importLauncherData(data)).toEqual([])
+      expect(await service.importLauncherData(data)).toMatchObject({ failed: [] })
       return instances.state.instances
         .filter(({ name }) => name !== 'Pack')
         .map(({ path, ...instance }) => ({ ...instance, files: listFiles(path).filter((name) => name !== 'instance.json') }))
@@ -105,7 +105,7 @@ test('games that have one folder together all get what suits them, and the one p
     const { service, instances } = await start()
     const { instances: all, folder } = await service.parseLauncherData(dirname(root), 'vanilla')
     const chosen = all.filter(({ options }) => isChosen(options.name!))
-    expect(await service.importLauncherData({ folder, instances: chosen })).toEqual([])
+    expect(await service.importLauncherData({ folder, instances: chosen })).toMatchObject({ failed: [] })
     const games = instances.state.instances.filter(({ name }) => name !== 'Pack')
     const getFiles = (path: string) => listFiles(path).filter((name) => name !== 'instance.json')
     return { games, files: Object.fromEntries(games.map(({ name, path }) => [name, getFiles(path)])) }
@@ -134,7 +134,7 @@ test('games that the disk has no room for are named, and nothing of them is copi
   const data = await service.parseLauncherData(join(SAMPLES, 'ModrinthApp'), 'modrinth')
   vi.mocked(statfs).mockResolvedValueOnce({ bavail: 1, bsize: 1 } as never)
   vi.mocked(copyFile).mockClear()
-  expect(await service.importLauncherData(data)).toMatchObject([{ name: 'Castle', reason: { name: 'NoRoomError', free: '1 MB' } }])
+  expect(await service.importLauncherData(data)).toMatchObject({ games: [], failed: [{ name: 'Castle', reason: { name: 'NoRoomError', free: '1 MB' } }] })
   expect(instances.state.instances).toHaveLength(1)
 })
 
@@ -424,7 +424,7 @@ test('games whose disk has been pulled out are named, not made without their wor
   const { service } = await start()
   const data = await service.parseLauncherData(root, 'modrinth')
   renameSync(join(root, 'profiles'), join(root, 'away'))
-  expect(await service.importLauncherData(data)).toMatchObject([{ name: 'Island', reason: { name: 'FolderMissingError' } }])
+  expect(await service.importLauncherData(data)).toMatchObject({ games: [], failed: [{ name: 'Island', reason: { name: 'FolderMissingError' } }] })
 })
 
 test('an import that is cancelled brings no more games, also not the one whose last files were on their way', async () => {
