@@ -37,6 +37,8 @@ export interface ExportSaveOptions {
  */
 export interface InstanceSavesServiceMethods {
   getInstanceSaves(instancePath: string): Promise<InstanceSaveHeader[]>
+  /** The names of the worlds that go with the instance when it is deleted, also those of its server. Shared ones stay. */
+  listOwnWorlds(instancePath: string): Promise<string[]>
   getSharedSaves(): Promise<InstanceSaveMetadata[]>
   /** The worlds of an instance, kept current. Those that a running game writes are read after its end. */
   watch(instancePath: string): Promise<SharedState<Saves>>

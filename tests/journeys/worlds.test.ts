@@ -145,8 +145,9 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
   await press(page, 'Filter')
   await press(page, 'Sort by alphabet (ascending)')
   await expect.poll(() => listRows(page)).toEqual(['Attic', 'Beach', 'Cave', 'Island'])
-  // Whoever deletes a game reads which worlds go with it. Those in the shared folder stay.
+  // Whoever deletes a game reads which worlds go with it, also those that its server made. Those in the shared folder stay.
+  for (const world of ['server/world', 'world-backup']) createWorld(join(second, '..', world), 0)
   await page.locator('nav [aria-label="Castle"]').click({ button: 'right' })
   await page.locator('.v-menu ::-p-text(Delete Game)').click()
-  await launcher.see('Worlds that are deleted with it: 3 (Attic, Beach, Cave)')
+  await launcher.see('Worlds that are deleted with it: 5 (Attic, Beach, Cave, server/world, world-backup)')
 })

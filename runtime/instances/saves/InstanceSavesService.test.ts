@@ -274,6 +274,7 @@ test.runIf(canLinkFolders)('a server runs the world that it was given, and its o
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/B'))
   expect(list(join(instancePath, 'world-backup-backup'))).toContain('level.dat')
   expect(list()).toEqual(['A', 'B'])
+  expect(await service.listOwnWorlds(instancePath)).toEqual(['A', 'B', 'world-backup', 'world-backup-backup'])
   await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'C' })).rejects.toThrow('The save is not found.')
 
   await service.deleteSave({ instancePath, saveName: 'B' })

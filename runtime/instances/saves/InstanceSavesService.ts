@@ -41,7 +41,7 @@ import { deleteOldArchives } from './deleteOldArchives.ts'
 import { findRealPath, PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
-import { findServerWorld, getServerWorld, moveWorlds, replaceServerWorld } from './serverWorld.ts'
+import { findServerWorld, getServerWorld, listServerWorlds, moveWorlds, replaceServerWorld } from './serverWorld.ts'
 
 const PARALLEL_READS = 8
 
@@ -68,6 +68,12 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     requireString(instancePath)
     const paths = await getSaves(instancePath).list()
     return Promise.all(paths.map((path) => getInstanceSaveHeader(path, basename(instancePath))))
+  }
+
+  async listOwnWorlds(instancePath: string) {
+    const saves = (await this.isSaveLinked(instancePath)) ? [] : await this.getInstanceSaves(instancePath)
+    const own = saves.filter(({ linkTo }) => !linkTo).map(({ name }) => name)
+    return [...own, ...(await listServerWorlds(instancePath))]
   }
 
   async getSharedSaves() {

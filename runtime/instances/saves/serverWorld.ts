@@ -6,7 +6,7 @@ import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { getLinkTarget, isWithoutLinks, linkDirectory, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { getMovedPath } from '../../files/movedGames.ts'
-import { exists, handleOnlyNotFound, missing } from '../../files/presence.ts'
+import { exists, handleOnlyNotFound, missing, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 
 /** Where the server of an instance looks for its world. */
@@ -16,6 +16,13 @@ export const getServerWorld = (instancePath: string) => join(instancePath, 'serv
 export async function findServerWorld(instancePath: string): Promise<string | undefined> {
   const world = getServerWorld(instancePath)
   return (await exists(world)) ? ((await getLinkTarget(world)) ?? world) : undefined
+}
+
+/** The worlds that lie in an instance because of its server: the one that it runs, and those that were set aside. By their paths in the instance. */
+export async function listServerWorlds(instancePath: string): Promise<string[]> {
+  const setAside = (await readdirIfPresent(instancePath)).filter((name) => /^world(-backup)+$/.test(name))
+  const isOwn = (await findServerWorld(instancePath)) === getServerWorld(instancePath)
+  return isOwn ? ['server/world', ...setAside] : setAside
 }
 
 /** Lets the server run another world, or a copy where the disk cannot have links. One of its own is kept beside the server. */
