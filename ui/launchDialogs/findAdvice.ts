@@ -7,9 +7,13 @@ const SIGNS = [
 ] as const
 
 /** What Forge and NeoForge write of each mod that could not be loaded, in one line or several. */
-const LOADING_FAILURE = /^\s*Failure message: ([^]*?)\n\s*Mod version:/gim
-/** How Fabric and Quilt name the mod whose code has failed as the game began. */
-const FAILED_MOD = /due to errors, provided by '([^']+)'|\.json:\S+ from mod ([\w-]+)/g
+const LOADING_FAILURE = /^[ \t]*Failure message: ([^]{1,2000}?)\n\s*Mod version:/gim
+/** How loaders name the mod that has failed as the game began. Of harmless conflicts between mods, they write much the same. */
+const FAILED_MOD = [
+  /due to errors, provided by '([^'\n]+)'/g,
+  /(?:\[|-> )[\w.-]{1,100}\.json:[\w.$]{1,100} from mod ([\w-]+)/g,
+  /from mod ([\w-]+) failed injection check/g,
+]
 /** Colours in the texts of the game. */
 const COLOR = /§./g
 
@@ -23,7 +27,12 @@ interface Advice {
 export function findAdvice(report: string): Advice | undefined {
   const sign = SIGNS.find(([, pattern]) => pattern.test(report))
   if (sign) return { key: sign[0], mods: '' }
-  const failures = [...report.matchAll(LOADING_FAILURE)].map(([, message]) => message!.replace(COLOR, '').replace(/\n\s+/g, '\n'))
-  const mods = failures.length ? failures : [...report.matchAll(FAILED_MOD)].map(([, starting, changing]) => starting ?? changing)
+  const failures = [...report.matchAll(LOADING_FAILURE)].map(([, message]) =>
+    message!
+      .replace(COLOR, '')
+      .trim()
+      .replace(/\s*\n\s*/g, '\n'),
+  )
+  const mods = failures.length ? failures : FAILED_MOD.flatMap((pattern) => [...report.matchAll(pattern)].map(([, mod]) => mod!))
   return mods.length ? { key: 'mods', mods: [...new Set(mods)].join('\n') } : undefined
 }

@@ -41,10 +41,12 @@ test.each([
   ],
   [`Could not execute entrypoint stage 'main' due to errors, provided by 'mill' at 'com.example.Mill'!`, 'mods', 'mill'],
   ['InjectionError: Critical injection failure [Applicator Phase -> mill.mixins.json:PlayerMixin from mod mill -> Inject]', 'mods', 'mill'],
+  ['InjectionError: Critical injection failure: Redirector tick in mill.mixins.json:PlayerMixin from mod mill failed injection check, (0/1)', 'mods', 'mill'],
 ])('who reads no crash reports learns what helps: %s', (report, key, mods) => {
   expect(findAdvice(`---- Minecraft Crash Report ----\n${report}`)).toEqual({ key, mods })
 })
 
 test('a crash that nobody can explain is blamed on no one', () => {
-  expect(findAdvice('---- Minecraft Crash Report ----\njava.lang.IllegalStateException: Buffer is closed\n\tMemory: 20 bytes')).toBeUndefined()
+  const conflict = 'Method overwrite conflict for tick in mill.mixins.json:PlayerMixin from mod mill, previously written by com.example.Pond. Skipping method.'
+  expect(findAdvice(`${conflict}\n---- Minecraft Crash Report ----\njava.lang.IllegalStateException: Buffer is closed\n\tMemory: 20 bytes`)).toBeUndefined()
 })
