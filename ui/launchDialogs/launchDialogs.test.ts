@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { LaunchException } from '#shared/exceptions/Exception'
 import { hasFailed } from '#shared/launch/hasFailed'
 import { explainLaunchFailure } from './explainLaunchFailure.ts'
-import { findAdvice } from './findAdvice.ts'
+import { findCause } from './findCause.ts'
 
 test('only games that ended badly by themselves have failed', () => {
   const exits = [{ code: 0 }, { code: 1 }, { code: -1073741819 }, { code: 143 }, { signal: 'SIGTERM' }, { signal: 'SIGSEGV' }]
@@ -25,28 +25,15 @@ test('every failed launch is explained, by its kind where it has one', () => {
   expect(explain('No memory')).toEqual(['launchGeneralException', undefined, 'No memory'])
 })
 
-const missing = 'Mod §ewaystones§r requires §6balm§r §o7.0.0 or above§r\n\t\t§7Currently, §6balm§r§7 is §onot installed'
-const loadingFailure = (message: string) =>
-  `-- MOD --\nDetails:\n\tMod File: /mods/a.jar\n\tFailure message: ${message}\n\tMod Version: 1.0\n\tException message: none\n`
-
 test.each([
-  ['java.lang.OutOfMemoryError: Java heap space', 'memory', ''],
-  ['# There is insufficient memory for the Java Runtime Environment to continue.', 'noMemory', ''],
-  ['Error occurred during initialization of VM\nCould not reserve enough space for 8388608KB object heap', 'noMemory', ''],
-  ['# A fatal error has been detected by the Java Runtime Environment:\n# C  [atio6axx.dll+0x1bc40]', 'driver', ''],
-  [
-    loadingFailure(missing) + loadingFailure('Mill (mill) has failed'),
-    'mods',
-    'Mod waystones requires balm 7.0.0 or above\nCurrently, balm is not installed\nMill (mill) has failed',
-  ],
-  [`Could not execute entrypoint stage 'main' due to errors, provided by 'mill' at 'com.example.Mill'!`, 'mods', 'mill'],
-  ['InjectionError: Critical injection failure [Applicator Phase -> mill.mixins.json:PlayerMixin from mod mill -> Inject]', 'mods', 'mill'],
-  ['InjectionError: Critical injection failure: Redirector tick in mill.mixins.json:PlayerMixin from mod mill failed injection check, (0/1)', 'mods', 'mill'],
-])('who reads no crash reports learns what helps: %s', (report, key, mods) => {
-  expect(findAdvice(`---- Minecraft Crash Report ----\n${report}`)).toEqual({ key, mods })
-})
-
-test('a crash that nobody can explain is blamed on no one', () => {
-  const conflict = 'Method overwrite conflict for tick in mill.mixins.json:PlayerMixin from mod mill, previously written by com.example.Pond. Skipping method.'
-  expect(findAdvice(`${conflict}\n---- Minecraft Crash Report ----\njava.lang.IllegalStateException: Buffer is closed\n\tMemory: 20 bytes`)).toBeUndefined()
+  '\tFailure message: Mod waystones requires balm 7.0.0 or above',
+  "java.lang.RuntimeException: Could not execute entrypoint stage 'main' due to errors, provided by 'mill' at 'com.example.Mill'!",
+  'Caused by: InjectionError: Critical injection failure [Applicator Phase -> mill.mixins.json:PlayerMixin from mod mill -> Inject]',
+  'InjectionError: Critical injection failure: Redirector tick in mill.mixins.json:PlayerMixin from mod mill failed injection check, (0/1)',
+])('a crash report is opened at the mod to blame: %s', (line) => {
+  const conflict =
+    'Method overwrite conflict for tick in pond.mixins.json:PlayerMixin from mod pond, previously written by com.example.Mill. Skipping method.\n'
+  const begin = `${conflict}---- Minecraft Crash Report ----\nTime: today\n`
+  expect(findCause(`${begin}${line}\n\tMod version: 1.0`)).toBe(begin.length)
+  expect(findCause(begin)).toBe(0)
 })
