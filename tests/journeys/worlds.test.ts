@@ -27,7 +27,9 @@ async function listSaveFolders(launcher: Launcher): Promise<string[]> {
 }
 
 journey('a world is taken in, out and in again', async ({ home, display, start }) => {
+  const name = 'What we have built together on the island since last summer'
   execFileSync('unzip', ['-q', WORLDS, 'Java/*', '-d', home.folder])
+  renameSync(home.path('Java'), home.path(name))
   await home.skipSetup({ locale: 'en' })
   const launcher = await start()
   const page = await launcher.page()
@@ -36,16 +38,16 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
 
   await launcher.click('Saves')
   await launcher.see('Drag save zip here to Import')
-  await launcher.drop(home.path('Java'))
-  await expect.poll(() => listRows(page)).toEqual(['Java'])
-  expect(readdirSync(join(saves, 'Java'))).toEqual(['level.dat'])
+  await launcher.drop(home.path(name))
+  await expect.poll(() => listRows(page)).toEqual([name])
+  expect(readdirSync(join(saves, name))).toEqual(['level.dat'])
   await launcher.see('Technical Information')
 
   // Not beside the world, where it would go with the game.
-  const archive = home.path('Java.zip')
+  const archive = home.path(`${name}.zip`)
   // The dialogs of Windows need PowerShell.
   if (isWine) await answerFileDialogs(page, archive)
-  await chooseForRow(page, 'Java', 'Export Save')
+  await chooseForRow(page, name, 'Export Save')
   if (!isWine) {
     // The dialog fills its list of files before it takes a key.
     await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export the Save', 'windowactivate', '--sync', 'sleep', 1)
@@ -54,7 +56,12 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   await expect.poll(() => existsSync(archive)).toBe(true)
   expect(String(execFileSync('unzip', ['-t', archive]))).toContain('No errors detected')
 
-  await chooseForRow(page, 'Java', 'Delete')
+  await page.locator(`#left-pane [aria-label="${name}"]`).click({ button: 'right' })
+  await page.waitForSelector('.v-menu .text')
+  // What happens to the world is to be read, however long its name is.
+  const widths = await page.$$eval('.v-menu .text > :first-child', (parts) => parts.map(({ clientWidth }) => clientWidth))
+  expect(Math.min(...widths)).toBeGreaterThan(50)
+  await page.locator('.v-menu ::-p-text(Delete)').click()
   await page.locator('.v-dialog ::-p-aria([name="Delete"][role="button"])').click()
   await expect.poll(() => listRows(page)).toEqual([])
   renameSync(archive, home.path('Island.zip'))
