@@ -10,7 +10,7 @@ export const firstStartScenes: Scenes = {
     await stage.press('next', 'footer')
   },
   async 'setup-sign-in'(stage) {
-    await stage.press('userAccount.add')
+    await stage.press('userAccount.add', '.content')
   },
   async 'setup-tour'(stage) {
     await stage.press('setup.account.skip')
