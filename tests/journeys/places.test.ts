@@ -21,13 +21,15 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()
+    // Here, the facts about a mod stand below its text, and in view until that arrives.
+    await page.setViewport({ width: 800, height: 600 })
     for (const name of ['First', 'Second'])
       await launcher.call('InstanceService', 'createInstance', { name, runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
 
-    const scroll = async (selector: string) => {
+    const scroll = async (selector: string, distance = 700) => {
       await page.locator(selector).hover()
-      await page.mouse.wheel({ deltaY: 700 })
-      await expect.poll(() => getPlace(selector)).toBe(700)
+      await page.mouse.wheel({ deltaY: distance })
+      await expect.poll(() => getPlace(selector)).toBe(distance)
     }
     const getPlace = (selector: string) => page.$eval(selector, (element) => Math.round(element.scrollTop))
     const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click()
@@ -37,12 +39,14 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
 
     await openGame('First')
     await openTab('Market')
-    await page.locator('.details ::-p-text(It tells a lot.)').wait()
-    await scroll('.details')
+    const seeText = () => page.locator('.details ::-p-text(It tells a lot.)').wait()
+    await seeText()
+    await scroll('.details', 900)
     await open('Lamp 1')
     await expect.poll(() => getPlace('.details')).toBe(0)
     await open('Lamp 0')
-    await expect.poll(() => getPlace('.details')).toBe(700)
+    await seeText()
+    await expect.poll(() => getPlace('.details')).toBe(900)
 
     await scroll('#left-pane')
     await launcher.fill('Search Mods', 'Tower')

@@ -18,10 +18,13 @@ export function usePlace(scroller: Readonly<Ref<HTMLElement | null | undefined>>
   function stop() {
     if (next !== undefined) cancelAnimationFrame(next)
     next = undefined
+    scroller.value?.style.removeProperty('overflow-anchor')
   }
   function goTo(wanted: number, end = Date.now() + PATIENCE) {
     next = undefined
     if (!scroller.value) return
+    // A text that arrives pushes down what stood below it, and the browser would follow that.
+    if (wanted) scroller.value.style.overflowAnchor = 'none'
     scroller.value.scrollTop = wanted
     const isThere = Math.ceil(scroller.value.scrollTop) >= wanted
     if (!isThere && Date.now() < end) next = requestAnimationFrame(() => goTo(wanted, end))
