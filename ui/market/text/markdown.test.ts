@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { useMarkdown } from './useMarkdown.ts'
 
@@ -10,6 +11,8 @@ test.each([
   ['[a](http://launcher/v1) [b](http://127.0.0.1/) [c](http://[::1]/)', '<span>a</span> <span>b</span> <span>c</span>'],
   ['[a](page.html) [b](ftp://b.test)', '<span>a</span> <span>b</span>'],
   ['a -- b <b>c</b>', 'a – b <b>c</b>'],
+  ['/home <name> <Time>', '/home &lt;name&gt; &lt;Time&gt;'],
+  ['<input type="text"> List<String>', '<input type="text"> List&lt;String&gt;'],
 ])('%s', (text, html) => {
   expect(useMarkdown().render(text)).toBe(`<p>${html}</p>\n`)
 })

@@ -17,5 +17,15 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
   }
 })
 
+/** A tag without any value in it. */
+const BARE_TAG = /<\/?([a-z][a-z\d-]*)[^<>=]*>/gi
+/** Elements that are nothing without attributes. */
+const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']
+const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.includes(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
+
+// Who explains a command writes "/home <name>". Taken for markup, the word would be lost, and after "<title>" all that follows.
+markdown.renderer.rules.html_inline = markdown.renderer.rules.html_block = (tokens, index) =>
+  tokens[index]!.content.replaceAll(BARE_TAG, (tag, name: string) => (isElement(name.toLowerCase()) ? tag : markdown.utils.escapeHtml(tag)))
+
 /** Makes markup of markdown. It may hold any markup that its author wrote, so only `ForeignText` may show it. */
 export const useMarkdown = () => ({ render: (text: string) => markdown.render(text) })
