@@ -1,6 +1,7 @@
 import type { CurseforgeMod } from '#shared/market/curseforge'
 import type { ModrinthProject, ModrinthSearchHit } from '#shared/market/modrinth'
 import type { ProjectFile } from '../instance/content/ProjectFile.ts'
+import { removeFormat } from '../kit/text/parseFormattedText.ts'
 
 /** One row of the mods page and its siblings: a project with the files of it that are on the disk. */
 export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
@@ -8,6 +9,7 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   id: string
   /** An address, or empty. */
   icon: string
+  /** Without the colours that some packs have in their names. */
   title: string
   /** The name in the user's language. */
   localizedTitle?: string
@@ -46,4 +48,5 @@ export const createLocalEntry = <File extends ProjectFile>(
   installed: [],
   files: [],
   ...entry,
+  title: removeFormat(entry.title),
 })

@@ -26,6 +26,11 @@ test('what is installed shows in the result of a market', () => {
   expect(mergeProjectEntries([told, elsewhere], [elsewhere])).toMatchObject([{ title: 'Hit', installed: [], files: [copy] }])
 })
 
+test('a pack with colours in its name is called what players read in the game', () => {
+  const [pack] = groupLocalFiles([file('/§6§lGold§r 32x.zip')], ({ path }) => ({ id: path, title: path.slice(1) }))
+  expect(pack).toMatchObject({ id: '/§6§lGold§r 32x.zip', title: 'Gold 32x.zip' })
+})
+
 test('what is installed shows in the rows of both markets', () => {
   const rows = [entry('M', { modrinthProjectId: 'M' }), entry('12', { curseforgeProjectId: 12 })]
   const own = entry('M', { modrinthProjectId: 'M', curseforgeProjectId: 12, installed: [file('/a.jar')] })

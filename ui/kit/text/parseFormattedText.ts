@@ -65,6 +65,9 @@ export function parseFormattedText(text: string): TextComponent {
   return { text: text.slice(0, start), extra }
 }
 
+/** Leaves out what sets a style, where only words are shown. */
+export const removeFormat = (text: string) => text.replaceAll(/§./gsu, '')
+
 /** Reads the game's newer form, in which any part may be missing or of another kind. A list stands for its texts, one after the other. */
 export function readTextComponent(source: object): TextComponent {
   let left = MAX_RUNS
