@@ -17,8 +17,8 @@ export class LocalVersions {
     Object.freeze(version)
     const index = this.local.findIndex(({ id }) => id === version.id)
     if (index === -1) {
-      this.local.push(version)
-      this.local.sort((a, b) => a.id.localeCompare(b.id))
+      // Sorted in its place, the list would lack a version for a moment, and who follows it would see that.
+      this.local = [...this.local, version].sort((a, b) => a.id.localeCompare(b.id))
     } else {
       this.local[index] = version
     }

@@ -66,6 +66,15 @@ test('asks once the question has settled, and not again what it knows', async ()
   expect(runs.map(({ question }) => question)).toEqual(['a', 'a', 'c'])
 })
 
+test('asks again what was dropped when the question changed for a moment', async () => {
+  const { question, runs, turnTo, state } = setUp()
+  question.value = 'b'
+  await turnTo('a')
+  runs.at(-1)!.answer.resolve('about a')
+  await settle()
+  expect(state()).toEqual(['about a', false])
+})
+
 test('asks about something new at once, and never gives it the answer about the old', async () => {
   const { runs, turnTo, state } = setUp(20, ([subject]) => subject!)
   runs[0]!.answer.resolve('about a')

@@ -48,10 +48,16 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   }
 
   const isPending = computed(() => isAsking.value || answered.value !== current.value)
+  /** One that changes and is at once what it was has been dropped, too, and must be asked again. */
+  const changes = ref(0)
+  function drop() {
+    stop()
+    changes.value++
+  }
   // At once, and not when the next question is asked: by then the old answer may have been acted upon.
-  watch(current, stop, { flush: 'sync' })
+  watch(current, drop, { flush: 'sync' })
   // Somebody may have asked already, or it is the old question again.
-  watchDebounced(current, () => (isPending.value && !isAsking.value ? refresh() : undefined), {
+  watchDebounced(changes, () => (isPending.value && !isAsking.value ? refresh() : undefined), {
     debounce: () => (askedAbout === subject.value ? delay : 0),
     immediate: true,
   })
