@@ -72,6 +72,17 @@ test.each<[reason: string, choices: Choice[], left: object]>([
     { minecraft: '1.21', labyMod: '4' },
   ],
   [
+    'what is chosen already changes nothing',
+    [
+      ['minecraft', '1.20.1'],
+      ['forge', '47'],
+      ['optifine', 'HD_U_I6'],
+      ['minecraft', '1.20.1'],
+      ['forge', '47'],
+    ],
+    { minecraft: '1.20.1', forge: '47', optifine: 'HD_U_I6' },
+  ],
+  [
     'an installed version has them all',
     [
       ['forge', '47'],

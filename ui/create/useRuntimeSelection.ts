@@ -19,13 +19,14 @@ export function useRuntimeSelection(data: RuntimeChoice, localVersions: MaybeRef
   return {
     onSelectMinecraft(version: string) {
       data.version = ''
-      clear(LOADERS)
+      // Many close the list by a click on what is chosen already.
+      if (version !== data.runtime.minecraft) clear(LOADERS)
       data.runtime.minecraft = version
     },
     onSelectLoader(loader: LoaderName, version: string) {
       // An installed version that has the loader would bring it back.
       if (version || data.runtime[loader]) data.version = ''
-      if (version) {
+      if (version && version !== data.runtime[loader]) {
         // OptiFine is put on top of Forge, so it can be added to it. A new Forge needs a new choice of OptiFine.
         clear(LOADERS.filter((other) => !(loader === 'optifine' && other === 'forge')))
       }
