@@ -12,6 +12,7 @@ test.each([
   ['[a](page.html) [b](ftp://b.test)', '<span>a</span> <span>b</span>'],
   ['a -- b <b>c</b>', 'a – b <b>c</b>'],
   ['/home <name> <Time>', '/home &lt;name&gt; &lt;Time&gt;'],
+  ['<svg width="8"></svg> <object data="a"></object>', '<svg width="8"></svg> <object data="a"></object>'],
   ['<input type="text"> List<String>', '<input type="text"> List&lt;String&gt;'],
 ])('%s', (text, html) => {
   expect(useMarkdown().render(text)).toBe(`<p>${html}</p>\n`)
