@@ -17,8 +17,8 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
   }
 })
 
-/** A tag that opens an element, without any value in it. */
-const BARE_TAG = /<([a-z][a-z\d-]*)[^<>=]*>/gi
+/** A tag that opens an element, without any value in it. Its name counts as a whole: tried at every length, a long one takes seconds. */
+const BARE_TAG = /<([a-z][a-z\d-]*)(?![a-z\d-])[^<>=]*>/gi
 /** Elements that are nothing without attributes. */
 const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']
 const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.includes(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
