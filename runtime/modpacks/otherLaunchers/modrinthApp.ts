@@ -48,9 +48,8 @@ const readMovedFolder = async (app: string) => (await readRow(app, 'select custo
 async function readRow(app: string, query: string, ...values: string[]): Promise<Record<string, string | null> | undefined> {
   const file = join(app, 'app.db')
   if (!(await exists(file))) return undefined
-  const openDatabase = await loadSqlite()
   try {
-    const database = openDatabase(file, { readOnly: true })
+    const database = (await loadSqlite())(file, { readOnly: true })
     try {
       return database.prepare(query).get(...values) as Record<string, string | null> | undefined
     } finally {
