@@ -8,6 +8,7 @@ import { serveToPage } from '#tests/support/serveToPage'
 import { kFetchCacheConfig } from '../shell/cache/fetchCache.ts'
 import { InstancesPageState } from '../shell/models/InstancesPageState.ts'
 import { useInstance } from '../shell/models/useInstance.ts'
+import { awaited } from '../shell/tasks/keepWindowFor.ts'
 import { useInstanceVersionInstall } from './install/useInstanceVersionInstall.ts'
 import { useInstanceVersion } from './useInstanceVersion.ts'
 
@@ -151,8 +152,10 @@ test('installs a version that is missing, once, and looks whether it is complete
   // Nobody has looked at the instance yet.
   selected.value = '/two'
   const fixes = [install.fix(), install.fix()]
+  expect(awaited.value, 'what the window waits for when it is closed').toBeGreaterThan(0)
   await settle()
   await Promise.all(fixes)
+  expect(awaited.value).toBe(0)
   expect(takeCalls()).toEqual([
     'game 1.20.1',
     'resolve 1.20.1',

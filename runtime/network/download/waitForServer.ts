@@ -9,8 +9,8 @@ import type { NoRetryOption } from '../retryDecision.ts'
 import type { Dispatcher } from '../undici.ts'
 import { isAway } from '../unreachable.ts'
 
-/** In milliseconds. */
-const PATIENCE = 60_000
+/** In milliseconds. A router takes two or three minutes to start again. */
+const PATIENCE = 5 * 60_000
 const INTERVAL = 1000
 const ANSWER_TIMEOUT = 3000
 

@@ -13,6 +13,7 @@ import type { JavaContext } from '../../shell/models/useJavaContext.ts'
 import type { LocalVersions } from '../../shell/models/useLocalVersions.ts'
 import { recordException } from '../../shell/services/telemetry.ts'
 import { useService } from '../../shell/services/useService.ts'
+import { failures, keepWindowFor } from '../../shell/tasks/keepWindowFor.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 import type { InstanceVersion } from '../useInstanceVersion.ts'
 import { createInstaller, type InstallerTools } from './createInstaller.ts'
@@ -85,6 +86,7 @@ export function useInstanceVersionInstall(
       return true
     } catch (error) {
       recordException(error)
+      failures.value++
       tellFailure(error, instruction.runtime)
       return false
     }
@@ -129,8 +131,7 @@ export function useInstanceVersionInstall(
 
   const fixing = shallowReactive(new Set<string>())
 
-  /** Installs what the selected instance lacks, once that is known. */
-  async function fix(): Promise<void> {
+  async function installMissing(): Promise<void> {
     const selected = path.value
     await until(loading).toBe(false)
     const current = instruction.value
@@ -152,7 +153,7 @@ export function useInstanceVersionInstall(
       fixing.delete(selected)
     }
     // A mod that was added meanwhile has brought its loader, which belongs to what was asked for.
-    if (isGrown && selected === path.value) await fix()
+    if (isGrown && selected === path.value) await installMissing()
   }
 
   return {
@@ -162,7 +163,8 @@ export function useInstanceVersionInstall(
     /** Whether something is being installed for the selected instance. */
     fixing: computed(() => fixing.has(path.value)),
     error: diagnosis.error,
-    fix,
+    /** Installs what the selected instance lacks, once that is known. */
+    fix: () => keepWindowFor(installMissing()),
     getInstanceLock,
     getInstallInstruction,
     handleInstallInstruction,

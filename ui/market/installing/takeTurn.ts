@@ -1,5 +1,6 @@
 import { until } from '@vueuse/core'
-import { reactive, ref, shallowReactive } from 'vue'
+import { reactive, shallowReactive } from 'vue'
+import { failures } from '../../shell/tasks/keepWindowFor.ts'
 
 /** @param isSeen whether the page knows of what was installed */
 export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, isSeen: (result: Result) => boolean) => Promise<Result>
@@ -16,17 +17,6 @@ const underWay = reactive(new Map<string, number>())
 
 /** The paths of the instances into which something is being installed. */
 export const listTurns = () => [...latest.keys()]
-/** How many installations have failed. */
-export const failures = ref(0)
-/** How much else the player has clicked and not got yet, such as a new game. */
-export const others = ref(0)
-
-/** Lets this come to its end out of sight if the player closes the window meanwhile. */
-export function keepWindowFor<Result>(work: Promise<Result>): Promise<Result> {
-  others.value++
-  work.catch(() => failures.value++).finally(() => others.value--)
-  return work
-}
 
 /** Whether somebody has still to get what they have clicked. */
 export const isInstallUnderWay = (path: string) => underWay.has(path)

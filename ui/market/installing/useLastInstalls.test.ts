@@ -3,8 +3,8 @@ import { createApp, nextTick, shallowReactive, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { TaskState } from '#shared/tasks/TaskState'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { keepWindowFor } from '../../shell/tasks/keepWindowFor.ts'
 import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
-import { keepWindowFor } from './takeTurn.ts'
 import { useLastInstalls } from './useLastInstalls.ts'
 
 Object.assign(window, { windowController: { show: () => {}, closeUnseen: () => {} } })
@@ -26,4 +26,10 @@ test('the window stays until a modpack is there, unless the player has paused it
   expect(mayClose()).toBe(false)
   modpack.resolve()
   await vi.waitFor(() => expect(mayClose()).toBe(true))
+
+  // Its files go on arriving, and no page waits for them.
+  task.path = 'installInstance'
+  expect(mayClose()).toBe(false)
+  task.state = TaskState.Paused
+  expect(mayClose()).toBe(true)
 })

@@ -2,9 +2,9 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { MarketRequest } from '#shared/market/MarketRequest'
 import { MarketType } from '#shared/market/MarketType'
 import { ModpackServiceKey } from '#shared/services/keys'
-import { keepWindowFor } from '../../market/installing/takeTurn.ts'
 import type { InstanceChange } from '../../shell/dialogs/DialogParameters.ts'
 import { useService } from '../../shell/services/useService.ts'
+import { keepWindowFor } from '../../shell/tasks/keepWindowFor.ts'
 import { useNewGame } from './useNewGame.ts'
 
 type StoreModpackRequest = { icon?: string } & (

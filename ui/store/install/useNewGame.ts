@@ -8,6 +8,7 @@ import { injection } from '../../shell/models/injection.ts'
 import { kInstances } from '../../shell/models/useInstances.ts'
 import { kJavaContext } from '../../shell/models/useJavaContext.ts'
 import { useService } from '../../shell/services/useService.ts'
+import { keepWindowFor } from '../../shell/tasks/keepWindowFor.ts'
 
 /**
  * Brings the user to a game that has just been made, and installs the version that it runs on meanwhile. Who has left the page
@@ -30,10 +31,11 @@ export function useNewGame() {
       selectedInstance.value = path
       await router.push('/')
     }
-    void getInstanceLock(path).runExclusive(async () => {
+    const install = getInstanceLock(path).runExclusive(async () => {
       // A version whose files are damaged is installed anew.
       const resolved = version ? await resolveLocalVersion(version).catch(() => undefined) : undefined
       await handleInstallInstruction(await getInstallInstruction(path, runtime, version, resolved, javas.value))
     })
+    void keepWindowFor(install)
   }
 }
