@@ -42,6 +42,12 @@ const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSc
 /** What is to be installed, and from where. */
 export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'declined' | 'edit'>
 
+/** A file that an installation could not bring. */
+interface MissingFile extends InstanceFile {
+  /** The path of the mod that has stayed in its place. */
+  standIn?: string
+}
+
 /** Earlier versions did not write down the kind. */
 type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; isFromFriend?: boolean }
 
@@ -113,16 +119,15 @@ export class InstallRecords {
     const arrived = (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere && file.hashes?.sha1 ? [file] : []))
     const installed = arrived.length > 0 ? ((await getLockFile().readIfExists(join(this.instancePath, LOCK)))?.files ?? []) : []
     const pairs = arrived.flatMap((file) => {
-      const versions = installed.filter(matchReplaced([file]))
-      const [old, ...others] = versions.some(matchPaths([file.path])) ? [] : versions
-      return old && others.length === 0 ? [{ file, old }] : []
+      const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === file.standIn)
+      return old ? [{ file, old }] : []
     })
     return { files: pairs.map(({ file }) => file), oldFiles: pairs.map(({ old }) => old) }
   }
 
-  async #readMissing(): Promise<{ file: InstanceFile; isThere: boolean }[]> {
+  async #readMissing(): Promise<{ file: MissingFile; isThere: boolean }[]> {
     const content: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
-    const files: InstanceFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
+    const files: MissingFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
     const current = await findSwitched(this.instancePath, files)
     // In its place may still be the file of the version before, or a folder.
     const areThere = await Promise.all(current.map(({ path, hashes }) => validateSha1(join(this.instancePath, path), hashes?.sha1, true).catch(() => false)))
@@ -165,6 +170,7 @@ export class InstallRecords {
     const { kind, files, upstream, untouched = [], declined = [], missingPath = [] } = profile
     const unchanged = [...untouched, ...missingPath]
     const isUnchanged = matchPaths(unchanged)
+    let left: InstalledFile[] = []
     if (hasUpstream(profile)) {
       // There, the game still has what came from the version before. A file that never came would look deleted by the player.
       const earlier = unchanged.length > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
@@ -173,14 +179,14 @@ export class InstallRecords {
       const unwanted = [...declined, ...files.filter(matchPaths(missingPath)).map(getGiven)].map(identifyMod)
       const listed = new Set(files.map(({ path }) => path))
       const isDeclined = (identity: ReturnType<typeof identifyMod>) => unwanted.some((each) => isSameMod(each, identity))
-      const left = earlier.filter(
-        (file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))),
-      )
+      left = earlier.filter((file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))))
       const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }
     // Who has a folder where a file should go can change that. What nobody may install needs no word.
-    const unresolved = files.filter((file) => isUnchanged(file) && isInstallable(file.path))
+    const unresolved = files
+      .filter((file) => isUnchanged(file) && isInstallable(file.path))
+      .map((file) => ({ ...file, standIn: findStandIn(file, left, files) }))
     if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
     else if (kind === 'update') await unlink(join(this.instancePath, UNRESOLVED_FILES)).catch(handleOnlyNotFound)
     await this.discard(profile)
@@ -225,6 +231,17 @@ export class InstallRecords {
   #getProfilePath({ kind }: InstanceInstallLock) {
     return join(this.instancePath, PROFILE_NAMES[kind])
   }
+}
+
+/**
+ * Finds the version before of a mod that could not be had. Some projects have several mods, which belong together.
+ * @param left what the game still has of the version before
+ * @param files what the modpack has by now
+ */
+function findStandIn(missing: InstalledFile, left: InstalledFile[], files: InstalledFile[]): string | undefined {
+  const isListed = matchPaths(files.map(({ path }) => path))
+  const [standIn, ...others] = left.filter(matchReplaced([missing])).filter((file) => !isListed(file))
+  return standIn && others.length === 0 ? getGiven(standIn).path : undefined
 }
 
 /** A modpack that no market knows looked like files from a market that replace nothing. Those can go on as well as it. */

@@ -29,6 +29,7 @@ import { kResourceContext } from '../../resources/ResourceContext.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { InstanceResourcePackService } from '../content/InstanceResourcePackService.ts'
+import { InstallRecords } from './InstallRecords.ts'
 import { InstanceInstallService } from './InstanceInstallService.ts'
 
 const agent = new NetworkAgent('test')
@@ -626,6 +627,18 @@ test('a mod makes room for its next version that the player has put beside it, a
     upstream: pack('3'),
   })
   expect(read()).toEqual({ 'mods/a-3.jar': 'a3', 'mods/other.jar': 'other' })
+})
+
+test('a mod of the modpack stays when the player brings a missing one of the same project', async () => {
+  const { path, service, read } = await start()
+  const getProject = (fileId: number) => ({ curseforge: { projectId: 1, fileId } })
+  const core = { ...offer('mods/red-core.jar', 'core'), ...getProject(1) }
+  const light: InstanceFile = { path: 'mods/red-light.jar', hashes: { sha1: digest('light') }, ...getProject(2) }
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [core, light], upstream: pack('1') })
+  writeFiles(path, { 'mods/red-light.jar': 'light' })
+  expect(await new InstallRecords(path).findOutlived()).toEqual({ files: [], oldFiles: [] })
+  await service.installInstanceFiles({ kind: 'update', path, files: [core, light], upstream: pack('2') })
+  expect(read()).toEqual({ 'mods/red-core.jar': 'core', 'mods/red-light.jar': 'light' })
 })
 
 test.runIf(isWindows)('a name that Windows cannot hold costs a modpack that file alone, which is named', async () => {
