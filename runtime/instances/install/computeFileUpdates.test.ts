@@ -80,6 +80,21 @@ test('what the player has set up in the game stays, whatever the new version has
   expect(shared).toMatchObject({ operation: 'backup-remove', isPlayersChoice: true })
 })
 
+test.each([
+  ['a pack of their own', 'shaderPack=Own.zip\nenableShaders=true', true],
+  ['none', 'enableShaders=true', true],
+  ['none for now', 'shaderPack=Shine.zip\nenableShaders=false', true],
+  ['the one of the modpack', 'shaderPack=Shine.zip\nenableShaders=true', undefined],
+  ['an unpacked one of the modpack', 'shaderPack=Glow\nenableShaders=true', undefined],
+])('a modpack changes the shaders only of whoever uses its own: %s', async (_, settings, isPlayersChoice) => {
+  const root = createTestFolder()
+  const names = ['config/iris.properties', 'config/oculus.properties']
+  writeFiles(root, Object.fromEntries(names.map((name) => [name, settings])))
+  const list = (sha1: string) => [...names, 'shaderpacks/Shine.zip', 'shaderpacks/Glow/shaders/final.fsh'].map((path) => ({ path, hashes: { sha1 } }))
+  const updates = await computeFileUpdates(root, list('old'), list('new'), async () => 'mine')
+  expect(updates.slice(0, 2).map((update) => update.isPlayersChoice)).toEqual([isPlayersChoice, isPlayersChoice])
+})
+
 test('what the player has taken in place of a file of the modpack goes with it, and stays as long as the modpack has the same', async () => {
   const root = createTestFolder()
   writeFiles(root, { 'mods/a-2.jar': '2' })

@@ -7,6 +7,7 @@ import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService
 import { exists } from '../../files/presence.ts'
 import { getFile } from '../../resources/files.ts'
 import { getWorld } from './getWorld.ts'
+import { hasOwnShaders } from './hasOwnShaders.ts'
 import { getGiven } from './keepSwitches.ts'
 
 /** Finds the digest of a present file, written as in the lists of files; nothing when it cannot be read. */
@@ -60,7 +61,8 @@ export async function computeFileUpdates(
       const hasContentOf = compareWith(current, getDigest)
       if (newFile && ((await hasContentOf(newFile)) ?? newFile.size === current.size)) return [{ file: newFile, operation: 'keep' }]
       const isPlayers = !oldFile || !(await hasContentOf(oldFile)) || (SETTINGS.includes(path) && (await isShared(current.path)))
-      const isPlayersChoice = (isPlayers || !!oldFile?.original) && (isLeft || SETTINGS.includes(path))
+      const isSetUp = SETTINGS.includes(path) || (!!oldFile && (await hasOwnShaders(instancePath, path, oldFiles)))
+      const isPlayersChoice = (isPlayers || !!oldFile?.original) && (isLeft || isSetUp)
       const operation = newFile ? 'add' : 'remove'
       return [{ file: newFile ?? oldFile!, operation: isPlayers ? `backup-${operation}` : operation, ...(isPlayersChoice && { isPlayersChoice }) }]
     }),
