@@ -110,6 +110,7 @@ test('the packs that the options name are linked into the instance, and no other
   const resourcePacks = ['vanilla', 'file/new.zip', 'old.zip', 'file/sub/pack.zip', 'file/own.zip', 'mod/pack', 'mod:pack', 'file/../secret']
   const options = {
     getGameOptions: async () => ({ resourcePacks }),
+    isGameOptionsLinked: async () => false,
     editGameSetting: vi.fn(),
     getShaderOptions: async () => ({ shaderPack: '' }),
     getIrisShaderOptions: async () => ({ shaderPack: 'iris.zip' }),
@@ -125,6 +126,31 @@ test('the packs that the options name are linked into the instance, and no other
   expect(logger.error).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'LinkResourcePackError' }))
 })
 
+test('a game has the packs of those that share its settings, and of no others', async () => {
+  const games = ['away', 'other', 'sharing', 'instance'].map((name) => join(root, name))
+  for (const name of ['other', 'sharing']) {
+    await mkdir(join(root, name, 'resourcepacks/Unpacked'), { recursive: true })
+    for (const file of ['Bright.zip', 'Unpacked/pack.mcmeta', 'unused.zip']) await writeFile(join(root, name, 'resourcepacks', file), name)
+  }
+  await writeFile(join(root, 'other/resourcepacks/lone.zip'), '')
+  const services = {
+    getGameOptions: async () => ({ resourcePacks: ['file/Bright.zip', 'file/Unpacked', 'file/lone.zip'] }),
+    isGameOptionsLinked: async (path: string) => {
+      if (path === games[0]) throw new Error('The disk is away')
+      return path !== games[1]
+    },
+    getSharedInstancesState: async () => ({ instances: games.map((path) => ({ path })) }),
+    editGameSetting: vi.fn(),
+    getShaderOptions: async () => ({}),
+    getIrisShaderOptions: async () => ({}),
+    getOculusShaderOptions: async () => ({}),
+  }
+  const { onBeforeLaunch } = createResourcesLink(getPath, (async () => services) as unknown as FindService, logger)
+  await onBeforeLaunch(getRequest(), { side: 'client', version } as LaunchPayload, {})
+  expect(listEntries(getInstancePath('resourcepacks'))).toEqual(['Bright.zip', 'Unpacked', 'Unpacked/pack.mcmeta'])
+  for (const file of ['Bright.zip', 'Unpacked/pack.mcmeta']) expect(await readFile(getInstancePath('resourcepacks', file), 'utf8')).toBe('sharing')
+})
+
 test('the game is told to keep the packs that are made for another version of it, and of no others', async () => {
   const formats = { old: 3, fitting: 15, new: 34 }
   await mkdir(getInstancePath('resourcepacks'), { recursive: true })
@@ -137,6 +163,7 @@ test('the game is told to keep the packs that are made for another version of it
   }
   const options = {
     getGameOptions: async () => gameOptions,
+    isGameOptionsLinked: async () => false,
     editGameSetting: vi.fn(async ({ instancePath: _path, ...changes }) => void Object.assign(gameOptions, changes)),
     getShaderOptions: async () => ({}),
     getIrisShaderOptions: async () => ({}),

@@ -1,13 +1,15 @@
+import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
-import { InstanceOptionsServiceKey } from '#shared/services/keys'
+import { InstanceOptionsServiceKey, InstanceServiceKey } from '#shared/services/keys'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import type { Logger } from '../../../core/logs/Logger.ts'
 import type { PathResolver } from '../../../core/registry/keys.ts'
 import type { FindService } from '../../../core/services/findService.ts'
-import { linkWithTimeoutOrCopy } from '../../../files/links.ts'
+import { copyPassively } from '../../../files/copyPassively.ts'
+import { linkWithTimeoutOrCopy, replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists } from '../../../files/presence.ts'
 import { resolveInside } from '../../../files/resolveInside.ts'
@@ -15,12 +17,22 @@ import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { createPackCheck } from './packCompatibility.ts'
 
-/** Brings the packs that an instance uses from the shared folders into the instance. */
+/** Brings the packs that an instance uses from the shared folders, and from games with the same settings, into the instance. */
 export function createResourcesLink(getPath: PathResolver, findService: FindService, logger: Logger): LaunchMiddleware {
   async function linkResourcePacks(options: InstanceOptionsServiceMethods, instancePath: string) {
     const { resourcePacks = [] } = await options.getGameOptions(instancePath)
     const names = resourcePacks.map(getFileName).filter((name) => name !== undefined)
-    await Promise.all(names.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError')))
+    const places = names.length > 0 ? [getPath(), ...(await findSharingGames(options, instancePath))] : []
+    await Promise.all(names.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError', places)))
+  }
+
+  /** Games with the same settings have one list of packs, and each that starts takes off what it does not find, for all of them. */
+  async function findSharingGames(options: InstanceOptionsServiceMethods, instancePath: string): Promise<string[]> {
+    const isSharing = (path: string) => options.isGameOptionsLinked(path).catch(() => false)
+    if (!(await isSharing(instancePath))) return []
+    const { instances } = await (await findService(InstanceServiceKey)).getSharedInstancesState()
+    const paths = await Promise.all(instances.map(async ({ path }) => ((await isSharing(path)) ? [path] : [])))
+    return paths.flat()
   }
 
   /** At its start, the game takes off every pack for another version of it that the player has not allowed there. */
@@ -52,13 +64,17 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
     if (name) await linkPack('shaderpacks', basename(name), instancePath, 'LinkShaderPackError')
   }
 
-  async function linkPack(folder: string, name: string, instancePath: string, errorName: string) {
+  async function linkPack(folder: string, name: string, instancePath: string, errorName: string, places = [getPath()]) {
     try {
-      const source = resolveInside(getPath(folder), name)
       const target = resolveInside(join(instancePath, folder), name)
-      if ((await exists(target)) || !(await exists(source))) return
+      if (await exists(target)) return
+      const sources = places.map((place) => resolveInside(join(place, folder), name))
+      const present = await Promise.all(sources.map(exists))
+      const source = sources.find((_, index) => present[index])
+      if (!source) return
       await makeFolder(dirname(target))
-      await linkWithTimeoutOrCopy(source, target)
+      if ((await stat(source)).isDirectory()) await replaceBy(target, (beside) => copyPassively(source, beside))
+      else await linkWithTimeoutOrCopy(source, target)
     } catch (cause) {
       logger.error(new AnyError(errorName, `Fail to link ${name} into ${instancePath}`, { cause }))
     }
