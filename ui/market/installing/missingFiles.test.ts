@@ -8,7 +8,7 @@ import { kNotificationQueue, type Notification } from '../../shell/notifications
 import { useMissingFilesNotice } from './useMissingFilesNotice.ts'
 
 const project = { links: { websiteUrl: 'https://www.curseforge.com/minecraft/mc-mods/lamp' } }
-vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string, { file = '' } = {}) => `${key} ${file}`.trim() }) }))
+vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string, values = {}) => [key, ...Object.values(values)].join(' ') }) }))
 vi.mock('../../shell/services/useService.ts', () => ({ useService: () => ({}) }))
 vi.mock('../../shell/cache/fetchCache.ts', async (load) => ({ ...(await load<object>()), getCached: async () => project }))
 
@@ -29,7 +29,7 @@ test('a file of a modpack that CurseForge keeps from other programs leads to its
 
   unresolvedFiles.value = [gone, { path: 'mods/lamp.jar', hashes: {}, curseforge: { projectId: 1, fileId: 2 } }]
   await nextTick()
-  expect(queue.at(-1)!.body).toBe('mods/gone.jar\nmods/lamp.jar\ninstanceInstallSkip.byHand lamp.jar')
+  expect(queue.at(-1)!.body).toBe('mods/gone.jar\nmods/lamp.jar\ninstanceInstallSkip.byHand lamp.jar homeTabs.mods')
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   await vi.waitFor(() => {
     queue.at(-1)!.operations![0]!.handler()

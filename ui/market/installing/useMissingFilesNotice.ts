@@ -15,6 +15,9 @@ import { getFilePage } from './getFilePage.ts'
 /** So many names tell enough. */
 const MANY = 5
 
+/** The pages that take files of these folders. That of the mods is meant for all others. */
+const PAGES: Record<string, string> = { resourcepacks: 'homeTabs.resourcePacks', shaderpacks: 'homeTabs.shaderPacks' }
+
 /** Tells which files of the selected instance no source could supply, until the user ignores it or has put them there. */
 export function useMissingFilesNotice() {
   const { t } = useI18n()
@@ -29,11 +32,12 @@ export function useMissingFilesNotice() {
     const file = files.find(({ curseforge }) => curseforge)
     if (!file) return undefined
     const { projectId, fileId } = file.curseforge!
+    const [folder = ''] = file.path.split('/')
     let page = getFilePage(projectId, fileId)
     const learnPage = async () => (page = getFilePage(projectId, fileId, await getCached(useCurseforgeProject(projectId), cache)))
     learnPage().catch(() => {})
     return {
-      hint: t('instanceInstallSkip.byHand', { file: basename(file.path, '/') }),
+      hint: t('instanceInstallSkip.byHand', { file: basename(file.path, '/'), page: t(PAGES[folder] ?? 'homeTabs.mods') }),
       operation: { text: new URL(page).hostname, icon: 'open_in_new', handler: () => void window.open(page, 'browser') },
     }
   }
