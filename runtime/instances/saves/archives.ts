@@ -51,12 +51,12 @@ export async function unpackSaves(archive: string, destination: string, name: st
   }
 }
 
-/** Whether a folder is a world, or an archive has any in it. */
+/** Whether a folder is a world, or an archive has any in it. Those of a modpack are not meant to come alone. */
 export async function hasSaves(path: string): Promise<boolean> {
   if (await isDirectory(path)) return exists(join(path, 'level.dat'))
   const zip = await open(path)
   try {
-    return findRoots(await readAllEntries(zip)).size > 0
+    return [...findRoots(await readAllEntries(zip))].some((folder) => !/(^|\/)overrides\//.test(folder))
   } finally {
     zip.close()
   }
