@@ -163,7 +163,7 @@ test('the game is told to keep the packs that are made for another version of it
   }
   const options = {
     getGameOptions: async () => gameOptions,
-    isGameOptionsLinked: async () => false,
+    isGameOptionsLinked: vi.fn(async () => true),
     editGameSetting: vi.fn(async ({ instancePath: _path, ...changes }) => void Object.assign(gameOptions, changes)),
     getShaderOptions: async () => ({}),
     getIrisShaderOptions: async () => ({}),
@@ -180,4 +180,5 @@ test('the game is told to keep the packs that are made for another version of it
   expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/new.zip', 'file/old.zip'])
   await launch()
   expect(options.editGameSetting).toHaveBeenCalledTimes(2)
+  expect(options.isGameOptionsLinked, 'looks at other games only for what it lacks').not.toHaveBeenCalled()
 })

@@ -22,8 +22,12 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
   async function linkResourcePacks(options: InstanceOptionsServiceMethods, instancePath: string) {
     const { resourcePacks = [] } = await options.getGameOptions(instancePath)
     const names = resourcePacks.map(getFileName).filter((name) => name !== undefined)
-    const places = names.length > 0 ? [getPath(), ...(await findSharingGames(options, instancePath))] : []
-    await Promise.all(names.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError', places)))
+    const areThere = await Promise.all(names.map((name) => exists(join(instancePath, 'resourcepacks', name))))
+    const missing = names.filter((_, index) => !areThere[index])
+    // Most starts lack none, and need not wait for the disks of other games.
+    if (missing.length === 0) return
+    const places = [getPath(), ...(await findSharingGames(options, instancePath))]
+    await Promise.all(missing.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError', places)))
   }
 
   /** Games with the same settings have one list of packs, and each that starts takes off what it does not find, for all of them. */
