@@ -136,10 +136,12 @@ journey('games come over from every other launcher with their mods and worlds, a
       await expect.poll(getProcesses).toEqual([])
     }
 
-    // The next one gets another name. The notice tells it, and leads there.
+    // The next one gets another name, and is called so from the start. The notice leads there.
     await click(page, 'button', 'Create Game')
     await click(page, 'button', 'Import from other launcher')
     await page.locator('.v-dialog .v-list-item ::-p-text(CurseForge)').click()
+    await page.locator('.v-dialog .v-list-item ::-p-text(CurseForge-1)').wait()
+    await page.mouse.click(5, 300)
     await click(page, 'button', 'Create')
     await page.locator('.v-snackbar ::-p-text(CurseForge-1)').wait()
     await click(page, 'button', 'Details')
