@@ -118,8 +118,8 @@ export class InstallRecords {
   async findOutlived(): Promise<{ files: InstanceFile[]; oldFiles: InstalledFile[] }> {
     const arrived = (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere && file.hashes?.sha1 ? [file] : []))
     const installed = arrived.length > 0 ? ((await getLockFile().readIfExists(join(this.instancePath, LOCK)))?.files ?? []) : []
-    const pairs = arrived.flatMap((file) => {
-      const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === file.standIn)
+    const pairs = arrived.flatMap(({ standIn, ...file }) => {
+      const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === standIn)
       return old ? [{ file, old }] : []
     })
     return { files: pairs.map(({ file }) => file), oldFiles: pairs.map(({ old }) => old) }
