@@ -69,6 +69,27 @@ test('a crash of Java is heard, and the report about a loading screen is none', 
   expect(forge).toMatchObject({ isReady: true, crashReport: '', crashReportLocation: '' })
 })
 
+test('a game that closes slowly has not crashed, but a world that cannot be saved meanwhile has', () => {
+  const log = [
+    '[21:40:12] [Render thread/INFO]: Stopping!',
+    '---- Minecraft Crash Report ----',
+    '// Sorry :(',
+    '',
+    'Description: Client shutdown',
+    '',
+    'java.lang.Error: Watchdog',
+    '#@!@# Game crashed! Crash report saved to: #@!@# /games/crash-reports/crash-client.txt',
+    '',
+  ].join('\r\n')
+  for (const size of [1, 10, 1000]) {
+    const output = new OutputReader()
+    for (let i = 0; i < log.length; i += size) output.read(log.slice(i, i + size))
+    expect(output).toMatchObject({ isLeft: true, crashReport: '', crashReportLocation: '' })
+    output.read('[21:40:31] [Server thread/ERROR]: This crash report has been saved to: /games/crash-reports/crash-server.txt\n')
+    expect(output.crashReportLocation).toBe('/games/crash-reports/crash-server.txt')
+  }
+})
+
 test('nobody crashes a game by talking of it', () => {
   const output = new OutputReader()
   const heads = [

@@ -14,6 +14,10 @@ const CRASH =
 const CRASH_LOCATION = /crash report (?:has been )?saved to:?(?: #@!@#)?(.*\.txt|.*)/i
 /** Old versions of Forge print such a report of their loading screen at each start, and go on. */
 const HARMLESS_REPORT = 'Loading screen debug info'
+/** When its window takes long to close, the game reports that as a crash, names the file, and closes all the same. */
+const SLOW_CLOSE = /^\s*Description: Client shutdown\s*$/
+/** How the game itself names the file, in the same breath as the report. The world names its own in other words. */
+const GAME_CRASHED = 'Game crashed!'
 /** What the game says once the player has left it, before it saves the world and closes its window. */
 const LEFT = /(^|[\]):] |CDATA\[)Stopping!(\]\]>|\s*$)/
 /** What stands before the words of a player: "[CHAT]" on their own screen, and a name in the log of a server. */
@@ -32,6 +36,7 @@ export class OutputReader {
   /** What the game printed from the last crash marker on. */
   crashReport = ''
   crashReportLocation = ''
+  private isClosingSlowly = false
   private unfinishedLine = ''
   private xmlEvent = ''
 
@@ -44,9 +49,17 @@ export class OutputReader {
     for (const [i, line] of lines.entries()) {
       if (XML_EVENT.test(line)) this.xmlEvent = line
       const crash = this.find(CRASH, line)
-      if (crash) this.crashReport = [line.slice(crash.index), ...lines.slice(i + 1)].join('\n').slice(0, MAX_CRASH_REPORT)
-      else if (line.includes(HARMLESS_REPORT)) this.crashReport = ''
-      this.crashReportLocation = this.find(CRASH_LOCATION, line)?.[1].trim() ?? this.crashReportLocation
+      if (crash) {
+        this.crashReport = [line.slice(crash.index), ...lines.slice(i + 1)].join('\n').slice(0, MAX_CRASH_REPORT)
+        this.isClosingSlowly = false
+      } else if (line.includes(HARMLESS_REPORT)) this.crashReport = ''
+      else if (this.isLeft && this.crashReport && SLOW_CLOSE.test(line)) {
+        this.crashReport = ''
+        this.isClosingSlowly = true
+      }
+      if (!this.isClosingSlowly || !line.includes(GAME_CRASHED)) {
+        this.crashReportLocation = this.find(CRASH_LOCATION, line)?.[1].trim() ?? this.crashReportLocation
+      }
       this.isLeft ||= !!this.find(LEFT, line)
       this.isReady ||= READY_MARKERS.some((marker) => line.includes(marker))
     }
