@@ -34,6 +34,13 @@ test.each([
   const conflict =
     'Method overwrite conflict for tick in pond.mixins.json:PlayerMixin from mod pond, previously written by com.example.Mill. Skipping method.\n'
   const begin = `${conflict}---- Minecraft Crash Report ----\nTime: today\n`
-  expect(findCause(`${begin}${line}\n\tMod version: 1.0`)).toBe(begin.length)
-  expect(findCause(begin)).toBe(0)
+  expect(findCause(`${begin}${line}\n\tMod version: 1.0`, true)).toBe(begin.length)
+  expect(findCause(begin, true)).toBe(0)
+})
+
+test('what a game wrote without a crash report is opened at its last error, or else at its end', () => {
+  const begin = '[main/ERROR]: No sound\n[main/INFO]: Loading\n'
+  const trace = '\tat com.example.LoadingException.of(LoadingException.java:51)\nCaused by: java.io.IOException\n\t... 2 more\n'
+  expect(findCause(`${begin}com.example.LoadingException: Lanterns needs Glow\n${trace}`, false)).toBe(begin.length)
+  expect(findCause('Loading\nLoading more', false)).toBe(20)
 })
