@@ -59,10 +59,16 @@ const hasUpstream = ({ upstream }: InstallPlan) => upstream.type !== 'peer' || !
 export class InstallRecords {
   constructor(private readonly instancePath: string) {}
 
-  /** What the modpack has put there. While the first files of a game are on their way, that is nothing. */
+  /**
+   * What the modpack has put there, with the files of it that the player has brought. While the first files of a game are on
+   * their way, that is nothing.
+   */
   async readLock(): Promise<InstanceLock | undefined> {
     const lock = await getLockFile().readIfExists(join(this.instancePath, LOCK))
-    if (lock) return lock
+    if (lock) {
+      const isKnown = matchPaths(lock.files.map(({ path }) => path))
+      return { ...lock, files: [...lock.files, ...(await this.#findBrought()).filter((file) => !isKnown(file))] }
+    }
     const first = (await this.readProfiles()).find((profile) => profile.kind === 'new-game' && hasUpstream(profile))
     return first && { version: 1, files: [], upstream: first.upstream, mtime: first.mtime }
   }
@@ -116,13 +122,17 @@ export class InstallRecords {
 
   /** Mods that have stayed for want of their next version, and that version, which the player has put beside them since. */
   async findOutlived(): Promise<{ files: InstanceFile[]; oldFiles: InstalledFile[] }> {
-    const arrived = (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere && file.hashes?.sha1 ? [file] : []))
+    const arrived = await this.#findBrought()
     const installed = arrived.length > 0 ? ((await getLockFile().readIfExists(join(this.instancePath, LOCK)))?.files ?? []) : []
     const pairs = arrived.flatMap(({ standIn, ...file }) => {
       const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === standIn)
       return old ? [{ file, old }] : []
     })
     return { files: pairs.map(({ file }) => file), oldFiles: pairs.map(({ old }) => old) }
+  }
+
+  async #findBrought(): Promise<MissingFile[]> {
+    return (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere && file.hashes?.sha1 ? [file] : []))
   }
 
   async #readMissing(): Promise<{ file: MissingFile; isThere: boolean }[]> {

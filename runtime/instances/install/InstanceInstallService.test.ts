@@ -629,6 +629,25 @@ test('a mod makes room for its next version that the player has put beside it, a
   expect(read()).toEqual({ 'mods/a-3.jar': 'a3', 'mods/other.jar': 'other' })
 })
 
+test('each version of a mod that the player has to bring for a modpack makes room for the next one', async () => {
+  const { path, service, read } = await start()
+  const lose = (version: number): InstanceFile => ({
+    path: `mods/a-${version}.jar`,
+    hashes: { sha1: digest(`a${version}`) },
+    curseforge: { projectId: 1, fileId: version },
+  })
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [lose(1)], upstream: pack('1') })
+  writeFiles(path, { 'mods/a-1.jar': 'a1' })
+  const state = await service.watchInstanceInstall(path)
+  for (const version of [2, 3]) {
+    await service.installInstanceFiles({ kind: 'update', path, files: [lose(version)], upstream: pack(`${version}`) })
+    await vi.waitFor(() => expect(state.unresolvedFiles).toMatchObject([{ path: `mods/a-${version}.jar` }]))
+    expect(read()).toEqual({ [`mods/a-${version - 1}.jar`]: `a${version - 1}` })
+    writeFiles(path, { [`mods/a-${version}.jar`]: `a${version}` })
+    await vi.waitFor(() => expect(read()).toEqual({ [`mods/a-${version}.jar`]: `a${version}` }))
+  }
+})
+
 test('a mod of the modpack stays when the player brings a missing one of the same project', async () => {
   const { path, service, read } = await start()
   const getProject = (fileId: number) => ({ curseforge: { projectId: 1, fileId } })
