@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import type { DesktopHost } from '#host/DesktopHost'
 import { copyPassively } from '../../files/copyPassively.ts'
 import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
-import { handleOnlyNotFound } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
 export interface Places {
@@ -24,6 +23,6 @@ export async function installFolder(source: string, dest: string, places: Places
 /** Programs unpack there what is dragged out of an archive, and players clear their downloads. */
 async function isSoonCleared(source: string, { games, host }: Places): Promise<boolean> {
   const paths = [source, games, tmpdir(), await host.findUserFolder('downloads')]
-  const [place, home, ...cleared] = await Promise.all(paths.map((path) => realpath(path).catch(handleOnlyNotFound)))
-  return cleared.some((folder) => folder && isInside(folder, place!) && !isInside(folder, home!))
+  const [place, home, ...cleared] = await Promise.all(paths.map((path) => realpath(path).catch(() => path)))
+  return cleared.some((folder) => isInside(folder, place!) && !isInside(folder, home!))
 }
