@@ -790,8 +790,16 @@ test('a friend is asked first where the markets cannot be reached', async () => 
 })
 
 test("a friend's mods take the places of other versions, whoever gave those, and are on or off as the player had them", async () => {
-  const [off, other] = await Promise.all([createFabricMod('off', '1'), createFabricMod('other', '1')])
-  const own = { 'a-3.jar': await createFabricMod('a', '3'), 'off-1.jar.disabled': off, 'other-1.jar.disabled': other, 'own.jar': await createFabricMod('own') }
+  const [off, other, spare] = await Promise.all([createFabricMod('off', '1'), createFabricMod('other', '1'), createFabricMod('spare', '1')])
+  const own = {
+    'a-3.jar': await createFabricMod('a', '3'),
+    'off-1.jar.disabled': off,
+    'other-1.jar.disabled': other,
+    'own.jar': await createFabricMod('own'),
+    // The player keeps an old version beside the one that they play with.
+    'spare-1.jar.disabled': spare,
+    'spare-2.jar': await createFabricMod('spare', '2'),
+  }
   const game = await start(Object.fromEntries(Object.entries(own).map(([name, content]) => [`mods/${name}`, content])))
   const { share, take } = meetFriends(game)
   const list = (folder: string) => readdirSync(join(game.path, folder)).sort()
@@ -800,9 +808,10 @@ test("a friend's mods take the places of other versions, whoever gave those, and
     share('alice', 'mods/off-2.jar', await createFabricMod('off', '2')),
     share('alice', 'mods/other-1.jar', other),
     share('alice', 'mods/new.jar.disabled', await createFabricMod('new')),
+    share('alice', 'mods/spare-1.jar', spare),
   )
-  expect(list('mods')).toEqual(['a-2.jar', 'new.jar.disabled', 'off-2.jar.disabled', 'other-1.jar.disabled', 'own.jar'])
-  expect(list(`.backups/${list('.backups')[0]}/mods`)).toEqual(['a-3.jar', 'off-1.jar.disabled'])
+  expect(list('mods')).toEqual(['a-2.jar', 'new.jar.disabled', 'off-2.jar.disabled', 'other-1.jar.disabled', 'own.jar', 'spare-1.jar'])
+  expect(list(`.backups/${list('.backups')[0]}/mods`)).toEqual(['a-3.jar', 'off-1.jar.disabled', 'spare-1.jar.disabled', 'spare-2.jar'])
 })
 
 test("a friend's game follows its host, but for what the player has switched, changed or added", async () => {

@@ -53,7 +53,8 @@ export async function joinFriendMods(
     const ids = newIds.get(file)
     // The player may have this very file under another name.
     const same = ids ? present.filter(({ sha1 }) => sha1 === file.hashes.sha1) : []
-    const earlier = same.length > 0 ? same : outdated.filter((mod) => mod.ids.some((id) => ids?.includes(id)))
+    // Whoever plays with one version, and keeps another switched off beside it, has the mod on.
+    const earlier = [...same, ...outdated.filter((mod) => mod.ids.some((id) => ids?.includes(id)))]
     const isToBeOff = comesOff(file, earlier)
     if (same.length > 0 && same.every((mod) => mod.isOff === isToBeOff)) continue
     removed.push(...same.map(makeRoom))
