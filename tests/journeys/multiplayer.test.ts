@@ -7,6 +7,8 @@ import { text } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { expect, vi } from 'vitest'
+import type { PeerConnection } from '#shared/state/PeerState'
+import { waitForConnection } from '../driver/friends.ts'
 import { Home } from '../driver/Home.ts'
 import { journey } from '../driver/journey.ts'
 import type { Launcher } from '../driver/Launcher.ts'
@@ -178,6 +180,19 @@ journey('two players connect by tokens that they copy and paste, play together, 
     await press(bobsWindow, 'Disconnect')
     await pressInDialog(bobsWindow, 'Confirm')
     await alicesWindow.waitForFunction(() => !document.querySelector('main')!.textContent!.includes('Connected'))
+
+    // Whoever waits for the friend to enter the answer sees when it has worked.
+    const id = await alice.call('PeerServiceKey', 'initiate')
+    const hasToken = (connection: PeerConnection) => connection.id === id && connection.iceGatheringState === 'complete'
+    const offer = await waitForConnection(alice, hasToken)
+    await press(bobsWindow, 'Manually Connect')
+    await bobsWindow.locator('.v-menu ::-p-text(Join)').click()
+    await bobsWindow.locator('.v-dialog ::-p-aria([name="Remote Token"][role="textbox"])').fill(offer.localDescriptionSDP)
+    await pressInDialog(bobsWindow, 'Next')
+    const answer = await waitForConnection(bob, hasToken)
+    await bobsWindow.waitForSelector('.v-dialog ::-p-text(Complete)')
+    await alice.call('PeerServiceKey', 'setRemoteDescription', { type: 'answer', description: answer.localDescriptionSDP })
+    await bobsWindow.waitForSelector('.v-dialog.v-overlay--active', { hidden: true })
 
     const link = `authlib-injector:yggdrasil-server:${encodeURIComponent('https://other.example/api/yggdrasil')}`
     await bobsWindow.evaluate((url) => {
