@@ -868,6 +868,29 @@ test("a friend's world replaces the player's as a whole, but not while it is pla
   expect(readWorld(`.backups/${backup}/saves/A`)).toMatchObject(mine)
 })
 
+test('a played world of a modpack goes to the backups as a whole when the player wants the new one', async () => {
+  const { app, path, service, read } = await start()
+  app.registry.register(LaunchService, Object.assign(new EventEmitter(), { getGameProcesses: async () => [] }) as unknown as LaunchService)
+  const offerWorld = (name: string, files: Record<string, string>) => Object.entries(files).map(([file, content]) => offer(`saves/${name}/${file}`, content))
+  const first = { 'level.dat': '1', 'region/a': '1', same: 'same', pack: '1' }
+  const files = ['Played', 'Dropped', 'New'].flatMap((name) => offerWorld(name, first))
+  await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
+  const mine = { 'level.dat': 'mine', 'region/mine': 'mine' }
+  for (const name of ['Played', 'Dropped']) writeFiles(join(path, 'saves', name), mine)
+
+  const next = { 'level.dat': '2', 'region/a': '2', same: 'same', pack: '2' }
+  const update = ['Played', 'New'].flatMap((name) => offerWorld(name, next))
+  await service.installInstanceFiles({ kind: 'update', path, files: update, upstream: pack('2'), untouched: ['saves/Played/pack'] })
+  const readWorld = (folder: string) => Object.fromEntries(Object.entries(read(join(path, folder))).map(([name, text]) => [name.replaceAll('\\', '/'), text]))
+  expect([readWorld('saves/Played'), readWorld('saves/New'), readWorld('saves/Dropped')]).toEqual([{ ...next, pack: '1' }, next, {}])
+  const [backup] = readdirSync(join(path, '.backups'))
+  const readBackup = (name: string) => readWorld(`.backups/${backup}/saves/${name}`)
+  expect([readBackup('Played'), readBackup('Dropped')]).toEqual([
+    { 'region/a': '1', same: 'same', ...mine },
+    { ...first, ...mine },
+  ])
+})
+
 test('files from a market may join any instance, and none of them keeps the others from being installed', async () => {
   const { path, service, read, getLock, getLeftovers } = await start()
   const packFile = { ...offer('mods/pack.jar', 'pack'), hashes: { sha1: digest('wrong') } }

@@ -37,7 +37,6 @@ import { PlayedWorlds } from '../saves/PlayedWorlds.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { findProjects } from './findProjects.ts'
 import { followPacks } from './followPacks.ts'
-import { replaceWorlds } from './friendWorlds.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { getWorld } from './getWorld.ts'
 import { rememberGivenMods } from './givenMods.ts'
@@ -50,6 +49,7 @@ import { MissingFilesError } from './MissingFilesError.ts'
 import { dropDeleted } from './leaveDeleted.ts'
 import { nameApart } from './nameApart.ts'
 import { nameUpgraded } from './nameUpgraded.ts'
+import { replaceWorlds } from './replaceWorlds.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 
@@ -279,7 +279,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       async function () {
         const startTime = Date.now()
         const { updates: found, refused } = await finder.compare(path, profile.files, installed, profile.untouched)
-        const updates = profile.kind === 'friend' ? await replaceWorlds(path, found) : found
+        const bringsWorlds = profile.kind === 'friend' || profile.kind === 'update'
+        const updates = bringsWorlds ? await replaceWorlds(path, found, profile.untouched) : found
         await assertNotPlayed(updates)
         logger.log(`Instance install delta: ${updates.length} files`)
         if (refused.length > 0) logger.warn('These files have no place in the instance:', refused.map((file) => file.path).join(', '))
