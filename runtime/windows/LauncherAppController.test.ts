@@ -2,10 +2,12 @@ import { EventEmitter } from 'node:events'
 import { tmpdir } from 'node:os'
 import { expect, test, vi } from 'vitest'
 import type { WindowOptions } from '#host/DesktopHost'
+import { Settings } from '#shared/state/Settings'
 import { WindowOperation } from '#shared/windows/WindowOperation'
 import { createTestApp } from '#tests/support/createTestApp'
 import type { LauncherApp } from '../core/LauncherApp.ts'
-import { kGameDataPath } from '../core/registry/keys.ts'
+import { kGameDataPath, kSettings } from '../core/registry/keys.ts'
+import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { kTasks } from '../core/tasks/keys.ts'
 import { controllerPlugins } from './controllerPlugins.ts'
 import { answerForFailures, followGames } from './gameLaunch.ts'
@@ -145,6 +147,17 @@ test('every main window asks where the games are to live, until that is known', 
   await controller.mainWin!.close()
   await controller.showMainWindow()
   expect(host.all.map(({ options }) => options.url.includes('bootstrap=true'))).toEqual([true, true, false])
+})
+
+test('a first start has the colours of the system before its page is there, and later starts have those of the settings', async () => {
+  const { app, controller, host, settle } = createController()
+  app.registry.register(kSettings, new ServiceStateManager(app).registerStatic(new Settings(), 'settings'))
+  await controller.activate(manifest)
+  await settle()
+  expect(host.theme).toEqual({ source: 'dark' })
+  await controller.activate(manifest, true)
+  await settle()
+  expect(host.theme).toEqual({ source: 'system' })
 })
 
 test('windows make room for a game, and the main window comes back after it, even when it was closed', async () => {

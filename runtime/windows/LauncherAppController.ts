@@ -4,7 +4,7 @@ import type { ConsoleMessage, DesktopWindow, Tray, WindowOpenRequest, WindowOpti
 import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp, PageMessageHandler, Windows } from '../core/LauncherApp.ts'
 import type { Logger } from '../core/logs/Logger.ts'
-import { kGameDataPath } from '../core/registry/keys.ts'
+import { kGameDataPath, kSettings } from '../core/registry/keys.ts'
 import { createI18n } from './createI18n.ts'
 import { createWindowTracker, getLength } from './createWindowTracker.ts'
 import { getInternalPageUrl } from './internalPages.ts'
@@ -123,7 +123,11 @@ export class LauncherAppController implements Windows {
   /** Replaces the main window by one that shows the given launcher app. */
   activate(manifest: LauncherAppManifest, isBootstrap = false): Promise<void> {
     this.isFirstStart = isBootstrap
-    if (isBootstrap) void this.app.registry.get(kGameDataPath).then(() => (this.isFirstStart = false))
+    if (isBootstrap) {
+      void this.app.registry.get(kGameDataPath).then(() => (this.isFirstStart = false))
+      // Before the window is there, or it would change its colours in front of the user.
+      void this.app.registry.get(kSettings).then((settings) => settings.themeSet('system'))
+    }
     return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest))
   }
 
