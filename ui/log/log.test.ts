@@ -79,4 +79,7 @@ test('who reads why a game has ended begins with its last error, unless much has
   }
   expect(read(start + error + end)).toBe(' Incompatible mods found!')
   expect(read(start + error + end.repeat(20))).toBeUndefined()
+  for (const cause of ['Mixin apply for mod mill failed mill.json:Wheel from mod mill -> Block', 'Mixin apply failed mill.json:Wheel -> Block']) {
+    expect(read(`${start}[17:00:03] [main/ERROR]: ${cause}\n\tat Main\n[17:00:03] [main/ERROR]: Minecraft has crashed!\n`)).toBe(` ${cause}`)
+  }
 })
