@@ -67,7 +67,9 @@ export class InstallRecords {
     const lock = await getLockFile().readIfExists(join(this.instancePath, LOCK))
     if (lock) {
       const isKnown = matchPaths(lock.files.map(({ path }) => path))
-      return { ...lock, files: [...lock.files, ...(await this.#findBrought()).filter((file) => !isKnown(file))] }
+      const brought = (await this.#findBrought()).filter((file) => !isKnown(file))
+      // No source has them, so they do not go without a copy. What is removed without its digest being known leaves one.
+      return { ...lock, files: [...lock.files, ...brought.map((file) => ({ ...file, hashes: {} }))] }
     }
     const first = (await this.readProfiles()).find((profile) => profile.kind === 'new-game' && hasUpstream(profile))
     return first && { version: 1, files: [], upstream: first.upstream, mtime: first.mtime }
