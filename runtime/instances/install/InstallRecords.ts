@@ -216,10 +216,13 @@ export class InstallRecords {
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
     const places = files.map((file) => installed.findIndex((old) => old.path === file.path || compareProjects(old, file)))
     if (places.every((place) => place === -1)) return
+    // What the modpack itself wants there is no choice of the player's.
+    const isBrought = matchPaths((await this.#findBrought()).map(({ path }) => path))
     for (const [index, place] of places.entries()) {
       if (place === -1) continue
+      const file = files[index]!
       const { original, ...old } = installed[place]!
-      installed[place] = { ...files[index]!, original: original ?? old }
+      installed[place] = isBrought(file) ? file : { ...file, original: original ?? old }
     }
     await getLockFile().write(path, { ...lock, files: installed })
   }

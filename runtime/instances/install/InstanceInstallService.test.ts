@@ -6,7 +6,7 @@ import { pathToFileURL } from 'node:url'
 import { crc32 } from 'node:zlib'
 import { fetch as send } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { TaskState } from '#shared/tasks/TaskState'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
@@ -630,7 +630,7 @@ test('a mod makes room for its next version that the player has put beside it, a
 })
 
 test('each version of a mod that the player has to bring for a modpack makes room for the next one', async () => {
-  const { path, service, read } = await start()
+  const { path, service, read, getLock } = await start()
   const lose = (version: number): InstanceFile => ({
     path: `mods/a-${version}.jar`,
     hashes: { sha1: digest(`a${version}`) },
@@ -645,6 +645,9 @@ test('each version of a mod that the player has to bring for a modpack makes roo
     expect(read()).toEqual({ [`mods/a-${version - 1}.jar`]: `a${version - 1}` })
     writeFiles(path, { [`mods/a-${version}.jar`]: `a${version}` })
     await vi.waitFor(() => expect(read()).toEqual({ [`mods/a-${version}.jar`]: `a${version}` }))
+    // It is the modpack's own, so that an older version of the modpack takes it back.
+    const getOrigins = () => getLock().files.map(({ path, original }: InstalledFile) => [path, original?.path])
+    await vi.waitFor(() => expect(getOrigins()).toEqual([[`mods/a-${version}.jar`, undefined]]))
   }
 })
 
