@@ -68,8 +68,7 @@ export class InstallRecords {
     if (lock) {
       const isKnown = matchPaths(lock.files.map(({ path }) => path))
       const brought = (await this.#findBrought()).filter((file) => !isKnown(file))
-      // No source has them, so they do not go without a copy. What is removed without its digest being known leaves one.
-      return { ...lock, files: [...lock.files, ...brought.map((file) => ({ ...file, hashes: {} }))] }
+      return { ...lock, files: [...lock.files, ...brought.map(forgetDigest)] }
     }
     const first = (await this.readProfiles()).find((profile) => profile.kind === 'new-game' && hasUpstream(profile))
     return first && { version: 1, files: [], upstream: first.upstream, mtime: first.mtime }
@@ -222,7 +221,7 @@ export class InstallRecords {
       if (place === -1) continue
       const file = files[index]!
       const { original, ...old } = installed[place]!
-      installed[place] = isBrought(file) ? file : { ...file, original: original ?? old }
+      installed[place] = isBrought(file) ? forgetDigest(file) : { ...file, original: original ?? old }
     }
     await getLockFile().write(path, { ...lock, files: installed })
   }
@@ -247,6 +246,9 @@ export class InstallRecords {
     return join(this.instancePath, PROFILE_NAMES[kind])
   }
 }
+
+/** No source has what the player has brought, so that it must not go without a copy. What has no digest leaves one. */
+const forgetDigest = (file: InstalledFile): InstalledFile => ({ ...file, hashes: {} })
 
 /**
  * Finds the version before of a mod that could not be had. Some projects have several mods, which belong together.
