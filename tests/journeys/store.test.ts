@@ -51,7 +51,8 @@ journey('a modpack is found in the store, read about, and ready to play', async 
     await serveModLoaders(world)
     const manifest = { name: 'Sky Islands', versionId: '1.0', dependencies: { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }, files: [] }
     const content = await createArchive({ 'modrinth.index.json': manifest, 'overrides/config/islands.txt': 'many' })
-    const versions = [{ number: '1.0', gameVersions: ['1.20.1'], loaders: ['fabric'], changelog: 'New islands', file: { name: 'sky.mrpack', content } }]
+    const number = '1.0 [Quests, Islands, Lanterns and 300 more mods] for Fabric 1.20.1'
+    const versions = [{ number, gameVersions: ['1.20.1'], loaders: ['fabric'], changelog: 'New islands', file: { name: 'sky.mrpack', content } }]
     serveMarkets(world, [{ slug: 'sky', title: 'Sky Islands', kind: 'modpack', versions }])
     const files = [{ path: './config/', name: 'quests.txt', content: 'all of them' }]
     serveFTB(world, [{ id: 5, name: 'Quest Book', versions: [{ id: 50, name: '2.0', minecraft: '1.20.1', files }] }])
@@ -67,7 +68,13 @@ journey('a modpack is found in the store, read about, and ready to play', async 
       await page.locator(`#search-result [aria-label="${title}"]${market}`).click()
       await page.locator('.header button ::-p-text(Install)').click()
       await page.locator('.v-dialog .v-list-item').click()
-      await page.locator('.v-dialog button ::-p-text(Install)').click()
+      const button = page.locator('.v-dialog button ::-p-text(Install)')
+      // However long the version's name is.
+      const room = await (
+        await button.waitHandle()
+      ).evaluate((element) => element.closest('.v-card')!.getBoundingClientRect().right - element.closest('button')!.getBoundingClientRect().right)
+      expect(room).toBeGreaterThan(0)
+      await button.click()
       await page.waitForSelector(`nav [aria-label="${name}"][aria-current]`)
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
       return getInstance(name)
