@@ -94,16 +94,19 @@ test('files arrive although the proxy closes connections without a word when its
   expect(files.map(({ destination }) => readFileSync(destination, 'utf8'))).toEqual(files.map(() => 'whole'))
 })
 
+/** The files that a server has, as they are asked for. */
+const listFiles = (contents: Record<string, Buffer>, url: string, folder: string) =>
+  Object.entries(contents).map(([name, content]) => ({
+    url: url + name,
+    destination: join(folder, name),
+    validator: { algorithm: 'sha1', hash: createHash('sha1').update(content).digest('hex') },
+  }))
+
 test('large files go on from where they were, each time the network breaks and after a pause', async () => {
   const contents = Object.fromEntries(Array.from({ length: 4 }, (_, index) => [`file-${index}`, randomBytes(6_000_000)]))
   const server = await startShakyServer(contents)
   const folder = createTestFolder()
-  const files = Object.entries(contents).map(([name, content]) => ({
-    url: server.url + name,
-    destination: join(folder, name),
-    validator: { algorithm: 'sha1', hash: createHash('sha1').update(content).digest('hex') },
-    expectedTotal: content.length,
-  }))
+  const files = listFiles(contents, server.url, folder).map((file) => ({ ...file, expectedTotal: 6_000_000 }))
   server.hangUp(4)
   const thread = createDownloadThread('test')
   const events = [() => server.vanish(100), () => server.vanish(100), () => thread.abort('run')]
@@ -127,11 +130,7 @@ test.each(['breaks', 'changes'])('many files arrive, and none is fetched again t
   const contents = Object.fromEntries(Array.from({ length: 80 }, (_, index) => [`file-${index}`, randomBytes(100_000)]))
   const server = await startShakyServer(contents)
   const folder = createTestFolder()
-  const files = Object.entries(contents).map(([name, content]) => ({
-    url: server.url + name,
-    destination: join(folder, name),
-    validator: { algorithm: 'sha1', hash: createHash('sha1').update(content).digest('hex') },
-  }))
+  const files = listFiles(contents, server.url, folder)
   let [finished, isOver, hasWaited] = [0, false, false]
   for await (const report of createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })) {
     finished += report.finished.length
