@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import { compareProjects, identifyMod, isSameMod } from '#shared/instances/modIdentity'
-import { getModName, matchPaths } from '#shared/instances/switchedMods'
+import { getModName, isOff, matchPaths } from '#shared/instances/switchedMods'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
 import { validateSha1 } from '../../files/checksum.ts'
@@ -126,6 +126,7 @@ export class InstallRecords {
     const arrived = await this.#findBrought()
     const installed = arrived.length > 0 ? ((await getLockFile().readIfExists(join(this.instancePath, LOCK)))?.files ?? []) : []
     const pairs = arrived.flatMap(({ standIn, ...file }) => {
+      if (isOff(file)) return []
       const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === standIn)
       return old ? [{ file, old }] : []
     })
@@ -213,15 +214,18 @@ export class InstallRecords {
     if (!lock) return
     const replaced = new Map(oldFiles.map((file) => [getModName(file), file]))
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
-    const places = files.map((file) => installed.findIndex((old) => old.path === file.path || compareProjects(old, file)))
-    if (places.every((place) => place === -1)) return
     // What the modpack itself wants there is no choice of the player's.
-    const isBrought = matchPaths((await this.#findBrought()).map(({ path }) => path))
+    const brought = new Map((await this.#findBrought()).map((file) => [getModName(file), file]))
+    const places = files.map((file) => {
+      const standIn = brought.get(getModName(file))?.standIn
+      return installed.findIndex((old) => old.path === file.path || compareProjects(old, file) || getGiven(old).path === standIn)
+    })
+    if (places.every((place) => place === -1)) return
     for (const [index, place] of places.entries()) {
       if (place === -1) continue
       const file = files[index]!
       const { original, ...old } = installed[place]!
-      installed[place] = isBrought(file) ? forgetDigest(file) : { ...file, original: original ?? old }
+      installed[place] = brought.has(getModName(file)) ? forgetDigest(file) : { ...file, original: original ?? old }
     }
     await getLockFile().write(path, { ...lock, files: installed })
   }

@@ -617,8 +617,10 @@ test('a mod makes room for its next version that the player has put beside it, a
   const state = await service.watchInstanceInstall(path)
   await vi.waitFor(() => expect(state.unresolvedFiles).toHaveLength(2))
 
-  writeFiles(path, { 'mods/a-2.jar': 'a-2' })
-  await vi.waitFor(() => expect(read()).toEqual({ 'mods/a-2.jar': 'a-2', 'mods/b-1.jar': 'b-1', 'mods/other.jar': 'other' }))
+  // One that is off does not stand in for another.
+  writeFiles(path, { 'mods/a-2.jar': 'a-2', 'mods/b-2.jar.disabled': 'b-2' })
+  const b = { 'mods/b-1.jar': 'b-1', 'mods/b-2.jar.disabled': 'b-2' }
+  await vi.waitFor(() => expect(read()).toEqual({ 'mods/a-2.jar': 'a-2', ...b, 'mods/other.jar': 'other' }))
 
   await service.installInstanceFiles({
     kind: 'update',
@@ -629,27 +631,30 @@ test('a mod makes room for its next version that the player has put beside it, a
   expect(read()).toEqual({ 'mods/a-3.jar': 'a3', 'mods/other.jar': 'other' })
 })
 
-test('each version of a mod that the player has to bring for a modpack makes room for the next one', async () => {
-  const { path, service, read, getLock } = await start()
-  const lose = (version: number): InstanceFile => ({
-    path: `mods/a-${version}.jar`,
-    hashes: { sha1: digest(`a${version}`) },
-    curseforge: { projectId: 1, fileId: version },
-  })
-  await service.installInstanceFiles({ kind: 'new-game', path, files: [lose(1)], upstream: pack('1') })
-  writeFiles(path, { 'mods/a-1.jar': 'a1' })
-  const state = await service.watchInstanceInstall(path)
-  for (const version of [2, 3]) {
-    await service.installInstanceFiles({ kind: 'update', path, files: [lose(version)], upstream: pack(`${version}`) })
-    await vi.waitFor(() => expect(state.unresolvedFiles).toMatchObject([{ path: `mods/a-${version}.jar` }]))
-    expect(read()).toEqual({ [`mods/a-${version - 1}.jar`]: `a${version - 1}` })
-    writeFiles(path, { [`mods/a-${version}.jar`]: `a${version}` })
-    await vi.waitFor(() => expect(read()).toEqual({ [`mods/a-${version}.jar`]: `a${version}` }))
-    // It is the modpack's own, so that an older version of the modpack takes it back.
-    const getOrigins = () => getLock().files.map(({ path, original }: InstalledFile) => [path, original?.path])
-    await vi.waitFor(() => expect(getOrigins()).toEqual([[`mods/a-${version}.jar`, undefined]]))
-  }
-})
+test.each([true, false])(
+  'each version of a mod that the player has to bring for a modpack makes room for the next one, known to a market: %s',
+  async (isKnown) => {
+    const { path, service, read, getLock } = await start()
+    const lose = (version: number): InstanceFile => ({
+      path: `mods/a-${version}.jar`,
+      hashes: { sha1: digest(`a${version}`) },
+      ...(isKnown && { curseforge: { projectId: 1, fileId: version } }),
+    })
+    await service.installInstanceFiles({ kind: 'new-game', path, files: [lose(1)], upstream: pack('1') })
+    writeFiles(path, { 'mods/a-1.jar': 'a1' })
+    const state = await service.watchInstanceInstall(path)
+    for (const version of [2, 3]) {
+      await service.installInstanceFiles({ kind: 'update', path, files: [lose(version)], upstream: pack(`${version}`) })
+      await vi.waitFor(() => expect(state.unresolvedFiles).toMatchObject([{ path: `mods/a-${version}.jar` }]))
+      expect(read()).toEqual({ [`mods/a-${version - 1}.jar`]: `a${version - 1}` })
+      writeFiles(path, { [`mods/a-${version}.jar`]: `a${version}` })
+      await vi.waitFor(() => expect(read()).toEqual({ [`mods/a-${version}.jar`]: `a${version}` }))
+      // It is the modpack's own, so that an older version of the modpack takes it back.
+      const getOrigins = () => getLock().files.map(({ path, original }: InstalledFile) => [path, original?.path])
+      await vi.waitFor(() => expect(getOrigins()).toEqual([[`mods/a-${version}.jar`, undefined]]))
+    }
+  },
+)
 
 test('a mod of the modpack stays when the player brings a missing one of the same project', async () => {
   const { path, service, read } = await start()

@@ -134,6 +134,17 @@ test('a world of the modpack is left to whoever has played in it, and as a whole
   expect(getOperations(false)).toEqual(['add', 'add'])
 })
 
+test('a world of the modpack that holds anything of the player does not go without them', async () => {
+  const root = createTestFolder()
+  const names = ['saves/Sky/level.dat', 'saves/Sea/level.dat']
+  writeFiles(root, Object.fromEntries([...names, 'saves/Sky/datapacks/mine.zip'].map((name) => [name, 'old'])))
+  const files = names.map((path) => ({ path, hashes: { sha1: 'old' } }))
+  expect(await computeFileUpdates(root, files, [], async () => 'old')).toEqual([
+    { file: files[0], operation: 'backup-remove', isPlayersChoice: true },
+    { file: files[1], operation: 'remove' },
+  ])
+})
+
 test('a world of the modpack that the player has deleted comes back as a whole, or not at all', async () => {
   const list = (digest: string) =>
     ['level.dat', 'region/0'].map((name) => ({ path: `saves/Sky/${name}`, hashes: { sha1: name === 'level.dat' ? digest : 'same' } }))

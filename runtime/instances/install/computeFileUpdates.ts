@@ -2,11 +2,12 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
+import { matchPaths } from '#shared/instances/switchedMods'
 import type { ResourceFile } from '#shared/resources/Resource'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { exists } from '../../files/presence.ts'
 import { getFile } from '../../resources/files.ts'
-import { getWorld } from './getWorld.ts'
+import { getWorld, listWorld } from './getWorld.ts'
 import { hasOwnShaders } from './hasOwnShaders.ts'
 import { getGiven } from './keepSwitches.ts'
 
@@ -68,8 +69,16 @@ export async function computeFileUpdates(
     }),
   )
   const found = (await Promise.all(updates)).flat()
-  const deletedWorlds = new Set(oldFiles.flatMap(({ path }) => getWorld(path) ?? []).filter((world) => !presentWorlds.has(world)))
-  return keepWorldsWhole(found, deletedWorlds)
+  const worlds = new Set(oldFiles.flatMap(({ path }) => getWorld(path) ?? []))
+  const deletedWorlds = new Set([...worlds].filter((world) => !presentWorlds.has(world)))
+  return keepWorldsWhole(found, deletedWorlds, await findExtendedWorlds(instancePath, worlds, oldFiles))
+}
+
+/** Finds the worlds into which the player has put files. */
+async function findExtendedWorlds(instancePath: string, worlds: Set<string>, given: InstalledFile[]): Promise<string[]> {
+  const isGiven = matchPaths(given.map(({ path }) => path))
+  const files = await Promise.all([...worlds].map(async (world) => ({ world, paths: await listWorld(instancePath, world) })))
+  return files.filter(({ paths }) => !paths.every((path) => isGiven({ path }))).map(({ world }) => world)
 }
 
 /** Whether other games have the very same file. A new one in its place would end that. */
@@ -90,9 +99,11 @@ async function isOneFile(root: string, present: string, other: string): Promise<
 /**
  * A modpack may bring a world. Once the player has been in it or has deleted it, all of its files are theirs: half of them are
  * no world.
+ * @param extended the worlds into which the player has put files
  */
-function keepWorldsWhole(updates: InstanceFileUpdate[], deleted: Set<string>): InstanceFileUpdate[] {
-  const played = new Set(updates.filter(({ operation }) => operation.startsWith('backup-')).map(({ file }) => getWorld(file.path)))
+function keepWorldsWhole(updates: InstanceFileUpdate[], deleted: Set<string>, extended: string[]): InstanceFileUpdate[] {
+  const changed = updates.flatMap(({ file, operation }) => (operation.startsWith('backup-') ? (getWorld(file.path) ?? []) : []))
+  const played = new Set([...changed, ...extended])
   return updates.map((update) => {
     const { file, operation } = update
     const world = getWorld(file.path)

@@ -1,9 +1,7 @@
-import { join, relative, sep } from 'node:path'
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
-import { missing } from '../../files/presence.ts'
-import { walkFolder } from '../../files/walkFolder.js'
-import { getWorld } from './getWorld.ts'
+import { getWorld, listWorld } from './getWorld.ts'
 
 /**
  * Has each world of a friend or a modpack take the place of the one that the player has played as a whole, which goes to the
@@ -23,20 +21,9 @@ export async function replaceWorlds(instancePath: string, updates: InstanceFileU
     const present = pathToFileURL(join(instancePath, file.path)).href
     return { file: { ...file, downloads: [present, ...(file.downloads ?? [])] }, operation: 'backup-add' }
   })
-  const present = await Promise.all([...worlds].map((world) => listFiles(instancePath, world)))
+  const present = await Promise.all([...worlds].map((world) => listWorld(instancePath, world)))
   // Some disks ignore the case.
   const listed = new Set([...paths, ...untouched].map((path) => path.toLowerCase()))
   const others = present.flat().filter((path) => !listed.has(path.toLowerCase()))
   return [...whole, ...others.map((path): InstanceFileUpdate => ({ file: { path, hashes: {} }, operation: 'backup-remove' }))]
-}
-
-/** The files of a folder at any depth, by their paths in the instance. */
-async function listFiles(instancePath: string, folder: string): Promise<string[]> {
-  const path = join(instancePath, folder)
-  const files: string[] = []
-  if (await missing(path)) return files
-  for await (const entry of walkFolder(path)) {
-    if (!entry.isDirectory()) files.push(relative(instancePath, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
-  }
-  return files
 }
