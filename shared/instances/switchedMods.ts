@@ -17,3 +17,9 @@ export function matchPaths(paths: string[]): (file: { path: string }) => boolean
   const names = new Set(paths.map((path) => getModName({ path })))
   return (file) => names.has(getModName(file))
 }
+
+/**
+ * Whether a mod loader reads what has this path in a game or a server. All else in the folder of the mods is what mods keep
+ * there for themselves, such as ranks, permissions and caches.
+ */
+export const isModPath = (path: string) => /^mods\/[^./][^/]*\.(jar|zip|litemod)(\.disabled)?$/i.test(path)

@@ -1,6 +1,6 @@
 import { lstat, readdir, stat, unlink } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { getSwitchedPath, isOff } from '#shared/instances/switchedMods'
+import { getSwitchedPath, isModPath, isOff } from '#shared/instances/switchedMods'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type { Resource } from '#shared/resources/Resource'
@@ -89,8 +89,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     const installed = new Set(await this.putFiles({ files, path: server }, backup))
     for (const name of await readdir(folder)) {
       const file = join(folder, name)
-      // What mods keep there for themselves can be larger than all of them, and is used again.
-      if (installed.has(file) || name.startsWith('.')) continue
+      if (installed.has(file) || !isModPath(`mods/${name}`)) continue
       // Of what the game has too, nothing is lost. Others may be the player's.
       const stats = await lstat(file)
       if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {

@@ -94,31 +94,33 @@ test('a server that goes on elsewhere gets what is new here, and keeps its world
   await exportFiles(['world/level.dat'])
 })
 
-test('nothing of an export that broke off, another world or a mod that is left out stays, but what the server wrote itself', async () => {
+test('nothing of an export that broke off, another world or an old mod stays, but what was left out and what the server wrote itself', async () => {
   const { options, getPath, exportTo } = await start()
   const folder = createTestFolder()
   const game = options.gameDirectory
   const exportFiles = (...names: string[]) => exportTo(folder, names)
 
-  writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]', 'server/config/a': 'a' })
+  const theirs = ['ops.json', 'config/a', 'mods/ranks/data.json']
+  writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]', 'server/config/a': 'a', 'server/mods/ranks/data.json': '' })
   const library = getPath('libraries/org/a/a.jar')
   renameSync(library, `${library}.away`)
   await expect(exportFiles('mods/a.jar', 'mods/b-1.jar')).rejects.toThrow('a.jar')
   expect(listFiles(folder)).toContain('mods/b-1.jar')
   renameSync(`${library}.away`, library)
   renameSync(join(game, 'mods/b-1.jar'), join(game, 'mods/b-2.jar'))
-  const others = ['world/level.dat', 'ops.json', 'config/a', 'mods/b-2.jar']
+  const others = ['world/level.dat', 'mods/b-2.jar', ...theirs]
   await exportFiles('mods/a.jar', 'world/old.mca', ...others)
-  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar'])
+  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar', 'ranks/data.json'])
 
-  writeFiles(folder, { 'ops.json': '["theirs"]', 'config/a': 'theirs' })
+  writeFiles(folder, Object.fromEntries(theirs.map((name) => [name, 'theirs'])))
   rmSync(join(game, 'server/world'), { recursive: true })
   writeFiles(game, { 'server/world/level.dat': 'another', 'server/world/new.mca': '', 'server/ops.json': '["mine too"]' })
   // Written anew, but not changed.
   utimesSync(join(game, 'server/config/a'), 1, 1)
   await exportFiles('world/new.mca', ...others)
-  expect([listFiles(join(folder, 'mods')), listFiles(join(folder, 'world'))]).toEqual([['b-2.jar'], ['level.dat', 'new.mca']])
-  expect(['ops.json', 'config/a'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['["theirs"]', 'theirs'])
+  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar', 'ranks/data.json'])
+  expect(listFiles(join(folder, 'world'))).toEqual(['level.dat', 'new.mca'])
+  expect(theirs.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(theirs.map(() => 'theirs'))
 })
 
 test('what the last version of a modpack had for its server goes, unless the owner of the server has changed it', async () => {

@@ -173,10 +173,8 @@ async function readFileState(path: string, source: string): Promise<FileState | 
 
 /** What an earlier export has put there and is no more in the game. */
 async function findGone(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
-  // Who gives mods again gives all that the server is to have. Others only add some, and without the rest it would spoil its world.
-  const isWhole = Object.keys(current).some((path) => getFileKind(path) === 'mod' && earlier[path])
-  const isGone = async (path: string) =>
-    getFileKind(path) === 'mod' ? isWhole || missing(resolveInside(instancePath, path)) : missing(await findSource(instancePath, path))
+  // The server of the game may still have a mod that the game itself has no more.
+  const isGone = async (path: string) => missing(getFileKind(path) === 'mod' ? resolveInside(instancePath, path) : await findSource(instancePath, path))
   // The record comes from outside.
   const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
   const gone: string[] = []

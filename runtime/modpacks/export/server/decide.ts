@@ -1,3 +1,4 @@
+import { isModPath } from '#shared/instances/switchedMods'
 import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import { isChangedThere, isUnchanged, ON_ITS_WAY, type FileState, type Worlds } from './earlierExport.ts'
 
@@ -16,9 +17,11 @@ const EMPTY_LIST = 3
 
 export function getFileKind(path: string, worlds: Worlds = new Map()): FileKind {
   const [folder] = path.split('/') as [string]
-  if (folder === 'mods') return 'mod'
+  if (isModPath(path)) return 'mod'
   if (SETTINGS_FOLDERS.includes(folder) || path === PROGRAM) return 'setting'
-  return worlds.get(folder) ?? (SERVER_SETTINGS.includes(path) ? 'serverSetting' : 'other')
+  // Mods keep ranks and permissions beside them.
+  if (SERVER_SETTINGS.includes(path) || folder === 'mods') return 'serverSetting'
+  return worlds.get(folder) ?? 'other'
 }
 
 /**
