@@ -44,8 +44,6 @@ export interface InstanceSavesServiceMethods {
   watch(instancePath: string): Promise<SharedState<Saves>>
 
   cloneSave(options: CloneSaveOptions): Promise<void>
-  /** Those of the files and folders that hold no world. */
-  findUnreadable(files: string[]): Promise<string[]>
   /** Answers with the path of the new world, or of the first of several. */
   importSave(options: ImportSaveOptions): Promise<string>
   exportSave(options: ExportSaveOptions): Promise<void>

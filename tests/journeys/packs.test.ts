@@ -89,7 +89,7 @@ journey('the game gets its resource packs in the order that the player gives the
   // A download that was cut off, in the folder and on its way there.
   writeFileSync(home.path('Half.zip'), readFileSync(bright.zip).subarray(0, -30))
   await launcher.drop(home.path('Half.zip'))
-  await launcher.see('Not added. The game cannot read this')
+  await launcher.see('Not added. This page cannot use it')
   expect(existsSync(join(folder, 'resourcepacks/Half.zip'))).toBe(false)
   copyFileSync(home.path('Half.zip'), join(folder, 'resourcepacks/Half.zip'))
   writeFileSync(join(folder, 'options.txt'), 'resourcePacks:["vanilla","file/Half.zip"]\n')

@@ -5,11 +5,10 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { basename } from '../shell/util/basename.ts'
 import { useFileDrop } from './useFileDrop.ts'
-import { useMisplacedFiles } from './useMisplacedFiles.ts'
 
 /**
- * Puts what is dropped on the window into a content folder of the selected instance. What the game could not read stays out,
- * and is named.
+ * Puts what is dropped on the window into a content folder of the selected instance. A notice names the files that the game
+ * could not use there, and they stay out.
  *
  * @param use gets the paths that the others have there
  */
@@ -20,12 +19,10 @@ export function useContentDrop(
   const { t } = useI18n()
   const { path } = injection(kInstance)
   const { notify } = useNotifier()
-  const namePages = useMisplacedFiles()
   return useFileDrop(async (dropped) => {
     const instance = path.value
     const unreadable = await findUnreadable(dropped)
-    const unknown = await namePages(unreadable)
-    if (unknown.length) notify({ level: 'error', title: unknown.map((file) => basename(file)).join(', '), body: t('unreadableDrop') })
+    if (unreadable.length) notify({ level: 'error', title: unreadable.map((file) => basename(file)).join(', '), body: t('unreadableDrop') })
     const files = dropped.filter((file) => !unreadable.includes(file))
     if (!files.length) return
     const installed = await install({ path: instance, files })

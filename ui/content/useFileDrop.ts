@@ -14,9 +14,9 @@ import { useFailureNotice } from './useFailureNotice.ts'
  * Takes files and folders that are dropped on the window, for as long as the page is there. What cannot be taken is told.
  * A modpack becomes a game of its own, whichever page is open, once the user has said so.
  *
- * @param take gets their paths
+ * @param take gets their paths. A page without a use for files leaves it out: there, any zip may be a modpack, and all else is ignored
  */
-export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
+export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {
   const watchAction = useFailureNotice()
   const { t } = useI18n()
   const { notify } = useNotifier()
@@ -47,8 +47,8 @@ export function useFileDrop(take: (paths: string[]) => Promise<unknown>) {
           // Whoever follows it needs it for longer than a few seconds.
           notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body, isLasting: true, isOutdated: () => false })
         }
-        void askAboutEach(modpacks)
-        if (others.length) await take(others)
+        void askAboutEach(take ? modpacks : [...modpacks, ...others.filter((path) => /\.zip$/i.test(path))])
+        if (others.length) await take?.(others)
       }
       void watchAction(files.map(({ name }) => name).join(', '), takeAll())
     },

@@ -101,9 +101,6 @@ test('all worlds of an archive are unpacked and nothing else, and nothing is lef
   for (const name of ['text.zip', 'empty.zip', 'folder', 'missing.zip']) {
     await expect(service.importSave({ instancePath, path: join(root, name) })).rejects.toMatchObject(illegal)
   }
-  await pack(join(root, 'modpack.zip'), worlds('Pack/overrides/saves/Island'))
-  const dropped = ['a.zip', 'text.zip', 'saves.zip', 'empty.zip', 'folder', 'missing.zip', 'modpack.zip'].map((name) => join(root, name))
-  expect(await service.findUnreadable([join(instancePath, 'saves/Isl!and'), ...dropped])).toEqual([1, 3, 4, 5, 6].map((index) => dropped[index]))
   await expect(service.importSave({ instancePath, path: join(root, 'damaged.zip') })).rejects.toThrow()
   const locked = readFileSync(join(root, 'a.zip'))
   // Sets the mark of an entry with a password.

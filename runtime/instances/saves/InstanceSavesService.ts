@@ -36,7 +36,7 @@ import { kMarketProvider } from '../../market/MarketProvider.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { InstanceService } from '../InstanceService.ts'
 import { watchFiles } from '../watchFiles.ts'
-import { hasSaves, packSave, refuseOtherEdition, unpackSaves } from './archives.ts'
+import { packSave, refuseOtherEdition, unpackSaves } from './archives.ts'
 import { deleteOldArchives } from './deleteOldArchives.ts'
 import { findRealPath, PlayedWorlds } from './PlayedWorlds.ts'
 import { CURSEFORGE_MARKER, getInstanceSaveHeader, readInstanceSaveMetadata } from './readSave.ts'
@@ -153,15 +153,6 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       for (const path of destinations) await getSaves(path).add(toGameFileName(newSaveName, '!'), (copy) => copySave(source, copy, next))
     }
     await this.submit(new FileWork('work.copyWorld', { name: saveName }, files, copy))
-  }
-
-  async findUnreadable(files: string[]) {
-    const unreadable: string[] = []
-    for (const file of files) {
-      requireString(file)
-      if (!(await hasSaves(file).catch(() => false))) unreadable.push(file)
-    }
-    return unreadable
   }
 
   async importSave({ instancePath, path, saveName = basename(path), curseforge }: ImportSaveOptions) {

@@ -7,7 +7,6 @@ import type { RunPart } from '../../core/tasks/FileWork.ts'
 import { UnzipTask } from '../../core/tasks/UnzipTask.ts'
 import { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { isStorable } from '../../files/isStorable.ts'
-import { exists, isDirectory } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { open, readAllEntries, type Entry } from '../../files/zip.ts'
 import { SESSION_LOCK } from './SaveFolder.ts'
@@ -46,17 +45,6 @@ export async function unpackSaves(archive: string, destination: string, name: st
     const paths = new Map(files.map(({ entry, path }) => [entry, path]))
     await runPart(new UnzipTask(zip, [...paths.keys()], destination, (entry) => paths.get(entry)!))
     return new Map([...places].map(([root, place]) => [place, places.size > 1 ? toGameFileName(basename(root), '!') : name]))
-  } finally {
-    zip.close()
-  }
-}
-
-/** Whether a folder is a world, or an archive has any in it. Those of a modpack are not meant to come alone. */
-export async function hasSaves(path: string): Promise<boolean> {
-  if (await isDirectory(path)) return exists(join(path, 'level.dat'))
-  const zip = await open(path)
-  try {
-    return [...findRoots(await readAllEntries(zip))].some((folder) => !/(^|\/)overrides\//.test(folder))
   } finally {
     zip.close()
   }
