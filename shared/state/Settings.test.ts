@@ -24,8 +24,9 @@ test('values of the wrong kind are turned away or converted', () => {
   const settings = new Settings()
   settings.autoDownloadSet('yes' as never)
   settings.updateInfoSet('1.0' as never)
-  settings.maxSocketsSet('32')
-  expect(settings).toMatchObject({ autoDownload: false, updateInfo: null, maxSockets: 32 })
+  settings.maxSocketsSet('32' as never)
+  settings.globalMinMemorySet('8' as never)
+  expect(settings).toMatchObject({ autoDownload: false, updateInfo: null, maxSockets: 32, globalMinMemory: 8 })
 })
 
 test('the global launch settings are replaced as a whole, in one change', () => {

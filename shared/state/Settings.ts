@@ -9,20 +9,24 @@ export type Theme = SettingsData['theme']
 export type ReplaceNatives = SettingsData['replaceNatives']
 type UpdateStatus = 'none' | 'pending' | 'ready'
 
-/** The settings whose mutations check or convert what they get. */
-type CheckedSetting = 'allowPrerelease' | 'autoInstallOnAppQuit' | 'autoDownload' | 'maxSockets'
+/** The settings whose mutations ignore a value of the wrong type. */
+type CheckedSetting = 'allowPrerelease' | 'autoInstallOnAppQuit' | 'autoDownload'
 type Setters = { [Name in Exclude<keyof SettingsData, CheckedSetting> as `${Name}Set`]: (value: Required<SettingsData>[Name]) => void }
 
 const getFirstSettings = () =>
   structuredClone(Object.fromEntries(SETTINGS.map((name) => [name, SettingSchema.properties![name]!.default]))) as Required<SettingsData>
 
-/** Every setting as it is at the first start, with a mutation that replaces it: `themeSet` for `theme`. */
+/**
+ * Every setting as it is at the first start, with a mutation that replaces it: `themeSet` for `theme`. The mutation of a number
+ * also takes a text such as "8", which is what a text field gives.
+ */
 const StoredSettings = class {
   static {
     for (const name of SETTINGS) {
+      const isNumber = SettingSchema.properties![name]!.type === 'number'
       Object.assign(this.prototype, {
         [`${name}Set`](value: unknown) {
-          Object.assign(this, { [name]: value })
+          Object.assign(this, { [name]: isNumber ? Number(value) : value })
         },
       })
     }
@@ -89,10 +93,6 @@ export class Settings extends StoredSettings {
 
   autoDownloadSet(autoDownload: boolean) {
     if (typeof autoDownload === 'boolean') this.autoDownload = autoDownload
-  }
-
-  maxSocketsSet(maxSockets: number | string) {
-    this.maxSockets = Number(maxSockets)
   }
 
   localesSet(locales: { locale: string; name: string }[]) {
