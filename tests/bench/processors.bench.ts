@@ -20,10 +20,10 @@ export default () =>
   inFolder(async (root): Promise<Measurement[]> => {
     const folder = new MinecraftFolder(root)
     const getPath = (name: string) => folder.getLibraryByPath(LibraryInfo.resolve(name).path)
-    for (const [name, jar] of Object.entries(await buildInstallerTools())) {
-      if (!Buffer.isBuffer(jar)) continue
+    const tools = await buildInstallerTools()
+    for (const name of ['org.standin:splitter:1.0', 'org.standin:patcher:1.0', 'org.standin:archive:1.0', 'org.standin:archive:2.0'] as const) {
       await mkdir(dirname(getPath(name)), { recursive: true })
-      await writeFile(getPath(name), jar)
+      await writeFile(getPath(name), tools[name])
     }
     const [game, slim, extra] = ['game.jar', 'slim.jar', 'extra.jar'].map((name) => join(root, name))
     await buildGameJar(game!)

@@ -11,9 +11,14 @@ const files = (await readdir(import.meta.dirname)).filter((name) => name.endsWit
 for (const file of files.sort()) {
   if (wanted.length > 0 && !wanted.some((name) => file.startsWith(name))) continue
   console.log(`\n${basename(file, '.bench.ts')}`)
-  const { default: measure }: { default: Benchmark } = await import(/* @vite-ignore */ join(import.meta.dirname, file))
-  for (const { what, ours, beside, goal, isMet } of await measure()) {
-    console.log(`  ${what}: ${ours}${beside ? ` beside ${beside}` : ''} (goal: ${goal}) ${isMet ? 'met' : 'MISSED'}`)
+  try {
+    const { default: measure }: { default: Benchmark } = await import(/* @vite-ignore */ join(import.meta.dirname, file))
+    for (const { what, ours, beside, goal, isMet } of await measure()) {
+      console.log(`  ${what}: ${ours}${beside ? ` beside ${beside}` : ''} (goal: ${goal}) ${isMet ? 'met' : 'MISSED'}`)
+    }
+  } catch (error) {
+    console.log('  FAILED:', error)
+    process.exitCode = 1
   }
 }
 // Whatever a benchmark has left open must not keep the run from ending.

@@ -9,6 +9,15 @@ import { startProcess } from '../driver/startProcess.ts'
 
 const run = promisify(execFile)
 
+/**
+ * Started as root, OpenSSH's server requires the user "sshd" and the folder /run/sshd, which only its installed package makes.
+ * This shell script makes both in a mount namespace, so that this machine stays as it is, and then starts the server.
+ */
+const WITH_USER = `
+  mount -t tmpfs none /run && mkdir /run/sshd &&
+  { cat /etc/passwd; echo 'sshd:x:65534:65534::/run/sshd:/bin/false'; } > /run/passwd &&
+  mount --bind /run/passwd /etc/passwd && exec "$0" "$@"`
+
 /** The SSH server that most machines have, for the user who runs this, on a port that only this machine reaches. */
 interface Sshd {
   port: number
@@ -39,7 +48,9 @@ export async function startSshd(folder: string): Promise<Sshd> {
   ]
   await writeFile(configuration, `${lines.join('\n')}\n`)
 
-  const server = startProcess(program, ['-D', '-e', '-f', configuration], {
+  const command = [program, '-D', '-e', '-f', configuration]
+  const [starter, ...args] = userInfo().uid === 0 ? ['unshare', '--mount', 'sh', '-c', WITH_USER, ...command] : command
+  const server = startProcess(starter!, args, {
     stdio: ['ignore', 'ignore', 'pipe'],
     env: { ...process.env, LD_LIBRARY_PATH: libraries },
   })
