@@ -35,19 +35,24 @@ const scenes: Scenes = {
   ...launchScenes,
 }
 
+const getFirstWord = (name: string) => name.split('-')[0]!
+
 /**
  * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. What looks
  * wrong to the program stands in a text beside the picture, and what keeps people out in `barriers.txt`, by its cause.
  * @param wanted the first words of the names of the pictures; all of them when there are none
  */
 export async function takeTour(language: string, wanted: string[]) {
+  const groups = [firstStartScenes, emptyScenes, offlineScenes, scenes].flatMap((each) => Object.keys(each).map(getFirstWord))
+  const unknown = wanted.filter((word) => !groups.includes(word))
+  if (unknown.length) throw new Error(`No picture's name has the first word ${unknown.join(', ')}. There are: ${[...new Set(groups)].join(', ')}`)
   const { THEME = 'dark', SIZE = '800x600' } = process.env
   const [width, height] = SIZE.split('x').map(Number) as [number, number]
   const folder = join(import.meta.dirname, '../../dist/pictures', [language, process.env.THEME, process.env.SIZE].filter(Boolean).join('-'))
   await mkdir(folder, { recursive: true })
   const barriers = new Map<string, Barrier[]>()
   const photograph = createPhotographer(language, folder, barriers)
-  const choose = (scenes: Scenes) => Object.entries(scenes).filter(([name]) => !wanted.length || wanted.includes(name.split('-')[0]!))
+  const choose = (scenes: Scenes) => Object.entries(scenes).filter(([name]) => !wanted.length || wanted.includes(getFirstWord(name)))
   const display = await startDisplay('1920x1080')
   const world = await World.start()
   const services = await furnishWorld(world)
