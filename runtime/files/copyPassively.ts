@@ -52,7 +52,7 @@ async function findMissing(
   })
 }
 
-/** What comes from a disc or a backup may only be read there. No game could save into a copy that is the same. */
+/** Copies a file and makes the copy writable, as the game has to save into it. The original may be read-only, as on a CD. */
 async function copyWritable(src: string, dest: string, mode: number) {
   // Where the disk can do it, the copy takes no room until one of the two changes.
   await copyFile(src, dest, constants.COPYFILE_FICLONE)

@@ -71,7 +71,7 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   await expect.poll(() => listRows(page)).toEqual(['Island'])
 })
 
-journey('a world stays until its backup is made, and so does the launcher', async ({ home, start }) => {
+journey('a world cannot be deleted while it is exported, and the launcher does not end before that', async ({ home, start }) => {
   await home.skipSetup({ locale: 'en' })
   const launcher = await start()
   const page = await launcher.page()

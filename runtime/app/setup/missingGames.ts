@@ -12,7 +12,8 @@ import { writeRoot } from './rootFile.ts'
 
 /**
  * Why a folder that held the games cannot be used now.
- * @param isAsked whether the user says that they are back: then games count without their id, as those of a backup
+ * @param isAsked whether the user says that the games are back. A folder with games then counts without its id too: the user may
+ *   have restored it from a copy
  */
 export async function findProblem(app: LauncherApp, folder: string, isAsked = false): Promise<DirectoryProblem | undefined> {
   try {

@@ -114,18 +114,18 @@ test('all worlds of an archive are unpacked and nothing else, and nothing is lef
   expect(list()).toEqual(['Isl!and'])
 })
 
-test('nobody takes a world away while its backup is made, which can rest and end', async () => {
+test('a world cannot be deleted while it is exported, and the export can be paused and resumed', async () => {
   const { app, path: instancePath, root, service, instances, tasks, list } = await start(worlds('saves/A', 'saves/B'))
   const { emitter } = await app.registry.get(kTasks)
   emitter.once('start', (_tree, task) => void task.pause())
-  const backup = service.exportSave({ instancePath, saveName: 'A', destination: join(root, 'A.zip') })
+  const exported = service.exportSave({ instancePath, saveName: 'A', destination: join(root, 'A.zip') })
   await vi.waitFor(() => expect(tasks[0]?.isPaused).toBe(true))
   const inUse = { name: 'FilesInUseError', task: { path: 'work.exportWorld', param: { name: 'A' } } }
   await expect(service.deleteSave({ instancePath, saveName: 'A' })).rejects.toMatchObject(inUse)
   await expect(instances.deleteInstance(instancePath)).rejects.toMatchObject(inUse)
   await service.deleteSave({ instancePath, saveName: 'B' })
   await tasks[0]!.resume()
-  await backup
+  await exported
   await service.deleteSave({ instancePath, saveName: 'A' })
 
   emitter.once('start', (_tree, task) => void task.pause())

@@ -57,7 +57,7 @@ function findRoots(entries: Entry[]): Set<string> {
   return new Set([...folders].filter((folder) => findRoot(folder, folders) === folder))
 }
 
-/** The outermost of the folders around a file: a world may hold others, such as a backup of its own. */
+/** The outermost of the folders around a file: a world's folder may hold copies of other worlds. */
 function findRoot(fileName: string, folders: Set<string>): string | undefined {
   const parents = [...fileName.matchAll(/\//g)].map(({ index }) => fileName.slice(0, index + 1))
   return ['', ...parents].find((folder) => folders.has(folder))

@@ -18,11 +18,11 @@ export async function findServerWorld(instancePath: string): Promise<string | un
   return (await exists(world)) ? ((await getLinkTarget(world)) ?? world) : undefined
 }
 
-/** The worlds that lie in an instance because of its server: the one that it runs, and those that were set aside. By their paths in the instance. */
+/** The worlds that lie in an instance because of its server: its own one, and the displaced ones. By their paths in the instance. */
 export async function listServerWorlds(instancePath: string): Promise<string[]> {
-  const setAside = (await readdirIfPresent(instancePath)).filter((name) => /^world(-backup)+$/.test(name))
+  const displaced = (await readdirIfPresent(instancePath)).filter((name) => /^world(-backup)+$/.test(name))
   const isOwn = (await findServerWorld(instancePath)) === getServerWorld(instancePath)
-  return isOwn ? ['server/world', ...setAside] : setAside
+  return isOwn ? ['server/world', ...displaced] : displaced
 }
 
 /** Lets the server run another world, or a copy where the disk cannot have links. One of its own is kept beside the server. */
@@ -33,9 +33,9 @@ export async function replaceServerWorld(instancePath: string, save: string): Pr
   await replaceBy(world, async (beside) => {
     await linkOrCopyDirectory(save, beside)
     if (current === world) {
-      let backup = join(instancePath, 'world-backup')
-      while (await exists(backup)) backup += '-backup'
-      await rename(world, backup)
+      let displaced = join(instancePath, 'world-backup')
+      while (await exists(displaced)) displaced += '-backup'
+      await rename(world, displaced)
     } else {
       // There may be a link to a world that was deleted.
       await unlink(world).catch(handleOnlyNotFound)

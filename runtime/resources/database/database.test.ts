@@ -74,8 +74,8 @@ test.each([
   })
   expect(databaseReadySet).toHaveBeenCalledExactlyOnceWith(true)
   expect(await db.selectFrom('resources').selectAll().execute()).toEqual([])
-  const backups = (await listFiles()).filter((name) => name.includes('.bk'))
-  expect(backups).toHaveLength(count)
+  const damaged = (await listFiles()).filter((name) => name.includes('.bk'))
+  expect(damaged).toHaveLength(count)
   expect(await listFiles()).not.toContain('resources.sqlite.lock')
 })
 

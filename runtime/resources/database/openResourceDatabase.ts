@@ -56,6 +56,6 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
 
 /** Also moves what belongs to the file: it would spoil a new one of the same name. */
 async function setAside(path: string) {
-  const backup = `${path}.${Date.now()}.bk`
-  for (const suffix of ['', '-wal', '-shm']) await rename(path + suffix, backup + suffix).catch(handleOnlyNotFound)
+  const damaged = `${path}.${Date.now()}.bk`
+  for (const suffix of ['', '-wal', '-shm']) await rename(path + suffix, damaged + suffix).catch(handleOnlyNotFound)
 }
