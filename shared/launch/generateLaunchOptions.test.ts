@@ -73,11 +73,6 @@ test('mods never get more than half of the machine', async () => {
   expect(await generate({ assignMemory: true, minMemory: 6144 }, { totalMemory })).toMatchObject({ minMemory: 6144 })
 })
 
-test.each(['-Xmx2G', '-XX:MaxHeapSize=2g'])('whoever says how much memory is enough (%s) gets no automatic minimum', async (word) => {
-  expect(await generate({ assignMemory: 'auto', vmOptions: [word] }, { modCount: 63 })).toMatchObject({ minMemory: undefined })
-  expect(await generate({}, { globalAssignMemory: 'auto', globalVmOptions: [word], modCount: 63 })).toMatchObject({ minMemory: undefined })
-})
-
 test('memory is only given when the user set it', async () => {
   const memory = async (...args: Parameters<typeof generate>) => {
     const { minMemory, maxMemory } = await generate(...args)
@@ -87,20 +82,21 @@ test('memory is only given when the user set it', async () => {
   expect(await memory({ assignMemory: false, maxMemory: 4096 }, { globalAssignMemory: true })).toEqual([undefined, undefined])
 })
 
-test('amounts and arguments never contradict each other, and those of an instance stand over those of all games', async () => {
+test("a game's own arguments stay as they are, and amounts that Java would refuse beside any arguments are left out", async () => {
   const manual = { globalAssignMemory: true, globalMinMemory: 1024, globalMaxMemory: 2048 } as const
+  const own = { assignMemory: true, minMemory: 4096, maxMemory: 6144 } as const
   const cases: [instance: Partial<Instance>, options: Partial<LaunchOptions>, min?: number, max?: number, words?: string[]][] = [
-    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096 }, { globalVmOptions: ['-Xms1G', '-Xmx8G', '-a'] }, 4096, 4096, ['-a']],
+    [{ ...own, vmOptions: ['-Xmx4G'] }, {}, 4096, 6144, ['-Xmx4G']],
+    [{ ...own, vmOptions: ['-XX:MaxHeapSize=1g'] }, {}, undefined, 6144, ['-XX:MaxHeapSize=1g']],
+    [{ ...own, vmOptions: ['-Xmx1G', '-Xms8192m', '-Xmx9G'] }, {}, 4096, undefined, ['-Xmx1G', '-Xms8192m', '-Xmx9G']],
+    [{ assignMemory: 'auto', vmOptions: ['-Xmx2G'] }, { modCount: 63 }, undefined, undefined, ['-Xmx2G']],
+    [{ assignMemory: 'auto', vmOptions: ['-Xmx2G'] }, {}, 1024, undefined, ['-Xmx2G']],
+    [{}, { ...manual, globalVmOptions: ['-Xmx512m'] }, undefined, 2048, ['-Xmx512m']],
+    [own, { globalVmOptions: ['-Xms1G', '-Xmx8G', '-a'] }, 4096, 6144, ['-a']],
     [{ assignMemory: true, minMemory: 4096 }, { globalVmOptions: ['-Xmx1G'] }, 4096, undefined, []],
     [{ assignMemory: true, minMemory: 4096 }, { globalVmOptions: ['-Xmx6G'] }, 4096, undefined, ['-Xmx6G']],
-    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-XX:MaxHeapSize=1g'] }, {}, 4096, 4096, []],
-    [{ assignMemory: true, minMemory: 4096, maxMemory: 4096, vmOptions: ['-Xmx8192m'] }, {}, 4096, undefined, ['-Xmx8192m']],
-    [{ assignMemory: true, minMemory: 4096, vmOptions: ['-Xmx3G'] }, {}, undefined, undefined, ['-Xmx3G']],
-    [{ vmOptions: ['-Xmx3G'] }, manual, 1024, undefined, ['-Xmx3G']],
-    [{}, { ...manual, globalVmOptions: ['-Xmx1G'] }, 1024, 2048, []],
-    [{}, { ...manual, globalVmOptions: ['-Xmx8G'] }, 1024, undefined, ['-Xmx8G']],
+    [{ maxMemory: 4 }, { ...manual, globalVmOptions: ['-Xms5G'] }, 1024, 4096, []],
     [{ minMemory: 4096 }, manual, 4096, undefined, []],
-    [{ maxMemory: 4 }, manual, 1024, 4096, []],
   ]
   for (const [instance, options, ...expected] of cases) {
     const { minMemory, maxMemory, vmOptions } = await generate(instance, options)

@@ -60,42 +60,49 @@ export async function generateLaunchOptionsWithGlobal(instance: Instance, user: 
   }
 }
 
-/** Arguments that say how much memory Java gets, at most or at least. */
-const MAXIMUM = /^-(?:Xmx|XX:MaxHeapSize=)(\d+)([kmgt]?)/i
-const AMOUNT = /^-(Xm[sx]|XX:(Initial|Max)HeapSize=)/
+/** Java's arguments for the least and the most memory that it takes. */
+const MINIMUM = /^-(?:Xms|XX:InitialHeapSize=)(\d+)([kmgt]?)$/i
+const MAXIMUM = /^-(?:Xmx|XX:MaxHeapSize=)(\d+)([kmgt]?)$/i
 
 /** In megabytes. */
 const UNITS: Record<string, number> = { '': 1 / 1024 ** 2, k: 1 / 1024, m: 1, g: 1024, t: 1024 ** 2 }
 
+/** The minimum or the maximum among the arguments, in megabytes; NaN without one. Of several, Java takes the last. */
+function findAmount(words: string[], kind: RegExp): number {
+  const [, number, unit = ''] = words.map((word) => kind.exec(word)).findLast(Boolean) ?? []
+  return Number(number) * UNITS[unit.toLowerCase()]!
+}
+
 type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory' | 'vmOptions'>
 
 /**
- * Java refuses to start with less memory at most than at least. So what the player has set as an amount and what stands among
- * the arguments must not contradict each other.
+ * Arguments follow the amounts on the command line, so Java takes the arguments. Those of the game itself are never changed; those
+ * for all games give way to amounts that the game has of its own.
  */
 function getMemory(instance: Instance, options: LaunchOptions): Memory {
   const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
-  const [, number = 0, unit = ''] = vmOptions.map((word) => MAXIMUM.exec(word)).findLast(Boolean) ?? []
-  const limit = Number(number) * UNITS[unit.toLowerCase()]!
   const assignMemory = instance.assignMemory ?? options.globalAssignMemory
-  if (assignMemory === 'auto') return { minMemory: limit ? undefined : getAutomaticMemory(options), vmOptions }
   if (!assignMemory) return { vmOptions }
+  if (assignMemory === 'auto') return omitRefused(getAutomaticMemory(options), 0, vmOptions)
 
   const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
   const globalMax = toMegabytes(options.globalMaxMemory)
   // A game whose own minimum is above the maximum of all games has no maximum.
   const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && min > globalMax ? 0 : globalMax))
-  // Amounts and arguments may contradict each other. Then those of the game itself win over those of all games; and where both
-  // are of the game, or both of all games, those that give more memory.
-  const areAmountsNearer = !instance.vmOptions && !!(instance.maxMemory || (instance.minMemory && min > limit))
-  const areArgumentsNearer = !!instance.vmOptions && !instance.maxMemory
-  if (limit && !areAmountsNearer && (areArgumentsNearer || limit >= max)) {
-    return { minMemory: min > 0 && min <= limit ? min : undefined, vmOptions }
-  }
+  if (instance.vmOptions) return omitRefused(min, max, vmOptions)
+  const isOverruled = (word: string) =>
+    (instance.minMemory && (MINIMUM.test(word) || findAmount([word], MAXIMUM) < min)) ||
+    (instance.maxMemory && (MAXIMUM.test(word) || findAmount([word], MINIMUM) > max))
+  const others = vmOptions.filter((word) => !isOverruled(word))
+  return omitRefused(min, max, others)
+}
+
+/** Java refuses to start when its minimum is above its maximum, so an amount that contradicts the arguments is left out. */
+function omitRefused(min: number, max: number, vmOptions: string[]): Memory {
   return {
-    minMemory: min > 0 ? min : undefined,
-    maxMemory: max > 0 ? max : undefined,
-    vmOptions: max > 0 || areAmountsNearer ? vmOptions.filter((word) => !AMOUNT.test(word)) : vmOptions,
+    minMemory: min <= 0 || min > findAmount(vmOptions, MAXIMUM) ? undefined : min,
+    maxMemory: max <= 0 || max < findAmount(vmOptions, MINIMUM) ? undefined : max,
+    vmOptions,
   }
 }
 
