@@ -28,8 +28,6 @@ export interface GameExit extends LaunchRequest {
   /** Never 0 after a crash. */
   code?: number
   signal?: string
-  /** Whether it had come as far as to show its window. */
-  ready: boolean
   /** The text of the crash report; empty when the game did not crash. */
   crashReport: string
   crashReportLocation: string

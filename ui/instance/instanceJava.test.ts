@@ -25,14 +25,14 @@ async function setUp({ java, known }: { java?: string; known: JavaRecord[] }) {
   const installJava = vi.fn(({ majorVersion }) => createJava(majorVersion))
   const editInstance = vi.fn((change: object) => void (instance.value = { ...instance.value, ...change }))
   const validateJavaPath = vi.fn(() => JavaPathState.Valid)
-  const { emit } = serveToPage({ JavaService: { resolveJava, installJava, validateJavaPath }, InstanceService: { editInstance } })
+  serveToPage({ JavaService: { resolveJava, installJava, validateJavaPath }, InstanceService: { editInstance } })
   const version = shallowRef({ instance: '/one', id: '1.20.1', javaVersion: { component: 'gamma', majorVersion: 17 } } as InstanceResolvedVersion)
   const models = effectScope().run(() => {
     const model = useInstanceJava(instance, version, { all: javas, isValidating: ref(false) } as never)
     return { ...model, ...useInstanceJavaDiagnose(model.status) }
   })!
   await settle()
-  return { ...models, emit, instance, version, resolveJava, installJava, editInstance, validateJavaPath }
+  return { ...models, instance, version, resolveJava, installJava, editInstance, validateJavaPath }
 }
 
 test.each<[string, Parameters<typeof setUp>[0], string | undefined, string | undefined]>([
@@ -48,8 +48,8 @@ test.each<[string, Parameters<typeof setUp>[0], string | undefined, string | und
   expect(resolveJava).toHaveBeenCalledTimes(options.java ? 1 : 0)
 })
 
-test('warns no more about a Java that the user accepted, but about the next one, for the next version of the game, and when it does not start', async () => {
-  const { issue, bypass, emit, instance, version } = await setUp({ java: '/java8', known: [createJava(8), createJava(11)] })
+test('warns no more about a Java that the user accepted, but about the next one, and for the next version of the game', async () => {
+  const { issue, bypass, instance, version } = await setUp({ java: '/java8', known: [createJava(8), createJava(11)] })
   const change = async (work: () => void) => {
     bypass()
     expect(issue.value).toBeUndefined()
@@ -58,13 +58,6 @@ test('warns no more about a Java that the user accepted, but about the next one,
     await settle()
     expect(issue.value).toBe('incompatible')
   }
-  const endGame = (exit: object) => emit('LaunchService', 'minecraft-exit', { gameDirectory: '/one', ready: false, ...exit })
-  await change(() => {
-    endGame({ code: 0 })
-    endGame({ code: 1, ready: true })
-    expect(issue.value).toBeUndefined()
-    endGame({ code: 1 })
-  })
   await change(() => (instance.value = { ...instance.value, java: '/java11' }))
   await change(() => (version.value = { instance: '/one', id: '1.21', javaVersion: { component: 'delta', majorVersion: 21 } } as InstanceResolvedVersion))
 })

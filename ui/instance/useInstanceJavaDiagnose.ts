@@ -1,8 +1,5 @@
 import { useLocalStorage } from '@vueuse/core'
 import { computed, watch, type InjectionKey, type Ref } from 'vue'
-import { hasFailed } from '#shared/launch/hasFailed'
-import { LaunchServiceKey } from '#shared/services/keys'
-import { useService } from '../shell/services/useService.ts'
 import type { InstanceJavaStatus } from './useInstanceJava.ts'
 
 type InstanceJavaDiagnose = ReturnType<typeof useInstanceJavaDiagnose>
@@ -12,13 +9,6 @@ export const kInstanceJavaDiagnose: InjectionKey<InstanceJavaDiagnose> = Symbol(
 export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefined>) {
   /** What the user accepted in spite of a warning: the path of the executable, by the path of the instance. */
   const accepted = useLocalStorage<Record<string, string>>('instanceJavaBypass', {}, { writeDefaults: false })
-  function forget(instance: string) {
-    const { [instance]: _, ...others } = accepted.value
-    accepted.value = others
-  }
-  // It may be the Java that keeps the game from starting.
-  useService(LaunchServiceKey).on('minecraft-exit', (exit) => !exit.ready && hasFailed(exit) && forget(exit.gameDirectory))
-
   /** Which Java each instance needs, as far as this window knows. */
   const needed = new Map<string, number>()
   watch(
@@ -27,8 +17,11 @@ export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefin
       // Without its version, what a game needs is a guess.
       if (!now || now.noVersion) return
       const { instance, javaVersion } = now
-      // Who accepted a Java for one version of the game knows nothing of the next one.
-      if ((needed.get(instance) ?? javaVersion.majorVersion) !== javaVersion.majorVersion) forget(instance)
+      // A Java that was accepted for one version of the game may not do for the next one.
+      if ((needed.get(instance) ?? javaVersion.majorVersion) !== javaVersion.majorVersion) {
+        const { [instance]: _, ...others } = accepted.value
+        accepted.value = others
+      }
       needed.set(instance, javaVersion.majorVersion)
     },
     { immediate: true },

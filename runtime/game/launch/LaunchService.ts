@@ -305,9 +305,9 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 
   /** @param end left out for a game of an earlier launcher: nobody knows how it ended */
-  #tellEnd({ options, pid, side, operationId, ready, startTime, duration = 0 }: FollowedGame, end: Partial<GameExit> = {}) {
+  #tellEnd({ options, pid, side, operationId, startTime, duration = 0 }: FollowedGame, end: Partial<GameExit> = {}) {
     const unknown = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '', lastOutput: '' }
-    this.emit('minecraft-exit', { ...options, pid, side, operationId, ready, startTime, duration, ...unknown, ...end } satisfies GameExit)
+    this.emit('minecraft-exit', { ...options, pid, side, operationId, startTime, duration, ...unknown, ...end } satisfies GameExit)
   }
 
   /** Runs a step of a launch, and tells the pages when it begins and ends. */
