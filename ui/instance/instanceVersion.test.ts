@@ -191,11 +191,11 @@ test('lets an instance start with other versions while what it wanted before is 
   gate.resolve = new Promise(() => {})
   void install.fix()
   await settle()
-  expect(install.fixing.value).toBe(true)
+  expect([install.fixing.value, install.isInstalling.value]).toEqual([true, true])
   gate.resolve = undefined
   edit('/two', { runtime: { minecraft: '1.20.1', fabricLoader: '' } })
   await settle()
-  expect([install.fixing.value, install.loading.value]).toEqual([false, false])
+  expect([install.fixing.value, install.isInstalling.value, install.loading.value]).toEqual([false, false, false])
   expect(install.instruction.value).toMatchObject({ instance: '/two', resolvedVersion: '1.20.1' })
 })
 

@@ -10,18 +10,20 @@ interface InstanceNeeds {
   versionId?: string
   /** That version with the Java that it asks for; empty while it is being found out. */
   version?: InstanceResolvedVersion
+  /** Whether a version is being installed for the instance. */
+  isInstalling: boolean
 }
 
 /** Whether a task installs something that the instance waits for. Versions are shared, so another one may have begun it. */
 export function isInstallOf({ path, param }: Pick<TaskRecord, 'path' | 'param'>, instance: InstanceNeeds): boolean {
-  const { runtime, versionId, version } = instance
+  const { runtime, versionId, version, isInstalling } = instance
   const { minecraft } = runtime
   const is = (value: unknown, ...wanted: (string | undefined)[]) => !!value && wanted.includes(value as string)
   if (!instance.path) return false
   switch (path) {
     case 'installJre':
-      // What is not installed yet may ask for any Java.
-      return !!version && (!version.id || param.version === version.javaVersion.majorVersion)
+      // Which Java a version asks for is only known once it is installed.
+      return version?.id ? param.version === version.javaVersion.majorVersion : isInstalling
     case 'installVersion':
     case 'installFabric':
       return is(param.id, minecraft)

@@ -8,5 +8,13 @@ type LaunchTask = ReturnType<typeof useLaunchTask>
 export const kLaunchTask: InjectionKey<LaunchTask> = Symbol('LaunchTask')
 
 /** The task that installs something for the selected instance. */
-export const useLaunchTask = (path: Ref<string>, runtime: Ref<RuntimeVersions>, { versionId, resolvedVersion }: InstanceVersion) =>
-  useTask((task) => isInstallOf(task, { path: path.value, runtime: runtime.value, versionId: versionId.value, version: resolvedVersion.value }))
+export const useLaunchTask = (path: Ref<string>, runtime: Ref<RuntimeVersions>, { versionId, resolvedVersion }: InstanceVersion, isInstalling: Ref<boolean>) =>
+  useTask((task) =>
+    isInstallOf(task, {
+      path: path.value,
+      runtime: runtime.value,
+      versionId: versionId.value,
+      version: resolvedVersion.value,
+      isInstalling: isInstalling.value,
+    }),
+  )

@@ -92,6 +92,9 @@ export function useInstanceVersionInstall(
     }
   }
 
+  /** The paths of the instances for which a version is being installed. */
+  const installing = shallowReactive(new Set<string>())
+
   /**
    * A failure is told to the user. What is left to do shows when the instance is looked at again. Answers whether all went well.
    * Who gives the instance other versions meanwhile need not wait for these: they may be many, and they may be paused.
@@ -100,7 +103,11 @@ export function useInstanceVersionInstall(
     const isReplaced = () => instances.value.some((instance) => instance.path === instruction.instance && !hasWholeRuntime(instruction, instance))
     const replaced = createPromiseSignal<boolean>()
     const stop = watch(isReplaced, (is) => is && replaced.resolve(false))
-    return Promise.race([installAll(instruction), replaced]).finally(stop)
+    installing.add(instruction.instance)
+    return Promise.race([installAll(instruction), replaced]).finally(() => {
+      stop()
+      installing.delete(instruction.instance)
+    })
   }
 
   const diagnosis = useAnswer(
@@ -162,6 +169,8 @@ export function useInstanceVersionInstall(
     loading,
     /** Whether something is being installed for the selected instance. */
     fixing: computed(() => fixing.has(path.value)),
+    /** Whether a version is being installed for the selected instance. */
+    isInstalling: computed(() => installing.has(path.value)),
     error: diagnosis.error,
     /** Installs what the selected instance lacks, once that is known. */
     fix: () => keepWindowFor(installMissing()),
