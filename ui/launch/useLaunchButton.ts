@@ -56,8 +56,8 @@ export function useLaunchButton() {
 
   async function launch(clicked = game.getSelected()) {
     await installFiles(clicked)
-    // The player looks at another game by now, which no question would be about.
-    if (path.value !== clicked.instance.path) return void (game.isAnyPlayed.value || game.launch('client', undefined, clicked))
+    // The questions below are about the selected game, which is another one by now.
+    if (path.value !== clicked.instance.path) return void game.launch('client', undefined, clicked)
     if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
     if (game.isAnyPlayed.value) return askAboutSecondGame()
     void game.launch()
