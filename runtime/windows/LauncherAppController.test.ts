@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { tmpdir } from 'node:os'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import type { WindowOptions } from '#host/DesktopHost'
 import { Settings } from '#shared/state/Settings'
@@ -33,7 +34,10 @@ class TestWindow extends EventEmitter {
   isVisible = () => this.shown
   isMinimized = () => false
   show = async () => void (this.shown = true)
-  hide = async () => void (this.shown = false)
+  hide = async () => {
+    await sleep(5)
+    this.shown = false
+  }
   close = async () => {
     this.isOpen = false
     this.emit('closed')
@@ -185,6 +189,12 @@ test('windows make room for a game, and the main window comes back after it, eve
   await tell('minecraft-exit', { code: 0, crashReport: '' })
   await expect.poll(() => [controller.mainWin!.isVisible(), controller.parking]).toEqual([true, true])
   expect(controller.getLoggerWindow()).toBeDefined()
+
+  // This one crashes before the launcher's window is hidden.
+  games.emit('minecraft-window-ready', { hideLauncher: true })
+  await tell('minecraft-exit', { code: 1, crashReport: '' })
+  await settle()
+  expect(controller.mainWin!.isVisible()).toBe(true)
 
   await controller.getLoggerWindow()!.close()
   await controller.mainWin!.close()

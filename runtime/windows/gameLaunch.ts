@@ -44,12 +44,13 @@ export function followGames(controller: LauncherAppController, launchService: La
   // An earlier launcher may have left some running.
   updateParking().catch(controller.logger.error)
 
+  let hiding = Promise.resolve()
   launchService.on('minecraft-window-ready', ({ hideLauncher, side }) => {
     const { mainWin } = controller
     if (!mainWin || !(mainWin.isVisible() || mainWin.isMinimized())) return
     mainWin.send('minecraft-window-ready')
     // A server has no window to make room for, and the launcher's is needed to stop it.
-    if (hideLauncher && side !== 'server') void mainWin.hide()
+    if (hideLauncher && side !== 'server') hiding = mainWin.hide().catch(controller.logger.error)
   })
 
   launchService.on('minecraft-start', async ({ showLog }) => {
@@ -63,6 +64,8 @@ export function followGames(controller: LauncherAppController, launchService: La
   })
 
   launchService.on('minecraft-exit', async (exit) => {
+    // A game can crash while the main window is still being hidden. Until that is done, the window counts as visible.
+    await hiding
     if (controller.isMainWindowHidden) await controller.showMainWindow().catch(controller.logger.error)
     // After the window, so that the program lives until that is there.
     await updateParking()
