@@ -8,8 +8,9 @@ const READY_MARKERS = [
   ' Preparing level ',
 ]
 /** From here on, the output tells why the game failed. Each loader puts something else before it. */
-const CRASH =
-  /---- Minecraft Crash Report ----|(# )?(A fatal error has been detected by|There is insufficient memory for) the Java Runtime|Failed to start the minecraft server|FAILED TO BIND TO PORT/
+const CRASH = /---- Minecraft Crash Report ----|Failed to start the minecraft server|FAILED TO BIND TO PORT/
+/** A crash of Java itself. After the player has left the game, it is harmless: graphics drivers can fail as the window closes. */
+const JAVA_CRASH = /(# )?(A fatal error has been detected by|There is insufficient memory for) the Java Runtime/
 /** As games, servers and mod loaders say it. What follows the name of the file is not part of it. */
 const CRASH_LOCATION = /crash report (?:has been )?saved to:?(?: #@!@#)?(.*\.txt|.*)/i
 /** Old versions of Forge print such a report of their loading screen at each start, and go on. */
@@ -48,7 +49,7 @@ export class OutputReader {
     this.unfinishedLine = lines.at(-1)!.slice(-MAX_LINE)
     for (const [i, line] of lines.entries()) {
       if (XML_EVENT.test(line)) this.xmlEvent = line
-      const crash = this.find(CRASH, line)
+      const crash = this.find(CRASH, line) ?? (this.isLeft ? undefined : this.find(JAVA_CRASH, line))
       if (crash) {
         this.crashReport = [line.slice(crash.index), ...lines.slice(i + 1)].join('\n').slice(0, MAX_CRASH_REPORT)
         this.isClosingSlowly = false

@@ -68,6 +68,8 @@ test.each([
   ['[Render thread/INFO]: Stopping!', 0],
   ['[Client thread/INFO] [minecraft/Minecraft]: Stopping!', 0],
   ['<log4j:Message><![CDATA[Stopping!]]></log4j:Message>', 0],
+  ['[Render thread/INFO]: Stopping!\n# A fatal error has been detected by the Java Runtime Environment:', 0],
+  ['[Render thread/INFO]: Stopping!\n---- Minecraft Crash Report ----', 5],
   ['[Render thread/INFO]: [CHAT] <Robin> : Stopping!', 5],
   ['[Server thread/INFO]: Stopping server', 5],
   // As on the error screen of Forge, which the player closes.
