@@ -3,7 +3,6 @@ import { useI18n } from 'vue-i18n'
 import type { LaunchExceptions } from '#shared/exceptions/Exception'
 import { injection } from '../shell/models/injection.ts'
 import { kJavaContext } from '../shell/models/useJavaContext.ts'
-import { useMask } from '../shell/models/useMask.ts'
 import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from './explainLaunchFailure.ts'
 
 /**
@@ -13,14 +12,13 @@ import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from
  */
 export function useLaunchError(title: Ref<string>, description: Ref<string>, unexpected: Ref<boolean>, extraText: Ref<string>) {
   const { t } = useI18n()
-  const { mask } = useMask()
   const { refresh } = injection(kJavaContext)
 
   function tell({ reason, args = {}, isUnexpected, details }: LaunchFailure) {
     title.value = t(`launchBlocked.${reason}.title`)
-    description.value = mask(t(`launchBlocked.${reason}.description`, args, { escapeParameter: true }))
+    description.value = t(`launchBlocked.${reason}.description`, args, { escapeParameter: true })
     unexpected.value = isUnexpected
-    extraText.value = mask(details)
+    extraText.value = details
     // The runtime that was to be used may be gone.
     if ('javaPath' in args) void refresh(false)
   }
