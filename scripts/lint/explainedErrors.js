@@ -1,7 +1,7 @@
 import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
 import { readTexts } from './texts.js'
 
-// Pages tell an error by the text under its name. Without one, the player would only read that something went wrong.
+// Pages tell an error by the text under its name. Without one, players of every language would read its message in English.
 
 function hasText(name) {
   const { errors, launchBlocked } = readTexts().texts
@@ -22,14 +22,15 @@ export default {
     type: 'problem',
     schema: [],
     messages: {
-      silent: 'Players could not read what "{{name}}" means. Give it a text under "errors" in locales/, or make it an InternalError.',
+      untranslated:
+        'Players would read of "{{name}}" in English, whatever their language. Give it a text under "errors" in locales/, or make it an InternalError.',
       nameless: 'Extend AnyError, and give its name a text, or InternalError.',
     },
   },
   create(context) {
     const check = (node) => {
       for (const name of listNames(node)) {
-        if (!hasText(name.value)) context.report({ node: name, messageId: 'silent', data: { name: name.value } })
+        if (!hasText(name.value)) context.report({ node: name, messageId: 'untranslated', data: { name: name.value } })
       }
     }
     return {

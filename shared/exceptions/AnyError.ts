@@ -23,7 +23,7 @@ export class AnyError extends Error {
 
 /**
  * An error whose name says nothing to players. Pages tell what lies behind it, if that is known: how a server has answered,
- * or what has failed before. All else is a bug, or so rare that "something went wrong" is enough.
+ * or what has failed before. All else is a bug, or so rare that its message, in English, is enough.
  */
 export class InternalError extends AnyError {
   /** What pages may know of the cause. An error of the system can hold a whole command line, with the player's token. */

@@ -74,6 +74,7 @@ test('a failure reaches the caller with the arguments, which no log holds', asyn
     serviceMethod: 'login',
     payload: ['alex', 'secret'],
   })
+  await expect(user.call('login', 'https://alex:hidden@a.org', '')).rejects.toMatchObject({ message: 'Unknown user https://***@a.org' })
   await expect(user.call('login', 'text', 'secret')).rejects.toMatchObject({ message: 'only a text' })
   expect(logger.error).toHaveBeenLastCalledWith(expect.objectContaining({ name: 'ServiceUnknownError' }), 'UserServiceKey')
   await expect(user.call('login', 'reset', 'secret')).rejects.toMatchObject({

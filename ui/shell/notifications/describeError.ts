@@ -29,6 +29,7 @@ export interface Texts {
 /** What an error may tell. All that a service throws comes to the page as a record. */
 interface KnownFields {
   name?: string
+  message?: string
   errors?: unknown
   files?: string[]
   reason?: unknown
@@ -48,16 +49,16 @@ interface KnownFields {
   origin?: unknown
 }
 
-/** Says what went wrong, in the user's language. Nothing went wrong with what they have cancelled. */
+/** Says what went wrong, in the user's language if there is a text for it. Nothing went wrong with what they have cancelled. */
 export function describeError(error: unknown, texts: Texts): string {
   return !error || isCancelled(error) ? '' : (explainError(error, texts) ?? texts.t('errors.Unexplained'))
 }
 
-/** What there is to say of an error that means something to the player. What it says itself is for logs. */
+/** The text for an error, or for what lies behind it. Without one, the error's own message, which is in English. */
 export function explainError(error: unknown, texts: Texts): string | undefined {
   if (typeof error === 'string') return error
   const { t } = texts
-  const { errors = error, files, reason, phase, url = '', errorMessage, origin } = Object(error) as KnownFields
+  const { errors = error, files, reason, phase, url = '', errorMessage, origin, message } = Object(error) as KnownFields
   // Several things failed at once, such as every place from which a file can be had.
   if (Array.isArray(errors)) return describeKinds(errors, texts)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeReason(reason, texts)].join('\n')
@@ -66,7 +67,7 @@ export function explainError(error: unknown, texts: Texts): string | undefined {
   if (trouble) return trouble
   const source = phase === 'validate' && tryParseUrl(url)?.hostname
   if (source) return t('errors.DamagedFile', { server: source })
-  return describeByName(Object(error), texts) ?? errorMessage ?? (origin ? explainError(origin, texts) : undefined)
+  return describeByName(Object(error), texts) ?? errorMessage ?? (origin ? explainError(origin, texts) : undefined) ?? (message || undefined)
 }
 
 /** Why files could not be had. */
