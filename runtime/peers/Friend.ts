@@ -11,7 +11,6 @@ import type { FriendGame, ReadFriendGame } from './files/FriendGame.ts'
 import { receiveManifest } from './files/readManifest.ts'
 import type { SharedGame } from './files/SharedGame.ts'
 import { FriendPorts } from './games/FriendPorts.ts'
-import { LatestWord } from './LatestWord.ts'
 import type { ChannelStream } from './links/ChannelStream.ts'
 import type { PeerLink } from './links/PeerLink.ts'
 import { writeToken } from './links/tokens.ts'
@@ -19,55 +18,56 @@ import type { PeerMessage, StreamRequest } from './messages.ts'
 import { Peer } from './Peer.ts'
 import { toPeerUserInfo } from './players.ts'
 import type { CommitPeerState } from './processContract.ts'
+import { Throttle } from './Throttle.ts'
 
-/** What a friend shares is read once in this time, however often they share anew. In milliseconds. */
+/** Minimum time between two reads of a friend's manifest, in ms, however often the friend shares something new. */
 const SHARE_INTERVAL = 5000
 
-/** What every connection needs of this side. */
+/** This launcher's side, which all connections have in common. */
 export interface OwnSide {
   commit: CommitPeerState
   log(message: string): void
-  /** Says who plays here. */
+  /** Creates the message that introduces this launcher and its player. */
   greet(): PeerMessage
   exposedPorts: ExposedPort[]
   sharedGame?: SharedGame
-  /** The paths and ports that friends could ever have. Who still asks for one has not heard yet that it is gone. */
+  /** Paths and ports that were ever shared. A request for one that is no longer shared is no misuse: the friend may not know yet. */
   given: Set<string | number>
   readGame: ReadFriendGame
-  /** Whether a program on this machine may be reached at the port. */
+  /** Whether friends may connect to this port of this machine. */
   isOpenPort(port: number): boolean
-  /** Makes a world of a friend known to the games of this machine. */
+  /** Announces a friend's world to the games on this machine. */
   announceGame(port: number, text: string): void
   announcePort(port: PeerPort): void
-  /** The launcher over there has said who it is. */
+  /** Called when the friend's launcher has told its id. */
   meet(friend: Friend): void
-  /** A connection has ended. */
+  /** Called when the connection has ended. */
   part(friend: Friend): void
-  /** This side wants no more of the friend. */
+  /** Called when this launcher ends the connection, so that the group does not restore it. */
   avoid(friend: Friend): void
-  /** The friend is to look for this side elsewhere. */
+  /** Sends the friend a token with this launcher's new addresses. */
   tellOfMove(friend: Friend, token: string): void
 }
 
-/** One connection, with all that the other player brings along: what it does shows in the shared state. */
+/** One connection to a friend, with the friend's ports and shared instance. Writes all changes to the shared state. */
 export class Friend {
-  /** The launcher over there, once it has said who it is. */
+  /** Id of the friend's launcher, known after its first message. */
   remoteId?: string
-  /** Whether the other side's answer has been entered, on the side that began. */
+  /** Whether the other player's answer has been entered, on the side that made the offer. */
   private isAnswered = false
   private isOver = false
   private readonly ownToken = createPromiseSignal<string>()
   private name: string
-  /** What the friend shares; absent while they share nothing. */
+  /** The instance that the friend shares, if any. */
   game?: FriendGame
-  /** Under way for as long as only the friend knows what they share now. */
+  /** Settled once the manifest of the instance that the friend shares now has been read. */
   private reading?: Promise<void>
-  /** Ends the reading of what the friend shared before. */
+  /** Cancels the reading of the previous manifest. */
   private sharing = new AbortController()
   private nextReading = 0
   private readonly giving = pLimit(MAX_REQUESTS)
-  private readonly player = new LatestWord<PeerUserInfo>((info) => this.own.commit('connectionUserInfo', { id: this.id, info }))
-  private readonly ping = new LatestWord<number>((ping) => this.own.commit('connectionPing', { id: this.id, ping }))
+  private readonly player = new Throttle<PeerUserInfo>((info) => this.own.commit('connectionUserInfo', { id: this.id, info }))
+  private readonly ping = new Throttle<number>((ping) => this.own.commit('connectionPing', { id: this.id, ping }))
   private readonly peer: Peer
   private readonly ports: FriendPorts
 
@@ -130,7 +130,7 @@ export class Friend {
     })
   }
 
-  /** Looks for a way to the friend. Fails when the token that brought them here cannot be answered. */
+  /** Starts to connect. Throws if the other player's token cannot be answered. */
   start() {
     this.link.start()
   }
@@ -151,17 +151,17 @@ export class Friend {
     return this.link.certificate
   }
 
-  /** Whether the other player's answer can be entered. Until the two meet, that is also another one: the first may be outdated. */
+  /** Whether an answer can be entered. Until the players are connected, a second answer can replace an outdated one. */
   get takesAnswer() {
     return this.link.initiator && !this.isConnected && !this.remoteId && !this.isOver
   }
 
-  /** Whether nobody has answered yet. */
+  /** Whether this side has made an offer that is not answered yet. */
   get waitsForAnswer() {
     return this.link.initiator && !this.isAnswered && !this.isOver
   }
 
-  /** What the other side must enter, once it is complete. */
+  /** The token for the other player. Settled once all addresses of this machine are known. */
   get token(): Promise<string> {
     return this.ownToken.promise
   }
@@ -171,14 +171,14 @@ export class Friend {
     this.isAnswered = true
   }
 
-  /** Finds out whether the friend still answers, and looks for another way if not. */
+  /** Checks whether the friend still answers, and tries to restore the connection if not. */
   async seek(): Promise<boolean> {
     const answers = await this.peer.answers()
     if (!answers) this.link.renew()
     return answers
   }
 
-  /** @param description what the friend tells after a move */
+  /** @param description session description with the friend's new addresses */
   learn(description: string) {
     this.link.learn(description)
     if (this.isReachable) void this.seek()
@@ -188,7 +188,7 @@ export class Friend {
     this.peer.send(message)
   }
 
-  /** What the friend shares. When they have just said that it is something else, this waits for it. */
+  /** The instance that the friend shares. Waits if its manifest is still being read. */
   async findGame(): Promise<FriendGame | undefined> {
     for (let reading; reading !== this.reading;) await (reading = this.reading)
     return this.game
@@ -200,7 +200,7 @@ export class Friend {
     return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
   }
 
-  /** Closes the connection. It stays in the list, for the player to see that it has ended. */
+  /** Closes the connection, but keeps it in the list so that the user sees that it has ended. */
   end() {
     this.own.commit('connectionStateChange', { id: this.id, connectionState: 'closed' })
     this.own.avoid(this)
@@ -212,7 +212,7 @@ export class Friend {
     this.own.commit('connectionDrop', this.id)
   }
 
-  /** What the friend brought along goes with them. */
+  /** Closes the connection and the friend's ports, and removes the shared instance. */
   private leave() {
     if (this.isOver) return
     this.isOver = true
@@ -236,7 +236,7 @@ export class Friend {
     if (message.type === 'hello') {
       const info = toPeerUserInfo(message.player)
       this.name = info.name || this.name
-      // It stands in the addresses of what is installed, so it must not change under way.
+      // Download URLs of installed files contain this id, so it must not change during the connection.
       if (!this.remoteId) {
         this.remoteId = message.remoteId
         own.commit('connectionRemoteSet', { id, remoteId: message.remoteId })
@@ -262,7 +262,7 @@ export class Friend {
       signal.throwIfAborted()
       this.setGame(game)
     } catch (error) {
-      // The friend has ended the share meanwhile, or shares something else.
+      // The friend has stopped sharing, or shares something else by now.
       if (signal.aborted) return
       this.own.log(`Fail to read what ${this.name} shares: ${(error as Error).message}`)
       if ((error as Error).name === 'PeerProtocolError') this.end()
@@ -283,7 +283,7 @@ export class Friend {
       return
     }
     const game = own.sharedGame
-    // Friends ask for no more at a time. Those who do, and leave again, would have a file open for each.
+    // A launcher never has more requests open at a time. Others could have any number of files opened.
     if (this.giving.pendingCount > MAX_REQUESTS) return this.peer.refuse(stream)
     const open = request.type === 'manifest' ? game?.readManifest : game?.findFile(request.path, request.first, request.last)
     if (open) this.giving(() => give(open, stream)).catch(() => {})
@@ -297,12 +297,12 @@ export class Friend {
 }
 
 async function give(open: () => Readable, stream: ChannelStream) {
-  // Whoever asks over and over, and leaves at once each time, would keep the others waiting.
+  // A client may send many requests and cancel each at once. The pause lets other connections pass, and shows which are cancelled.
   await setImmediate()
   if (!stream.destroyed) await pipeline(open(), stream)
 }
 
-/** Carries a connection in both directions, until one side ends it. */
+/** Pipes data between a local program and a friend in both directions, until one side closes. */
 function join(socket: Socket, stream: ChannelStream) {
   socket.setNoDelay()
   pipeline(socket, stream, socket).catch(() => {

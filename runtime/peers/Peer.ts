@@ -6,48 +6,48 @@ import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './lin
 import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
 
 interface PeerEvents {
-  /** The two launchers can talk. */
+  /** The control channel is open, so messages can be sent. */
   open: []
   message: [message: PeerMessage]
-  /** The other side asks for something, which the stream is to carry. */
+  /** The other side asks for a file, a manifest or a port. The stream is for the answer. */
   request: [request: StreamRequest, stream: ChannelStream]
-  /** In milliseconds. */
+  /** Round-trip time, in ms. */
   ping: [time: number]
-  /** The connection is of no more use: the other side is silent, or does not keep to the rules. */
+  /** The connection has to be closed: the other side violates the protocol, or this launcher has made an error. */
   useless: [reason: string]
 }
 
 const PING_INTERVAL = 3000
 const MAX_SILENCE = 8000
-/** For the answer to one ping, when there is reason to think that the way has broken. */
+/** Timeout for the answer to a ping, in ms, when the connection may be broken. */
 const ANSWER_TIME = 2500
-/** Between two pings. A launcher with much to tell stays far below. */
+/** Messages that the other side may send between two pings. Launchers stay far below. */
 const MAX_MESSAGES = 500
-/** What a ping counts. Older launchers measure the way by them while they give files, some hundred times in a second. */
+/** How much a ping counts towards `MAX_MESSAGES`. Older launchers send hundreds of pings a second while they send files. */
 const PING_COST = 0.1
-/** That the other side may open. */
+/** Streams that the other side may have open at a time. */
 const MAX_STREAMS = 256
-/** That this side opens for programs. It leaves room for files, and for those of whose end the other side has not heard yet. */
+/** Streams that programs on this machine may have open. The rest is for files, and for closed streams that the other side still counts. */
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
-/** Between two pings. Some are in order: a friend can ask for the list of a game just when that is no longer shared. */
+/** Requests that may be refused between two pings. Some are normal: a friend can ask for a manifest just when sharing ends. */
 const MAX_REFUSALS = 100
 /**
- * Between two pings: streams that the other side opens, and leaves before it gets anything. Whoever gives up a download leaves
- * some dozens. Whoever has got a file leaves its stream, too, and that may be thousands.
+ * Streams that the other side may open and close between two pings without getting any data. A cancelled download closes some
+ * dozens. Streams that have carried data do not count: there can be thousands.
  */
 const MAX_LEFT = 1000
 
-/** The launcher at the other end of a connection: what it says, and the streams between both. */
+/** The launcher at the other end of a connection. Exchanges messages with it, and opens and accepts streams. */
 export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   private hadControl = false
-  /** Also keeps them from being collected in the middle of their work. */
+  /** All open streams. The reference also keeps them from being garbage-collected. */
   private readonly streams = new Set<ChannelStream>()
   private acceptedCount = 0
   private readonly fileFlow = new FileFlow()
   private timer?: NodeJS.Timeout
   private lastMessage = 0
-  /** The two sides have lost each other, and look for a way. */
+  /** Whether the connection is broken, and the two sides try to restore it. */
   private isAway = false
   private messageCount = 0
   private refusalCount = 0
@@ -72,7 +72,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return !!this.control?.isOpen()
   }
 
-  /** Whether what is said arrives: not while the two sides look for each other. */
+  /** Whether messages arrive at the moment. They do not while a broken connection is being restored. */
   get isReachable() {
     return this.isOpen && !this.isAway
   }
@@ -87,7 +87,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return size
   }
 
-  /** Whether a program may have one more stream. */
+  /** Whether a program on this machine may open one more stream. */
   get hasRoom() {
     return this.isOpen && this.streams.size - this.acceptedCount < MAX_OWN_STREAMS
   }
@@ -96,7 +96,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.lastMessage = performance.now()
   }
 
-  /** Whether the other side still says something. */
+  /** Sends a ping, and tells whether the other side has answered in time. */
   async answers(): Promise<boolean> {
     if (!this.isReachable) return false
     const askedAt = performance.now()
@@ -106,7 +106,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   }
 
   send(message: PeerMessage) {
-    // It is said again and again, and all of that would arrive at once.
+    // Worlds are announced again and again. All these messages would arrive at once when the connection is restored.
     if (this.isAway && message.type === 'game') return
     if (this.control) trySend(this.control, JSON.stringify(message))
   }
@@ -115,7 +115,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request), request.type !== 'port'), this))
   }
 
-  /** Gives nothing to a request for what never was shared. */
+  /** Closes a stream that asks for something that was never shared. Too many of them end the connection. */
   refuse(stream: ChannelStream) {
     stream.destroy()
     if (++this.refusalCount > MAX_REFUSALS) this.emit('useless', 'it asks for what is not shared')
@@ -182,7 +182,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private hold(stream: ChannelStream): ChannelStream {
     this.streams.add(stream)
     stream.on('close', () => this.streams.delete(stream))
-    // Whoever uses the stream hears of its other failures; one that was refused has nobody.
+    // Other errors are handled where the stream is used. Refused streams are used nowhere, so they need this listener, too.
     stream.on('error', ({ name, message }) => {
       if (name === 'PeerProtocolError') this.emit('useless', message)
     })

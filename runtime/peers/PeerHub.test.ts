@@ -19,12 +19,12 @@ import { Peer } from './Peer.ts'
 
 afterEach(endPeerSides)
 
-/** An address that the library refuses. */
+/** An ICE candidate that the library refuses. */
 const IMPOSSIBLE = 'a=candidate:1 1 UDP 99999999999999999999 127.0.0.1 9 typ host\r\n'
 
 type Side = Awaited<ReturnType<typeof createPeerSide>>
 
-/** What the other player must enter. */
+/** Waits for the token that the other player has to enter. */
 const getToken = ({ state }: Side, id: string) =>
   vi.waitFor(() => {
     const connection = state.connections.find((each) => each.id === id)
@@ -32,12 +32,12 @@ const getToken = ({ state }: Side, id: string) =>
     return connection!.localDescriptionSDP
   })
 
-/** @param lead changes what each of them tells the other */
+/** @param lead changes each token on its way to the other player */
 async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
   const id = await alice.hub.initiate()
   const offer = await getToken(alice, id)
-  // Chats break long lines, and say who wrote them.
+  // Chats add the sender's name, and break long lines.
   expect(await bob.hub.setRemoteDescription({ type: 'answer', description: `[20:15] Alice: ${lead(offer, 0).replace(/.{60}/g, '$&\n')}\nhere it is` })).toBe(id)
   await vi.waitFor(() => expect(bob.connection()!.localDescriptionSDP).not.toBe(''))
   const answer = bob.connection()!.localDescriptionSDP
@@ -52,9 +52,9 @@ async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   return { alice, bob, id }
 }
 
-/** Opens a server that says one word, and gives its port. */
+/** Starts a server that sends one word to each client, and returns its port. */
 async function startProgram(word: string) {
-  // Whoever waits too long for it on a busy machine breaks off.
+  // On a busy machine, the client may time out and close the connection.
   const server = createServer((socket) => socket.on('error', () => {}).end(word))
   await new Promise<void>((resolve) => server.listen(0, resolve))
   return (server.address() as AddressInfo).port
@@ -143,7 +143,7 @@ test('a world that one opens to the local network, and a port that one forwards,
     return text(socket).catch(() => 'refused')
   }
   const answers = async () => Promise.all([...bob.openPorts].map(ask))
-  // Other games of this machine may be open, too.
+  // The answers may include worlds of real games on this machine.
   await vi.waitFor(async () => expect(await answers()).toEqual(expect.arrayContaining(['forwarded', 'world'])))
   await vi.waitFor(async () => {
     const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
@@ -258,7 +258,7 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
     (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer(),
   )
   const sizes = (await Promise.all(downloads)).map(({ byteLength }) => byteLength)
-  // In about four seconds.
+  // The files take about four seconds.
   expect(answers).toBeGreaterThan(8)
   expect(new Set(sizes)).toEqual(new Set([400_000]))
   game.destroy()
@@ -296,7 +296,7 @@ test('whoever downloads a game stays a friend when another is shared, and gets w
     fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))
       .then((answer) => answer.text())
       .catch(() => 'broken')
-  // A launcher asks for no more at once.
+  // A launcher never has more requests open at a time.
   const underWay = Promise.all(files.slice(0, 64).map(get))
   await share('other', names.slice(-1))
   await underWay

@@ -22,37 +22,37 @@ import { toPeerUserInfo } from './players.ts'
 import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
 import type { ProcessLine } from './ProcessLine.ts'
 
-/** In which the last messages leave this machine. */
+/** Delay before the process exits, in ms, so that the last messages are still sent. */
 const FAREWELL_TIME = 200
 
-/** Each step to a new connection holds up this process. When many come at once, the games of friends go on in between. */
+/** Pause between two steps of setting up connections, in ms. Each step blocks this process, and so the games of friends. */
 const PAUSE_BETWEEN_STEPS = 20
 
-/** Of these, nobody is added who comes by a group. */
+/** With this many friends connected, players from a group are no longer connected automatically. */
 const MAX_FRIENDS = 64
 
-/** The connections to all friends, and what this side gives to them. */
+/** All connections to friends, and what this launcher shares with them. */
 export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly friends = new Map<string, Friend>()
-  /** Those that are being made, by their ids. They have their places already. */
+  /** Connections that are still being set up, by id. They count towards the limit. */
   private readonly coming = new Map<string, Promise<void>>()
   private readonly games = new LanGames()
   private readonly own: OwnSide
   private readonly kernels: Kernels
   private readonly group: PeerGroup
-  /** The UDP port of each connection, by its id. */
+  /** The UDP port of each connection, by the connection's id. */
   private readonly udpPorts = new Map<string, number>()
   private readonly turns = pLimit(1)
-  /** What is shared last counts, however long it takes to keep it. */
+  /** Runs one change of the shared instance at a time, so that the last one wins even if an earlier one takes longer. */
   private readonly shareInTurn = pLimit(1)
-  /** By which friends know this launcher. */
+  /** The id by which friends know this launcher. */
   private readonly remoteId: string
   private player: PeerUserInfo = { id: '', name: '', avatar: '', textures: { SKIN: { url: '' } } }
 
   /**
-   * @param sessionId stands for this launcher; friends know it by a digest of it
-   * @param sharedFolder keeps what is shared, and holds nothing else
-   * @param readGame can take a second with a long list, in which no game should have to wait
+   * @param sessionId identifies this launcher; friends only get a digest of it
+   * @param sharedFolder for copies of the shared files, and nothing else
+   * @param readGame reads a friend's manifest. That can take a second, so it should not block the process that carries games
    */
   constructor(
     private readonly host: ProcessLine<PeerHostCalls>,
@@ -95,18 +95,18 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   async start() {
-    // A process that was killed has left it.
+    // Copies that a killed process has left behind.
     void this.shareInTurn(() => removeFolder(this.sharedFolder).catch(() => {}))
     const port = await startFileServer((remoteId, path) => {
       const friends = [...this.friends.values()].filter((friend) => friend.remoteId === remoteId)
-      // Anybody can say an id, and then let this side wait.
+      // Any launcher can claim this id, and then never answer. So the first connection that has the file is used.
       return Promise.any(friends.map(async (friend) => (await friend.findFile(path)) ?? Promise.reject())).catch(() => undefined)
     })
     await this.host.call('multiplayer-port', port)
     void this.outside.look()
   }
 
-  /** Takes leave, so that friends need not wait for a sign of life. */
+  /** Closes all connections and tells friends so. They would otherwise only notice it by a timeout. */
   async end() {
     this.group.leave()
     for (const friend of this.friends.values()) friend.drop()
@@ -128,7 +128,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     } else {
       if (friend?.takesAnswer) throw new AnyError('PeerTokenError', 'This token is your own. Send it to the other player, who gets one for you.')
       if (friend?.hasEnded && friend.remoteId) throw new AnyError('PeerTokenError', 'This token belongs to a connection that has ended. Begin a new one.')
-      // The other side of one that never came about may still wait.
+      // This connection was never established, and the other player may still wait for an answer to the token.
       if (friend?.hasEnded) this.forget(id)
       if (!friend || friend.hasEnded) await this.connect(id, description)
     }
@@ -220,7 +220,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     return findChangedFiles(known, await Promise.all(friends.map(({ game }) => (game ? unpackFiles(game) : []))))
   }
 
-  /** A token that comes twice at the same moment makes one connection. */
+  /** Sets up a connection. If the same token is entered twice at once, both calls get the same connection. */
   private connect(id: string, offer?: string): Promise<void> {
     const coming = this.coming.get(id) ?? this.begin(id, offer).finally(() => this.coming.delete(id))
     this.coming.set(id, coming)
@@ -260,20 +260,20 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     this.group.welcome(friend.remoteId!)
     this.forgetEnded(friend.remoteId)
     this.listenForGames()
-    void this.leaveTwin(friend)
+    void this.dropDuplicate(friend)
   }
 
   /**
-   * When both players begin a connection, they have two, and all worlds stand twice in the lists of their games. One of the
-   * two launchers ends the second. Anybody can say an id, but only the same launcher has the same certificate.
+   * If both players start a connection, they have two, and every world appears twice in their games. The launcher with the
+   * smaller id closes the second one. Ids can be forged, so the certificate tells whether it is the same launcher.
    */
-  private async leaveTwin({ id, remoteId, certificate }: Friend) {
+  private async dropDuplicate({ id, remoteId, certificate }: Friend) {
     if (!certificate || this.remoteId >= remoteId!) return
     const first = [...this.friends.values()].find((friend) => friend.id !== id && friend.isReachable && friend.certificate === certificate)
     if (await first?.seek()) this.forget(id)
   }
 
-  /** When the same launcher is back, what has ended before needs no place in the list any more. */
+  /** Removes the broken connections to a launcher from the list once there is a working one. */
   private forgetEnded(remoteId?: string) {
     const friends = [...this.friends.values()].filter((friend) => remoteId && friend.remoteId === remoteId)
     if (!friends.some(({ isReachable }) => isReachable)) return
@@ -285,7 +285,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     this.friends.delete(id)
   }
 
-  /** Only while somebody could play along. */
+  /** Listens for worlds in the local network, but only while a friend is connected. */
   private listenForGames() {
     if ([...this.friends.values()].some((friend) => friend.isConnected)) this.games.listen()
     else this.games.close()

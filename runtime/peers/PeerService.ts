@@ -25,17 +25,17 @@ import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processC
 import { ProcessLine } from './ProcessLine.ts'
 
 const DEFAULT_FILE_PORT = 25566
-/** How long the process gets to take its leave of friends and router. */
+/** Time that the process gets to say goodbye to friends and close ports of the router, in ms. Then it is killed. */
 const END_TIMEOUT = 3000
 
-/** Knows what the connections to other players are doing, and passes on what the player wants of them. */
+/** Runs the process that has the connections to other players, and passes on to it what the pages ask for. */
 @ExposeServiceKey(PeerServiceKey)
 export class PeerService extends AbstractService implements PeerServiceMethods {
   readonly state: SharedState<PeerState>
   private filePort = DEFAULT_FILE_PORT
   private process?: ChildProcess
   private line?: ProcessLine<PeerProcessCalls>
-  // A process that starts in place of one that crashed needs them again.
+  // Kept for a new process, in case this one crashes.
   private player?: PeerUserInfo
   private preferences?: PeerPreferences
   private share?: SharedInstance
@@ -54,7 +54,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
       getSharedNow: (files) => getSharedNow(files, async (known) => this.line?.call('findChangedFiles', known)),
     })
-    // Who deletes a game takes it to be gone, but friends would go on getting it.
+    // Friends would otherwise still get the files of a deleted instance: the process has copies of them.
     instances.state.subscribe('instanceRemove', (instancePath) => {
       if (this.share?.manifest && this.share.instancePath === instancePath) this.shareInstance({ instancePath }).catch(this.error)
     })
@@ -67,7 +67,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
 
   async shareInstance(share: SharedInstance) {
     const { instancePath, manifest } = share
-    // The list of the files can be long, and is no business of all windows.
+    // Windows do not need the list of files, which can be long.
     const { files: _, ...info } = manifest ?? ({} as InstanceManifest)
     this.app.controller.broadcast('peer-instance-shared', { instancePath, manifest: manifest && info })
     this.share = share
@@ -127,7 +127,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     await this.line?.call('setExposedPorts', ports)
   }
 
-  /** The way to the process with the connections, which starts when it is first needed. */
+  /** Calls to the process with the connections. Starts the process when it is first needed. */
   #getLine(): ProcessLine<PeerProcessCalls> {
     return this.line ?? this.#startProcess()
   }
@@ -135,12 +135,12 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   #startProcess(): ProcessLine<PeerProcessCalls> {
     const child = fork(join(import.meta.dirname, 'workers/peerProcess.js'), {
       serialization: 'advanced',
-      // Much passes through it and little stays. With less room for what is new, its memory stays at half.
+      // The process has many short-lived buffers. With less room for new objects, it needs half the memory.
       execArgv: [...process.execArgv, '--max-semi-space-size=2'],
-      // Linux would keep most of what its many threads have given back.
+      // The process has many threads, and on Linux it would keep most of the memory that they have freed.
       env: { ...process.env, MALLOC_ARENA_MAX: '1', MALLOC_MMAP_THRESHOLD_: '131072', MALLOC_TRIM_THRESHOLD_: '131072' },
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
-      // Where the launcher has no console, Windows would open one for it. Node's types lack this option here.
+      // If the launcher has no console, Windows would open one for the process. Node's types lack this option for `fork`.
       ...{ windowsHide: true },
     })
     const host: PeerHostCalls = {
@@ -175,7 +175,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   async #getStartRecord() {
     const { registry, appDataPath } = this.app
     const [getGamePath, token, folder] = await Promise.all([registry.get(kGameDataPath), registry.get(kClientToken), stat(appDataPath)])
-    // Players copy their launcher for another machine, with the token in it. Friends would take the two for one.
+    // Players copy the launcher's folder, with the token in it, to other machines. The inode tells these launchers apart.
     return { appDataPath, resourcePath: getGamePath(), sessionId: `${token} ${folder.ino}` }
   }
 

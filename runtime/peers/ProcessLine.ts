@@ -2,7 +2,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
 
-/** Either end of the way between a process and its child: `process` here, the child there. */
+/** One end of the channel between a process and its child: the child in the parent process, and `process` in the child. */
 interface ProcessEnd {
   send?(message: unknown, callback: (error: Error | null) => void): boolean
   on(event: 'message', listener: (message: any) => void): unknown
@@ -10,12 +10,12 @@ interface ProcessEnd {
 
 type Message = { id: number; name: string; args: unknown[] } | { id: number; result: unknown } | { id: number; error: unknown }
 
-/** Lets two processes call each other's functions. Arguments and results are copied, and calls arrive in their order. */
+/** Lets two processes call each other's functions. Arguments and results are copied, and calls arrive in order. */
 export class ProcessLine<Remote extends object> {
   private readonly pending = new Map<number, PromiseSignal<any>>()
   private nextId = 0
 
-  /** @param handlers has the functions that the other process may call; until it is there, they wait */
+  /** @param handlers functions that the other process may call. Its calls wait until the promise is settled */
   constructor(
     private readonly end: ProcessEnd,
     private readonly handlers: object | Promise<object>,
@@ -40,7 +40,7 @@ export class ProcessLine<Remote extends object> {
     return signal.promise
   }
 
-  /** Fails the calls that the other process can no longer answer. */
+  /** Rejects all pending calls, because the other process has ended. */
   close(reason: string) {
     for (const signal of this.pending.values()) signal.reject(new InternalError('ProcessEndedError', reason))
     this.pending.clear()
@@ -56,7 +56,7 @@ export class ProcessLine<Remote extends object> {
   }
 
   private post(message: Message) {
-    // Whoever waits for an answer of a process that has ended hears of it by `close`.
+    // If the other process has ended, `close` rejects the pending calls.
     this.end.send?.(message, () => {})
   }
 }

@@ -1,7 +1,7 @@
 /**
- * Where this machine's downloads get a file that a friend shares.
- * @param address a "peer:" address: the host names the friend's launcher, the path is that of the file
- * @param port of the server that has the files of friends
+ * URL from which this machine's downloads get a file that a friend shares.
+ * @param address "peer:" URL, with the id of the friend's launcher as its host, and the path of the file
+ * @param port of the local server for friends' files
  */
 export function getPeerDownloadUrl(address: string, port: number): string {
   const { protocol, host, pathname } = new URL(address)

@@ -21,7 +21,7 @@ const kernels = new Kernels(
   () => {},
 )
 const links: PeerLink[] = []
-/** The library forgets those that nobody holds. */
+/** The library closes channels to which there is no reference. */
 const held: PeerChannel[] = []
 afterEach(async () => {
   for (const link of links.splice(0)) link.close()
@@ -30,7 +30,7 @@ afterEach(async () => {
 
 const REMOTE_ID = 'a'.repeat(40)
 
-/** Connects a launcher to somebody who speaks its language, but not as launchers do. */
+/** Connects a launcher to a client that knows the protocol, but does not keep to it. */
 async function createLiar(serve: (channel: PeerChannel, label: string) => void = () => {}) {
   const victim = await createPeerSide('Victim')
   const id = await victim.hub.initiate()
@@ -53,7 +53,7 @@ async function createLiar(serve: (channel: PeerChannel, label: string) => void =
   link.start()
   const channel = await control
   const say = (message: unknown) => trySend(channel, typeof message === 'string' ? message : JSON.stringify(message))
-  // Without answers it would get no more than a little of any file.
+  // Without answers to its pings, the launcher would take the connection for broken.
   channel.onMessage((text) => {
     const message = JSON.parse(`${text}`)
     if (message.type === 'ping') say({ ...message, type: 'pong' })
@@ -89,7 +89,7 @@ test.runIf(hasFastSockets)('whoever says too much, or opens thousands of channel
   try {
     for (let count = 0; count < 10_000; count++) channels.push(opener.link.openChannel('{"type":"manifest"}'))
   } catch {
-    // The connection has only so many.
+    // The number of channels may be limited.
   }
   await Promise.all([expectEnd(talker.victim), expectEnd(opener.victim)])
 })
@@ -180,7 +180,7 @@ test.for([
     const channel = link.openChannel(JSON.stringify(createRequest(port)))
     held.push(channel)
     channel.onOpen(() => {
-      // Less than one stream alone may keep.
+      // Less than the limit for a single stream.
       for (let size = 0; size < 7_000_000; size += 60_000) channel.sendMessageBinary(Buffer.alloc(60_000))
     })
   }

@@ -1,30 +1,30 @@
 import { Ajv, type ValidateFunction } from 'ajv'
 import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 
-/** What two launchers tell each other on the control channel. */
+/** Messages between two launchers on the control channel. */
 export type PeerMessage =
-  /** The first message, and again whenever the player has changed. */
+  /** The first message. Sent again when the player has changed. */
   | { type: 'hello'; remoteId: string; player: PeerUserInfo }
   | { type: 'ping' | 'pong'; time: number }
-  /** A game on this machine is open to the local network. */
+  /** A world on the sender's machine is open to the local network. */
   | { type: 'game'; port: number; text: string }
-  /** The forwarded ports: all of them, each time. */
+  /** All ports that the sender forwards at the moment. */
   | { type: 'ports'; ports: ExposedPort[] }
-  /** There is another shared instance to ask for, or none any more. */
+  /** The sender shares another instance, or none any more. */
   | { type: 'sharing'; isSharing: boolean }
 
-/** What a channel is opened for. Its label says it. */
+/** What a channel is opened for. Sent as JSON in the channel's label. */
 export type StreamRequest =
-  /** A connection to a program on the other machine. */
+  /** A TCP connection to a program on the other machine. */
   | { type: 'port'; port: number }
-  /** The instance that the other side shares, as JSON. */
+  /** The manifest of the instance that the other side shares, as JSON. */
   | { type: 'manifest' }
-  /** Some bytes of a file of that instance, from the first to the last of them. */
+  /** The bytes `first` to `last` of a file of that instance, both included. */
   | { type: 'file'; path: string; first: number; last: number }
 
-/** For games, and again for forwarded ports. */
+/** Maximum number of a friend's worlds, and also of forwarded ports. */
 export const MAX_PORTS = 32
-/** In characters. */
+/** Maximum length of a message, in characters. */
 const MAX_MESSAGE_LENGTH = 64 * 1024
 
 const port = { type: 'integer', minimum: 1, maximum: 65535 }
@@ -64,11 +64,11 @@ const requests = compile<StreamRequest>({
   file: { path: { type: 'string', maxLength: 4096 }, first: { type: 'integer', minimum: 0 }, last: { type: 'integer', minimum: 0 } },
 })
 
-/** Reads a message from outside; nothing when it is none. */
+/** Parses a message of another launcher. Returns undefined if it is invalid. */
 export const readPeerMessage = (text: string) => read(text, messages)
 export const readStreamRequest = (label: string) => read(label, requests)
 
-/** @param kinds the schemas of the properties, for each type of record */
+/** @param kinds JSON schemas of the properties, by message type */
 function compile<Message extends { type: string }>(kinds: Record<Message['type'], Record<string, object>>) {
   const ajv = new Ajv({ strictTuples: false })
   const validators = Object.entries<Record<string, object>>(kinds).map(

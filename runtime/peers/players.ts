@@ -16,17 +16,17 @@ for (const [network, prefix] of [
   localNetworks.addSubnet(network, prefix)
 }
 
-/** Whether an address leads to the internet. Any other would have the other player's launcher ask machines of its own network. */
+/** Whether a URL leads to the internet. With any other, the friend's launcher would send requests to machines in its own network. */
 function isOfInternet(address: string): boolean {
   const url = tryParseUrl(address)
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return false
   const host = url.hostname
-  // Names of the internet have a dot, and no picture has an address of the newer kind in place of a name.
+  // Host names on the internet contain a dot. IPv6 addresses do not, and no skin has one as its host.
   if (isIP(host) === 4) return !localNetworks.check(host)
   return host.includes('.') && !/\.(local|internal|lan|home\.arpa|localhost)\.?$/.test(host)
 }
 
-/** What players learn of each other: no more than the game shows of them. */
+/** Removes what other players must not learn: everything that the game does not show of a player. */
 export function toPeerUserInfo({ id, name, avatar, textures }: PeerUserInfo): PeerUserInfo {
   return { id, name, avatar: isOfInternet(avatar) ? avatar : '', textures: cleanTextures(textures) }
 }

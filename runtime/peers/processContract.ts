@@ -5,15 +5,15 @@ import type { ExposedPort, PeerState } from '#shared/state/PeerState'
 import type { NetworkSettings } from '../network/NetworkAgent.ts'
 import type { KnownFiles } from './files/getSharedNow.ts'
 
-/** What the process with the connections is asked to do. */
+/** Calls from the main process to the process with the connections. */
 export interface PeerProcessCalls extends PeerConnector {
-  /** Tells which ports of this machine the peers may reach: all of them, each time. */
+  /** Sets the ports of this machine that friends may reach. Replaces the previous list. */
   setExposedPorts(ports: ExposedPort[]): void
-  /** Offers an instance to the peers; without a manifest, it ends the offer. */
+  /** Shares an instance with friends. Without a manifest, it ends the sharing. */
   shareInstance(share: SharedInstance): Promise<void>
-  /** The JSON of what the friend of this connection shares, packed by gzip; nothing when they share nothing. */
+  /** The manifest that the friend of this connection shares, as gzipped JSON; undefined if there is none. */
   getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>
-  /** Which files of a friend have changed; nothing when not all of them are shared any more, or one may not change. */
+  /** The files that a friend has changed; undefined if one is no longer shared, or has changed although it must not. */
   findChangedFiles(known: KnownFiles): Promise<InstanceFile[] | undefined>
 }
 
@@ -22,29 +22,28 @@ export interface SharedInstance {
   manifest?: InstanceManifest
 }
 
-/** What the process needs to know before it does anything. */
+/** What the process has to know when it starts. */
 interface MultiplayerStart {
   appDataPath: string
   /** The game data folder. */
   resourcePath: string
-  /** Stands for this launcher, and for no copy of it. */
+  /** Identifies this launcher. A copy of its folder gets another id. */
   sessionId: string
 }
 
 type PeerMutation = (typeof PeerState.mutations)[number]
 
-/** Runs a mutation of the shared `PeerState`. */
 export type CommitPeerState = <Name extends PeerMutation>(name: Name, payload: Parameters<PeerState[Name]>[0]) => void
 
-/** What the process asks of the main process, and tells it. */
+/** Calls from the process with the connections to the main process. */
 export interface PeerHostCalls {
   'multiplayer-init'(): Promise<MultiplayerStart>
-  /** The port of the server that has the files of the peers. */
+  /** Port of the local server from which downloads get friends' files. */
   'multiplayer-port'(port: number): void
-  /** Asks the browser of the window that connects players to come to an address, to carry connections. */
+  /** Asks the browser of the multiplayer window to connect to this WebSocket address, to carry connections. */
   'multiplayer-browser'(address: string): void
   commit: CommitPeerState
-  /** How this machine reaches the internet by now. */
+  /** The current proxy settings. */
   getNetwork(): Promise<Pick<NetworkSettings, 'proxy' | 'proxyExceptions'>>
   lan(port: PeerPort): void
   log(message: string): void

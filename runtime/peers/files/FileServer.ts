@@ -6,27 +6,27 @@ import { pipeline } from 'node:stream/promises'
 import pLimit from 'p-limit'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
-/** What a friend shares of a file. */
+/** A file that a friend shares. */
 export interface FriendFile {
   size: number
-  /** From the first to the last of these bytes. */
+  /** Reads the bytes `first` to `last`, both included. */
   read(first: number, last: number): Readable
 }
 
-/** @returns nothing when nobody with this id is there, or shares such a file */
+/** @returns undefined if no connected launcher with this id shares the file */
 type FindFriendFile = (remoteId: string, path: string) => Promise<FriendFile | undefined>
 
-/** A friend gives so many files at once, and more are not asked for. */
+/** Number of files that are requested from friends at a time. A friend's launcher sends no more at once. */
 export const MAX_REQUESTS = 64
 
 /**
- * Gives the files of friends to this machine's downloads, as any server of the web does. While the way to a friend is broken,
- * an answer waits; it ends with the connection.
+ * Serves the files of friends to this machine's downloads by HTTP, and returns its port. Responses wait while the connection to
+ * the friend is broken, and end when it ends.
  */
 export async function startFileServer(findFile: FindFriendFile): Promise<number> {
   const limit = pLimit(MAX_REQUESTS)
   const server = createServer((request, response) => {
-    // Any program of this machine can ask for anything. What fails costs its own answer alone.
+    // Any program on this machine can send any request. An error ends only the response to it.
     limit(() => answer(findFile, request, response)).catch(() => response.destroy())
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
@@ -34,7 +34,7 @@ export async function startFileServer(findFile: FindFriendFile): Promise<number>
 }
 
 async function answer(findFile: FindFriendFile, request: IncomingMessage, response: ServerResponse) {
-  // A web page can point a name of its own at this machine, and then read the answers as if they were its own.
+  // Against DNS rebinding: a web page can point its own domain at this machine, and could then read the responses.
   if (!/^(localhost|127\.0\.0\.1):\d+$/.test(request.headers.host ?? '')) return response.writeHead(403).end()
   const url = tryParseUrl(`http://localhost${request.url}`)
   if (!url) return response.writeHead(400).end()
@@ -54,15 +54,15 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   const partHeaders = range && { 'content-range': `bytes ${first}-${last}/${size}` }
   response.writeHead(range ? 206 : 200, { ...headers, ...partHeaders })
   if (request.method === 'HEAD' || size === 0) return response.end()
-  // Whoever has given up must not keep a place for as long as the friend is silent.
+  // The download may have been cancelled. It would otherwise block one of the places for as long as the friend does not answer.
   if (request.socket.destroyed) return
   const source = file.read(first, last)
   response.on('close', () => source.destroy())
-  // The download tells the user of a file that ends too soon.
+  // The download notices itself that the file is incomplete.
   await pipeline(source, (bytes: AsyncIterable<Buffer>) => takeOnly(bytes, last - first + 1), response).catch(() => response.destroy())
 }
 
-/** Ends after so many bytes, whatever the other side still sends. */
+/** Ends after `length` bytes, even if the friend sends more. */
 async function* takeOnly(source: AsyncIterable<Buffer>, length: number) {
   for await (const bytes of source) {
     yield bytes.subarray(0, length)

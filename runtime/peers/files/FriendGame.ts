@@ -6,20 +6,20 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { readManifest } from './readManifest.ts'
 
-/** In characters. */
+/** Size of the parts in which the manifest is written, in characters. */
 const PIECE_LENGTH = 64 * 1024
 
-/** The instance that a friend shares. Few ask for the list of its files, which can be long: it waits for them packed. */
+/** The instance that a friend shares. Its list of files can be long, but is rarely needed, and so it is kept compressed. */
 export interface FriendGame {
-  /** What all windows show of it. */
+  /** The part of the manifest that all windows get. */
   info: Omit<InstanceManifest, 'files'>
-  /** Of each file that is shared, by its path. */
+  /** The size of each shared file, in bytes, by its path. */
   sizes: Map<string, number>
-  /** The JSON of the manifest. */
+  /** The whole manifest, as gzipped JSON. */
   packedManifest: Uint8Array<ArrayBuffer>
 }
 
-/** @param bytes what came from the launcher with this id. Nobody else may need them any more */
+/** @param bytes the manifest of the launcher with this id. The caller cannot use them afterwards, as they may move to another thread */
 export type ReadFriendGame = (bytes: Uint8Array<ArrayBuffer>, remoteId: string) => Promise<FriendGame>
 
 export const readFriendGame: ReadFriendGame = async (bytes, remoteId) => {
@@ -36,7 +36,7 @@ export async function unpackFiles({ packedManifest }: FriendGame): Promise<Insta
   return manifest.files
 }
 
-/** Writes the manifest in pieces: in one, it would take more memory than all else. */
+/** Writes the manifest in parts. As a single text, it would need more memory than everything else. */
 function* writeJson(info: FriendGame['info'], files: Iterable<InstanceFile>, sizes: FriendGame['sizes']) {
   let piece = `${JSON.stringify(info).slice(0, -1)},"files":[`
   for (const file of files) {

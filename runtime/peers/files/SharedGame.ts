@@ -20,8 +20,8 @@ const CHUNK_SIZE = 64 * 1024
 const FILES_AT_ONCE = 16
 
 /**
- * The instance that the player shares, as it is at that moment: what the game writes from then on would no longer have the
- * digests that friends were told. They get its manifest and the files that it names, and nothing else.
+ * A copy of the instance that the user shares. The game may change the original, which would then no longer match the digests
+ * that friends have got. They get only the manifest, and the files in it.
  */
 export class SharedGame {
   private readonly manifest: Buffer
@@ -32,7 +32,7 @@ export class SharedGame {
     manifest: InstanceManifest,
   ) {
     this.sizes = new Map(manifest.files.map(({ path, size }) => [path, size!]))
-    // Other addresses tell the user's name and folders.
+    // Other URLs contain the user's name and folders.
     const files = manifest.files.map((file) => ({ ...file, downloads: file.downloads?.filter(isHttpUrl) }))
     this.manifest = Buffer.from(JSON.stringify({ ...manifest, files }))
     if (files.length > MAX_FILES || this.manifest.length > MAX_MANIFEST_SIZE) {
@@ -40,7 +40,7 @@ export class SharedGame {
     }
   }
 
-  /** @param root the folder that keeps what is shared */
+  /** @param root folder for the copies of shared files */
   static async create(root: string, instancePath: string, manifest: InstanceManifest): Promise<SharedGame> {
     await makeFolder(root)
     const folder = await mkdtemp(join(root, 'game-'))
@@ -60,7 +60,7 @@ export class SharedGame {
 
   readonly readManifest = (): Readable => Readable.from(cut(this.manifest))
 
-  /** Gives what opens the file; nothing for what is not shared. */
+  /** Returns a function that opens the file; undefined if the file is not shared. */
   findFile(path: string, first: number, last: number): (() => Readable) | undefined {
     const size = this.sizes.get(path) ?? 0
     if (last >= size || first > last) return undefined
@@ -72,7 +72,7 @@ export class SharedGame {
   }
 }
 
-/** Gives what is to be told of the file, which may have changed since the player chose it; nothing when it is gone. */
+/** Copies a file, and returns its entry for the manifest: the file may have changed since the user chose it. Undefined if it is gone. */
 async function keepFile(file: InstanceFile, instancePath: string, folder: string): Promise<InstanceFile | undefined> {
   const { path, hashes } = file
   const source = resolveInside(instancePath, path)
@@ -85,14 +85,14 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
   const sha1 = (await checksum(place, 'sha1'))!
   if (isNeverWrittenTo(path) && size !== (await getSize(source))) {
-    // Another program is still writing it, and half a mod is of no use to friends.
+    // Another program is still writing the file, and friends cannot use half a mod.
     await unlink(place)
     return keepFile(file, instancePath, folder)
   }
   return sha1 === hashes.sha1 ? { ...file, size } : { path, size, hashes: { sha1 } }
 }
 
-/** A friend who is to help gets the logs, and not the player's sign-in. */
+/** Removes the user's access token from a log: players share logs to get help. */
 async function hideSignIn(copy: string) {
   const file = await open(copy, 'r+').catch(handleOnlyNotFound)
   if (!file) return
@@ -106,7 +106,7 @@ async function hideSignIn(copy: string) {
 
 const getSize = async (path: string) => (await stat(path).catch(handleOnlyNotFound))?.size
 
-/** Some systems keep a file for as long as a friend reads it. The next start removes what is left. */
+/** Some systems cannot delete a file while a friend reads it. The next start removes what is left. */
 const tryRemoving = (folder: string) => removeFolder(folder).catch(() => {})
 
 function* cut(bytes: Buffer) {

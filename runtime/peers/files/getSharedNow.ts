@@ -1,17 +1,17 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 
-/** Files that a friend shared once: the digest of each by its "peer:" address. */
+/** The SHA-1 of files that a friend has shared, by their "peer:" URLs. */
 export type KnownFiles = Map<string, string | undefined>
 
-/** The kinds of files in which games keep settings, worlds and logs. Any other may be code: an archive, a script, a library. */
+/** Files in which games keep settings, worlds and logs. All others may contain code. */
 const GAME_DATA = /\.(txt|json5?|toml|cfg|conf|ini|properties|ya?ml|xml|s?nbt|dat(_old)?|mc[acr]|lock|log(\.gz)?|png|bak)$/i
 
 const getSource = ({ downloads }: InstanceFile) => downloads?.find((url) => url.startsWith('peer:')) ?? ''
 
 /**
- * Gives files of a friend as the friend shares them now: when a game is shared again, it has written to some of them.
- * Unless all of them are there, with the code that the player agreed to, this is another game, and the answer is nothing.
- * @param findChanges asks the process that has the list, which is too long to be passed on
+ * Updates the list of a friend's files: the game may have changed some of them since the user agreed to install them. Returns
+ * undefined if a file is missing, or one with code has changed: that would be another game.
+ * @param findChanges asks the process that has the friend's list, which is too long to be sent
  */
 export async function getSharedNow(files: InstanceFile[], findChanges: (known: KnownFiles) => Promise<InstanceFile[] | undefined>) {
   const changes = await findChanges(new Map(files.map((file) => [getSource(file), file.hashes.sha1])))
@@ -20,11 +20,11 @@ export async function getSharedNow(files: InstanceFile[], findChanges: (known: K
 }
 
 /**
- * The files that are no longer as they are known; nothing when one of them is not shared any more, or may not change.
- * @param lists what is shared on each connection that goes by the friend's id
+ * Returns the files that have changed; undefined if one is no longer shared, or has changed although it must not.
+ * @param lists the shared files of each connection with the friend's id
  */
 export function findChangedFiles(known: KnownFiles, lists: InstanceFile[][]): InstanceFile[] | undefined {
-  // Anybody can say an id, and of two who say the same, one may lie.
+  // Ids can be forged. If two connections have the same, one of them may lie, and no changes are accepted.
   const mayChange = ({ path }: InstanceFile) => lists.length === 1 && GAME_DATA.test(path)
   for (const shared of lists) {
     const asked = shared.filter((file) => known.has(getSource(file)))

@@ -5,13 +5,13 @@ import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
 import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
-/** Enough for all the files that there may be. */
+/** Maximum size of a manifest, in bytes. Enough for `MAX_FILES`. */
 export const MAX_MANIFEST_SIZE = 12 * 1024 * 1024
-/** All but the files, which every window gets. */
+/** Maximum size of a manifest without its files, in bytes. Every window gets this part. */
 const MAX_INFO_SIZE = 256 * 1024
-/** Of what is said of one file. */
+/** Maximum size of the entry of one file, in bytes. */
 const MAX_FILE_SIZE = 64 * 1024
-/** Of a shared game. The largest have some 50,000, each with 160 bytes of the list. */
+/** Maximum number of files in a shared game. The largest have about 50,000, with 160 bytes in the manifest for each. */
 export const MAX_FILES = 75_000
 
 const [QUOTE, ESCAPE, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('"\\[]{}')
@@ -22,8 +22,8 @@ const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
 const record = (properties: Record<string, object>) => ({ type: 'object', properties, additionalProperties: false })
 
-// What else a manifest may hold is taken out. So is which project of a market a file belongs to: that would count for all games
-// of this player that have the file, and only the markets know it.
+// Removes all other properties. These include a file's project on a market: it would apply to all games of this user that have the
+// file, and only markets can be trusted with it.
 const ajv = new Ajv({ removeAdditional: true })
 const isInfo = ajv.compile<InstanceInfo>({
   ...record({
@@ -47,7 +47,7 @@ const isFile = ajv.compile<InstanceFile>({
   required: ['path', 'hashes'],
 })
 
-/** Takes in what another player shares, for as long as it can be a game. */
+/** Receives the manifest of a friend, up to the maximum size. */
 export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Uint8Array<ArrayBuffer>> {
   const chunks: Buffer[] = []
   let size = 0
@@ -56,16 +56,16 @@ export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Ui
     if (size > MAX_MANIFEST_SIZE) throw createManifestError()
     chunks.push(chunk)
   }
-  // In memory of its own, which can be handed to a thread.
+  // A new buffer, because one of Node's pool could not be transferred to a thread.
   const json = new Uint8Array(size)
   for (const chunk of chunks.reverse()) json.set(chunk, (size -= chunk.length))
   return json
 }
 
 /**
- * Reads it, and leaves of it what a stranger may decide.
- * @param remoteId of the launcher that shares it, which becomes a source of every file
- * @returns the files one by one: all of them take many times as much memory as their text
+ * Parses a friend's manifest, and removes what another player must not decide.
+ * @param remoteId id of the friend's launcher, which is added to each file as a source
+ * @returns the files one by one: all of them need many times as much memory as their JSON
  */
 export function readManifest(json: Uint8Array, remoteId: string): { info: InstanceInfo; files: Iterable<InstanceFile> } {
   const parts = split(Buffer.from(json.buffer, json.byteOffset, json.length))
@@ -83,8 +83,8 @@ function* readFiles(list: Buffer[], remoteId: string) {
 }
 
 /**
- * Cuts the files out of the JSON of a manifest. Some megabytes of mere brackets would become hundreds once they are read, so
- * each part has its own limit. Whether it is good JSON turns out later.
+ * Separates the files from the rest of a manifest's JSON, without parsing it. Each part has its own size limit, because a few
+ * megabytes of brackets would become hundreds when parsed.
  */
 function split(json: Buffer): { info: Buffer; files: Buffer[] } {
   const info: Buffer[] = []
@@ -92,7 +92,7 @@ function split(json: Buffer): { info: Buffer; files: Buffer[] } {
   let infoStart = 0
   let fileStart = 0
   let depth = 0
-  /** Of what comes next in the manifest itself. */
+  /** Name of the current property of the manifest. */
   let name = ''
   for (let index = 0; index < json.length; index++) {
     const character = json[index]
@@ -117,7 +117,7 @@ function split(json: Buffer): { info: Buffer; files: Buffer[] } {
   return { info: Buffer.concat(info), files }
 }
 
-/** Without both, nobody could tell whether the friend sent the right thing, or whether it will ever end. */
+/** Without size and SHA-1, the launcher could not recognise a wrong file, or one that never ends. */
 function isUsable({ path, size, hashes }: InstanceFile): boolean {
   return size !== undefined && /^[0-9a-f]{40}$/.test(hashes.sha1 ?? '') && isInstallable(path)
 }

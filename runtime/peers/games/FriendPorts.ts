@@ -4,48 +4,48 @@ import type { AddressInfo } from 'node:net'
 import { isSystemError } from '../../files/presence.ts'
 import { SERVER_PORT } from '#shared/servers/serverPort'
 import type { ExposedPort } from '#shared/state/PeerState'
-import { LatestWord } from '../LatestWord.ts'
+import { Throttle } from '../Throttle.ts'
 import { MAX_PORTS } from '../messages.ts'
 import { isOwnAddress } from '../nat/ownAddresses.ts'
 
-/** How often a port is told of, as often as the game does. */
+/** Interval between two announcements of a port, in ms. The game's own is the same. */
 const INTERVAL = 1500
-/** After this time without a word of it, a game is over. */
+/** A world counts as closed after so long without an announcement, in ms. */
 const LIFETIME = 6000
 
 interface OpenPort {
   server: Server
-  /** The port on this machine; unknown until it is open. */
+  /** The port on this machine; undefined until it is open. */
   local?: number
-  /** When it closes unless it is told of again. Forwarded ports stay. */
+  /** When the port closes, unless the world is announced again. Never for forwarded ports. */
   end: number
-  /** What games show of it; absent for what is no game. */
+  /** Name of the world in the game's list; absent for other ports. */
   text?: string
 }
 
 interface FriendPortsListener {
   /** Takes a connection that a program of this machine has opened to a friend's port. */
   connect(port: number, socket: Socket): void
-  /** Told every 1.5 seconds of each port that is open. */
+  /** Called every 1.5 seconds for each open port. */
   onOpen(localPort: number, text?: string): void
 }
 
-/** The ports of one friend's machine, which this machine's programs reach as if they were here. */
+/** Opens the ports of a friend's machine on this one, so that local programs can connect to them. */
 export class FriendPorts {
-  /** By their numbers on the friend's machine. */
+  /** Open ports, by their numbers on the friend's machine. */
   private readonly ports = new Map<number, OpenPort>()
   private forwarded: ExposedPort[] = []
-  private readonly latestForwarded = new LatestWord<[ExposedPort[], string]>((latest) => this.forward(...latest))
+  private readonly latestForwarded = new Throttle<[ExposedPort[], string]>((latest) => this.forward(...latest))
   private readonly timer = setInterval(() => this.tell(), INTERVAL)
 
   constructor(private readonly listener: FriendPortsListener) {}
 
-  /** A world is open over there: told again and again for as long as it is. */
+  /** Opens the port of a friend's world. Called again and again for as long as the world is open. */
   addGame(port: number, text: string) {
     this.open(port, performance.now() + LIFETIME, text)
   }
 
-  /** @param name what games call those of the ports that lead to one */
+  /** @param name shown in the game's list for those ports that belong to a server of the game */
   setForwarded(forwarded: ExposedPort[], name: string) {
     this.latestForwarded.hear([forwarded, name])
   }
@@ -71,15 +71,15 @@ export class FriendPorts {
     }
     if (this.ports.size >= 2 * MAX_PORTS) return
     const server = createServer({ allowHalfOpen: true }, (socket) => {
-      // The game connects to the address that it heard the announcement from, which is one that others can reach, too.
+      // The game connects to the address from which the world was announced. Other machines can reach that address, too.
       if (isOwnAddress(socket.remoteAddress)) this.listener.connect(port, socket)
       else socket.destroy()
     })
-    // A machine that has no more sockets to give refuses this one connection.
+    // If the system has no more sockets, only the new connection fails.
     server.on('error', () => {})
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
-    // The list of the game names the port of a world. On its number, the player's own server could not start.
+    // A world gets any free port: the game's list tells the number, and the user's own server may need the same as the friend's.
     listen(server, text === undefined && port !== SERVER_PORT ? port : 0).then(
       (local) => {
         opened.local = local
@@ -106,7 +106,7 @@ export class FriendPorts {
   }
 }
 
-/** Opens the same number as over there, or any other when that is taken. */
+/** Listens on the friend's port number, or on any free port if that is taken. */
 async function listen(server: Server, port: number): Promise<number> {
   try {
     await once(server.listen(port), 'listening')

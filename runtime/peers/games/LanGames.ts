@@ -3,50 +3,50 @@ import { EventEmitter } from 'node:events'
 import { networkInterfaces } from 'node:os'
 import { isOwnAddress } from '../nat/ownAddresses.ts'
 
-/** Where the game tells the local network of a world that is open to it, and where it listens for others. */
+/** Multicast address and port on which the game announces worlds that are open to the local network. */
 const ADDRESS = '224.0.2.60'
 const PORT = 4445
 
-/** Stands behind what this launcher announces. Two of them on one machine would else send each other one game for ever. */
+/** Marks announcements of launchers. Without it, two launchers on one machine would send each other the same world forever. */
 const OWN_MARK = '[PEER]'
 
-/** In bytes. Games announce themselves in far fewer. */
+/** Maximum size of an announcement, in bytes. Those of the game are far shorter. */
 const MAX_ANNOUNCEMENT = 2048
 
-/** How long a game is taken to be open after it was last heard of. It announces itself every 1.5 seconds. */
+/** A world counts as closed after so long without an announcement, in ms. The game sends one every 1.5 seconds. */
 const LIFETIME = 5000
 
-/** The worlds that players of this machine have opened to the local network, and those of friends, told to its games. */
+/** Finds the worlds that games on this machine have opened to the local network, and announces friends' worlds to these games. */
 export class LanGames extends EventEmitter<{ game: [port: number, text: string] }> {
   private socket?: Socket
-  /** When each was last heard of, by its port. */
+  /** When each world was last announced, by its port. */
   private readonly openGames = new Map<number, number>()
 
-  /** Whether a game on this machine has announced this port just now. */
+  /** Whether a game on this machine has just announced a world on this port. */
   isOpen(port: number): boolean {
     return performance.now() - (this.openGames.get(port) ?? -Infinity) < LIFETIME
   }
 
-  /** Tells the games on this machine of a world. */
+  /** Announces a world to the games on this machine. */
   announce(port: number, text: string) {
-    // The game finds the text between the first pair of these, and the port between the others. Without the blank, what
-    // stands around one could join to another.
+    // The game finds the text between the first pair of tags, and the port between the second. Tags in the text become blanks. If
+    // they were only removed, the text around them could form a new tag.
     const safeText = text.replaceAll(/\[\/?(MOTD|AD)\]/g, ' ')
     this.socket?.send(`[MOTD]${safeText}[/MOTD][AD]${port}[/AD]${OWN_MARK}`, PORT, ADDRESS, () => {})
   }
 
   listen() {
     if (this.socket) return
-    // The game needs the same port.
+    // The game uses the same port.
     const socket = createSocket({ type: 'udp4', reuseAddr: true })
     this.socket = socket
     socket.on('message', (message, { address }) => {
       if (isOwnAddress(address)) this.hear(message.toString('utf8', 0, MAX_ANNOUNCEMENT))
     })
-    // Without a network there are no games of others, and the next connection tries again.
+    // Without a network there are no worlds to find. The next connection to a friend tries again.
     socket.on('error', () => this.close())
     socket.bind(PORT, () => {
-      // Nothing of it leaves this machine.
+      // Keeps the announcements on this machine.
       socket.setMulticastTTL(0)
       for (const { address, family } of Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? [])) {
         if (family === 'IPv4') join(socket, address)
@@ -63,7 +63,7 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
   private hear(message: string) {
     const [, text, digits] = /^\[MOTD\](.*?)\[\/MOTD\]\[AD\](?:.*:)?(\d{1,5})\[\/AD\]/s.exec(message) ?? []
     const port = Number(digits)
-    // Any program can announce what is no port. Friends would take it for a lie of this launcher.
+    // Any program can announce an invalid port, for which friends would end the connection.
     if (!(port >= 1 && port <= 65535) || message.endsWith(OWN_MARK)) return
     this.openGames.set(port, performance.now())
     this.emit('game', port, text!.slice(0, 256))
@@ -74,6 +74,6 @@ function join(socket: Socket, networkInterface: string) {
   try {
     socket.addMembership(ADDRESS, networkInterface)
   } catch {
-    // Some interfaces, such as those of tunnels, have no groups.
+    // Some interfaces, such as those of tunnels, support no multicast.
   }
 }

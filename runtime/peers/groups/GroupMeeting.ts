@@ -2,30 +2,30 @@ import type { PeerConnector } from '#shared/services/PeerService'
 import type { Friend } from '../Friend.ts'
 import { readToken } from '../links/tokens.ts'
 
-/** What a meeting needs of the connections. */
+/** What `GroupMeeting` needs of the connections. */
 export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemoteDescription'> {
-  /** Whether somebody can still be added. Whoever has left gives way. */
+  /** Whether one more connection is allowed. Removes an ended one from the list if it is full. */
   makeRoom(): boolean
-  /** Gives all that have not ended. */
+  /** Ids of all connections that have not ended. */
   listConnections(): string[]
-  /** Gives the one to a launcher that has said who it is. */
+  /** Id of the connection to a launcher, by the launcher's id. */
   findConnection(remoteId: string): string | undefined
   getFriend(id: string): Pick<Friend, 'seek' | 'learn' | 'token' | 'waitsForAnswer'> | undefined
-  /** Drops a connection, unless the two sides have met. Tells whether it did. */
+  /** Drops a connection if it was never established. Returns whether it did. */
   giveUp(id: string): boolean
 }
 
-/** A member who says more in the seconds that an answer can take is not heard. */
+/** Messages of one member that may be handled or wait at a time. Others are ignored. */
 const MAX_TURNS = 4
 
-/** Connects this launcher to the members of its group, once to each. */
+/** Connects this launcher to the members of its group, with one connection to each. */
 export class GroupMeeting {
-  /** The latest connection to each member. */
+  /** Id of the latest connection to each member, by the member's id. */
   private readonly latest = new Map<string, string>()
-  /** What goes on with each member, and how much of what they say is part of it. */
+  /** Messages of each member that are being handled: when the last one is done, and how many there are. */
   private readonly turns = new Map<string, { end: Promise<unknown>; count: number }>()
 
-  /** @param id stands for this launcher */
+  /** @param id id of this launcher */
   constructor(
     readonly id: string,
     private readonly place: MeetingPlace,
@@ -39,34 +39,34 @@ export class GroupMeeting {
     return this.place.listConnections()
   }
 
-  /** The line to the others was away, and so may be the ways to friends. */
+  /** Checks all connections. After a time without the group service, these may be broken, too. */
   seekAll() {
     for (const id of this.place.listConnections()) void this.place.getFriend(id)?.seek()
   }
 
   /**
-   * Makes sure of the connection to a member who is there. Begins one if there is none, and gives its token.
-   * @param connections those that the member has
+   * Makes sure that there is a connection to a member. Otherwise starts one, and returns its token.
+   * @param connections ids of the connections that the member has
    */
   meet(member: string, connections: string[]): Promise<string | undefined> {
     return this.getToken(member, async () => {
       const { place } = this
       const present = place.findConnection(member)
-      // Worlds and downloads go on in one that both sides still have.
+      // A connection that both sides still have is kept: worlds and downloads use it.
       if (present && ((await place.getFriend(present)?.seek()) || connections.includes(present))) {
         const isNew = !this.latest.has(member)
         this.latest.set(member, present)
-        // Tells a friend from before the group that this launcher is in it, too.
+        // Tells a friend who was connected before that this launcher is in the group, too.
         return isNew ? present : undefined
       }
       const latest = this.latest.get(member)
-      // It is about to come about, or its token was lost.
+      // The connection is still being set up, or its token was lost.
       if (latest && connections.includes(latest) && place.listConnections().includes(latest)) return latest
       return this.makeRoom() ? this.replace(member, await place.initiate()) : undefined
     })
   }
 
-  /** Takes a member's token, and gives the one that answers it, if it asks for one. */
+  /** Handles a member's token. Returns the answer if the token is an offer. */
   acceptToken(member: string, token: string): Promise<string | undefined> {
     return this.getToken(member, async () => {
       const { place } = this
@@ -76,37 +76,37 @@ export class GroupMeeting {
         this.latest.set(member, id)
         return place.getFriend(id)?.learn(description)
       }
-      // Anybody in the group can answer in anybody's name, so a second answer corrects nothing.
+      // Any member can send an answer in another's name, so only the first one counts.
       if (type === 'answer') return void (place.getFriend(id)?.waitsForAnswer && (await place.setRemoteDescription({ type, description: token })))
-      // When two come at the same moment, both begin. They have to agree on one of the two connections.
+      // If both sides make an offer at the same time, that of the smaller id counts.
       if (this.id < member && place.getFriend(this.latest.get(member) ?? '')?.waitsForAnswer) return undefined
       if ((present && (await place.getFriend(present)?.seek())) || !this.makeRoom()) return undefined
       return this.replace(member, await place.setRemoteDescription({ type, description: token }))
     })
   }
 
-  /** Drops all that has not come about. */
+  /** Drops all connections that were never established. */
   forgetAll() {
     for (const id of this.latest.values()) this.place.giveUp(id)
     this.latest.clear()
   }
 
-  /** @param choose finds the connection whose token the member needs */
+  /** @param choose returns the id of the connection whose token the member needs */
   private async getToken(member: string, choose: () => Promise<string | void>) {
     const turns = this.turns.get(member) ?? { end: Promise.resolve(), count: 0 }
     if (turns.count >= MAX_TURNS) return undefined
     this.turns.set(member, turns)
     turns.count++
-    // The messages of both may cross, and each is to find what came of the one before.
+    // Messages of both sides can cross. They are handled one after another, so that each sees the result of the one before.
     const turn = turns.end.then(choose)
     turns.end = turn.catch(() => {})
     const id = await turn.finally(() => --turns.count || this.turns.delete(member))
     const token = id && (await this.place.getFriend(id)?.token)
-    // Meanwhile, the member may have begun another one.
+    // The member may have started another connection meanwhile.
     return token && this.latest.get(member) === id ? token : undefined
   }
 
-  /** Anybody in the group can invent members. So those who never came give way, the first ones first. */
+  /** Makes room for one more connection. Any member can invent others, so the oldest connections without an answer are dropped. */
   private makeRoom(): boolean {
     for (const [member, id] of this.latest) {
       if (this.place.makeRoom()) return true
@@ -115,7 +115,7 @@ export class GroupMeeting {
     return this.place.makeRoom()
   }
 
-  /** The connection before is one that the member has lost. */
+  /** Drops the previous connection to a member: the member has lost it. */
   private replace(member: string, id: string) {
     const previous = this.latest.get(member)
     this.latest.delete(member)

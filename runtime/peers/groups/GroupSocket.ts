@@ -7,22 +7,22 @@ import { ProxyConnector } from '../../network/ProxyConnector.ts'
 interface GroupSocketEvents {
   open: []
   message: [text: string]
-  /** How long the service took to answer, in milliseconds. */
+  /** Round-trip time to the service, in ms. */
   ping: [time: number]
-  /** Comes once, also when there never was a connection. */
+  /** Emitted once, even if the connection was never established. */
   close: []
 }
 
 const PING_INTERVAL = 5000
-/** In bytes. Whoever passes on more would fill the memory. */
+/** Maximum size of a message, in bytes. The service could otherwise fill the memory. */
 const MAX_MESSAGE_SIZE = 1024 * 1024
-/** Nobody says farewell when a cable is pulled. */
+/** After so long without a pong, in ms, the connection counts as lost: a pulled cable sends no closing frame. */
 const MAX_SILENCE = 15_000
-/** How long the service may take to answer at first, in milliseconds. */
+/** Timeout for the service's first answer, in ms. */
 const ANSWER_TIMEOUT = 15_000
 const PONGS = 'undici:websocket:pong'
 
-/** One connection to the service for groups, through the user's proxy if there is one. */
+/** A connection to the service for groups, through the user's proxy if there is one. */
 export class GroupSocket extends EventEmitter<GroupSocketEvents> {
   private readonly socket: WebSocket
   private timer?: NodeJS.Timeout

@@ -10,7 +10,7 @@ import { startGroupService } from '#tests/world/groupService'
 import { writeToken } from '../links/tokens.ts'
 
 const service = await startGroupService()
-// What the build sets is read when the program is loaded.
+// The address of the service is read when the module is loaded.
 process.env.PEER_GROUP_SERVICE = service.address
 const { createPeerSide, endPeerSides } = await import('#tests/support/peerSides')
 const { PeerGroup } = await import('./PeerGroup.ts')
@@ -45,7 +45,7 @@ test('all who join a group are connected to each other, and stay so when they le
   expect(bob!.state).toMatchObject({ group: '', groupState: 'closed', groupError: undefined })
   expect(listFriends()).toEqual(everybodyElse)
 
-  // Whom a player disconnects from does not come back by themselves, though their launcher greets everybody again.
+  // After the user has disconnected a player, the group does not connect the two again, although their launchers greet each other.
   await alice!.hub.drop(alice!.state.connections.find(({ userInfo }) => userInfo.name === 'Carol')!.id)
   service.interrupt()
   await vi.waitFor(() => expect(alice!.state.groupState).toBe('connecting'))

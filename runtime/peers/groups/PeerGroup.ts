@@ -8,11 +8,11 @@ import { isToken } from '../links/tokens.ts'
 import type { GroupMeeting } from './GroupMeeting.ts'
 import { GroupSocket } from './GroupSocket.ts'
 
-/** What the members of a group send each other. The service passes every message on to all the others. */
+/** Messages between the members of a group. The service sends each message to all other members. */
 type GroupMessage =
-  /** Somebody is new, or back: to all, or to one whom they have lost. They tell which connections they have. */
+  /** A member has joined or come back, and tells which connections it has. With `to`, only for a member to whom the connection was lost. */
   | { type: 'hello'; from: string; to?: string; connections: string[] }
-  /** One half of the two tokens that connect two members. */
+  /** An offer or answer that connects two members. */
   | { type: 'token'; from: string; to: string; token: string }
 
 const memberId = { type: 'string', pattern: '^[0-9a-f]{40}$' }
@@ -27,31 +27,31 @@ const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
   ],
 })
 
-/** In characters. The longest that members send is a token. */
+/** Maximum length of a message, in characters. The longest that members send contains a token. */
 const MAX_MESSAGE_LENGTH = 32 * 1024
 
-/** Between two tries to get back into the group: each pause is twice as long as the one before. */
+/** Pause between two attempts to get back into the group, in ms. It doubles each time until it is the longest. */
 const FIRST_PAUSE = 1000
 const LONGEST_PAUSE = 10_000
-/** Before a member who was lost is greeted: in an instant, the next connection would fail as well. */
+/** Delay before a lost member is greeted again, in ms. An immediate attempt would fail as well. */
 const GREETING_PAUSE = 2000
-/** How long a group that was lost is tried again. */
+/** How long the launcher tries to get back into a group, in ms. */
 const PATIENCE = 5 * 60_000
 
-/** An id that a launcher has made up. Chats put names, quotes and full stops around it. */
+/** Finds the id of a group in pasted text: chats put names, quotes and full stops around it. */
 const CREATED_ID = /(?<![\w-])[\w-]{24}(?![\w-])/
-/** Whoever knows it gets in. Chats take other signs than letters and digits for markup. */
+/** Creates a random id, the only protection of a group. Chats take other characters than letters and digits for markup. */
 const createId = () => randomBytes(12).toString('hex')
 
-/** The group of players that this launcher has joined: all who are in it connect to each other. */
+/** The group of players that this launcher has joined. All its members connect to each other. */
 export class PeerGroup {
-  /** Ends when the player leaves. */
+  /** Aborted when the user leaves the group. */
   private membership?: AbortController
   private socket?: GroupSocket
-  /** Members whom this launcher wants no more of. */
+  /** Members to whom this launcher does not connect again. */
   private readonly unwanted = new Set<string>()
 
-  /** @param getNetwork tells the proxy that holds at that moment */
+  /** @param getNetwork returns the current proxy settings */
   constructor(
     private readonly meeting: Pick<GroupMeeting, keyof GroupMeeting>,
     private readonly commit: CommitPeerState,
@@ -72,7 +72,7 @@ export class PeerGroup {
     void this.stay(`${service.replace(/\/$/, '')}/${encodeURIComponent(group)}`, this.membership.signal)
   }
 
-  /** The connections to its members stay. */
+  /** Leaves the group. The connections to its members stay. */
   leave() {
     if (!this.membership) return
     this.membership.abort()
@@ -84,21 +84,21 @@ export class PeerGroup {
     this.commit('groupErrorSet', undefined)
   }
 
-  /** Tells a member where this launcher can be found by now. */
+  /** Sends a member a token with this launcher's new addresses. */
   tell(member: string, token: string) {
     if (this.meeting.knows(member)) this.sendToken(member, token)
   }
 
-  /** The connection to a member has ended. They connect anew if both are still in the group. */
+  /** Called when the connection to a member has ended. Both connect again if they are still in the group. */
   async greet(member: string) {
     const { membership } = this
     if (!membership || !this.meeting.knows(member)) return
     await setTimeout(GREETING_PAUSE)
-    // The player may have ended the connection, of which the group only hears afterwards.
+    // The user may have disconnected the member during the pause.
     if (!membership.signal.aborted && !this.unwanted.has(member)) this.sayHello(member)
   }
 
-  /** Does not connect to a member again until the player joins anew, or connects to them by hand. */
+  /** Does not connect to a member again until the user joins a group, or connects to the member by tokens. */
   avoid(member: string) {
     if (this.membership) this.unwanted.add(member)
   }
@@ -107,7 +107,7 @@ export class PeerGroup {
     this.unwanted.delete(member)
   }
 
-  /** Keeps this launcher in the group until the player leaves, also when the line breaks. */
+  /** Keeps this launcher in the group until the user leaves it, even if the connection to the service breaks. */
   private async stay(address: string, membership: AbortSignal) {
     const { commit } = this
     let pause = FIRST_PAUSE
@@ -131,7 +131,7 @@ export class PeerGroup {
     }
   }
 
-  /** Gives how long the connection to the service was open, in milliseconds; 0 when there was none. */
+  /** Connects to the service until the connection ends. Returns how long it was open, in ms; 0 if it never was. */
   private async attend(address: string, membership: AbortSignal): Promise<number> {
     const { commit, meeting } = this
     const network = await this.getNetwork()

@@ -8,14 +8,14 @@ import { addCandidate, LANES, type PeerChannel, type PeerLink, type PeerLinkEven
 import type { WindowBrowser } from './WindowBrowser.ts'
 
 export interface BrowserLinkOptions {
-  /** The token's description that this side answers; absent on the side that begins. */
+  /** The other player's session description that this side answers; absent on the side that makes the offer. */
   offer?: string
   iceServers: (string | LibraryServer)[]
-  /** Asks the router to let the other side in to a UDP port. Gives where, if it does. */
+  /** Asks the router to forward a UDP port. Returns its outside address if the router does. */
   openPort(port: number): Promise<Endpoint | undefined>
 }
 
-/** A connection by the browser of the window that connects players. */
+/** A connection that is carried by the browser of the multiplayer window. */
 export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
   private readonly number: number
@@ -52,7 +52,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     return channel
   }
 
-  /** Browsers find out by themselves when the way has broken, and cannot take another without new tokens. */
+  /** Browsers notice a broken connection themselves, and cannot restore one without new tokens. */
   renew() {}
   learn() {}
 
@@ -60,7 +60,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     if (this.browser.links.delete(this.number)) this.browser.order({ type: 'end', link: this.number })
   }
 
-  /** The window has gone. */
+  /** Called when the multiplayer window has closed. */
   lose() {
     this.emit('connectionState', 'closed')
   }
@@ -72,7 +72,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     else this.emit(report.name, report.value)
   }
 
-  /** Tells what is known at once: the router may take a while. */
+  /** Announces the description at once, and again if the router opens a port: that can take a while. */
   private async describe(description: string) {
     this.emit('description', description)
     // The browser chooses the port itself.
@@ -84,13 +84,12 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
   }
 
   private offerChannel(channel: BrowserChannel) {
-    // Browsers take long to find out that the other side has closed the connection. Its channels tell at once.
+    // Browsers notice late that the other side has closed the connection. Its channels close at once.
     if (channel.getLabel() === LANES[0]) channel.onClosed(() => this.emit('connectionState', 'closed'))
     this.emit('channel', channel)
   }
 }
 
-/** A channel of such a connection. */
 class BrowserChannel extends EventEmitter<{ open: []; closed: []; message: [message: string | Buffer] }> implements PeerChannel {
   private isReady = false
   private waiting = 0

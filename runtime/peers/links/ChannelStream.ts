@@ -4,40 +4,40 @@ import type { FileFlow } from './FileFlow.ts'
 import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 
 /**
- * What may be under way in all streams of a connection. The library takes in whatever arrives, so only this keeps a slow
- * reader from filling the memory.
+ * Maximum number of unconfirmed bytes in all streams of a connection. The library buffers everything that arrives, so only this
+ * limit keeps a slow reader from filling the memory.
  */
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
-/** What surely fits into one. */
+/** Size of data that surely fits into one network packet, in bytes. */
 const PACKET_SIZE = 1024
-/** How much the reader takes before it says so. */
+/** The reader confirms what it has read each time it is this many bytes. */
 const CONFIRMATION_SIZE = 128 * 1024
-/** Each stream may have this much under way, however many there are. With less, it could wait for a word that never comes. */
+/** Unconfirmed bytes that each stream may have, however many there are. With less, it could wait for a confirmation that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 
-/** What may wait for its readers in all streams of a connection. For a friend who keeps to the above, dozens would have to stand still. */
+/** Bytes that may wait for their readers in all streams of a connection. Launchers only reach this if dozens of streams are not read. */
 const MAX_KEPT = 32 * 1024 * 1024
-/** What a message costs beside its bytes. */
+/** Memory that each waiting message needs in addition to its bytes. */
 const MESSAGE_COST = 256
-/** In bytes. Messages below it are joined while they wait, so many at a time: each of them alone takes hundreds of bytes. */
+/** Waiting messages of fewer bytes are joined, `JOINED_COUNT` at a time: each buffer alone needs hundreds of bytes. */
 const SHORT_SIZE = 1024
 const JOINED_COUNT = 32
 
-/** What a stream must know of the connection that it belongs to. */
+/** What a stream needs to know about its connection. */
 export interface StreamOwner {
-  /** How many streams there are. */
+  /** Number of open streams. */
   readonly streamCount: number
-  /** What all streams keep for their readers, in bytes. */
+  /** Bytes that wait for their readers in all streams. */
   readonly keptSize: number
-  /** Told of every message: the other side is there. */
+  /** Called for every message, as a sign that the other side is still there. */
   hearOf(): void
 }
 
-/** Says that nothing more follows. All other texts tell how many bytes were read. */
+/** Text that ends the data. All other texts are confirmations: the number of bytes read. */
 const END = 'end'
 const NOTHING_READ = '0'
 
-/** A channel as a stream of bytes that is never faster than its reader. */
+/** A channel as a stream of bytes. The sender waits if the reader is slower. */
 export class ChannelStream extends Duplex {
   /** Whether this side has sent any bytes. */
   hasGiven = false
@@ -45,10 +45,10 @@ export class ChannelStream extends Duplex {
   private received = 0
   private confirmed = 0
   private hasEnded = false
-  /** What has arrived before its reader asked for it. */
+  /** Data that has arrived before the reader asked for it. */
   private waiting: Buffer[] = []
   private waitingSize = 0
-  /** How many short messages are at its end that have yet to be joined. */
+  /** Number of short messages at the end of `waiting` that are not joined yet. */
   private shortCount = 0
   private isAsked = false
   private continueWriting?: () => void
@@ -57,10 +57,10 @@ export class ChannelStream extends Duplex {
   constructor(
     private readonly channel: PeerChannel,
     private readonly owner: StreamOwner,
-    /** Of a stream that only gives a file. Absent for what cannot wait. */
+    /** Limits the speed of a stream that only sends a file. Absent for data that must not wait. */
     private readonly flow?: FileFlow,
   ) {
-    // The stream asks for more when its reader has taken all, and not before: so it is known what was read.
+    // With this size, the stream asks for more data only after its reader has taken everything. So it is known how much was read.
     super({ readableHighWaterMark: 1 })
     channel.onMessage((message) => {
       owner.hearOf()
@@ -70,7 +70,7 @@ export class ChannelStream extends Duplex {
     channel.onClosed(() => {
       if (this.hasEnded && this.writableFinished) return
       const error = new AnyError('PeerDisconnectedError', 'The other player broke off')
-      // A stream that never began has to begin before it can end.
+      // Node destroys a stream only after its construction has finished.
       this.begin?.(error)
       this.destroy(error)
     })
@@ -107,7 +107,7 @@ export class ChannelStream extends Duplex {
 
   override _read() {
     this.confirm()
-    // Hundreds of messages can arrive at once. They are given together, or whoever reads them would keep all other friends waiting.
+    // Hundreds of messages can arrive at once. If they were delivered one by one, their reader would block all other connections.
     setImmediate(() => {
       this.isAsked = true
       this.deliver()
@@ -124,8 +124,8 @@ export class ChannelStream extends Duplex {
   private sendBytes(message: Buffer) {
     this.channel.sendMessageBinary(message)
     this.hasGiven = true
-    // After a message of many packets, the library goes on with the same channel for as long as that has more to send, and
-    // all others wait. After a short one, it is the next channel's turn.
+    // After a message of several packets, the library stays with the same channel for as long as it has more to send. After a short
+    // message, the next channel gets its turn.
     if (message.length > PACKET_SIZE) this.channel.sendMessage(NOTHING_READ)
   }
 
@@ -159,7 +159,7 @@ export class ChannelStream extends Duplex {
     this.shortCount = isShort ? this.shortCount + 1 : 0
   }
 
-  /** Gives short messages together: a friend could send millions of them. */
+  /** Joins short messages for the reader: a friend could send millions of them. */
   private deliver() {
     if (!this.isAsked || !this.waiting.length) return
     this.isAsked = false
@@ -185,7 +185,7 @@ export class ChannelStream extends Duplex {
       return
     }
     this.unconfirmed -= Number(message) || 0
-    // Whoever confirms what they cannot have yet would fill this side's memory.
+    // With false confirmations, the other side could fill this side's memory.
     if (this.channel.bufferedAmount() > this.unconfirmed + MAX_UNCONFIRMED) return this.destroy(createProtocolError())
     const { continueWriting } = this
     if (!continueWriting || !this.mayGoOn) return

@@ -6,9 +6,9 @@ const SIZE = 64 * 1024
 const SECONDS = 10
 
 /**
- * Sends files for some seconds over a way of which nothing is real, not even the time.
- * @param speed in bytes for each millisecond
- * @param latencies of the empty way in turn, in milliseconds, there and back
+ * Simulates sending files over a connection, without waiting for real time.
+ * @param speed in bytes per ms
+ * @param latencies round-trip times of the idle connection, in ms, which take turns
  */
 async function sendFiles(speed: number, latencies: number[]) {
   let now = 0
@@ -21,7 +21,7 @@ async function sendFiles(speed: number, latencies: number[]) {
   const pass = () => {
     freeAt = Math.max(freeAt, now) + SIZE / speed
     if (now > 5000) longestWait = Math.max(longestWait, freeAt - now)
-    // What left earlier arrives earlier.
+    // Messages arrive in the order in which they were sent.
     arrivals.push(Math.max(arrivals.at(-1) ?? 0, freeAt + latencies[count++ % latencies.length]!))
   }
   const send = async () => {

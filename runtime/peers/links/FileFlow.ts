@@ -1,31 +1,31 @@
-/** How long a game may wait behind files, in milliseconds. */
+/** How long the data of games may wait behind files, in ms. */
 const MAX_WAIT = 200
-/** Bytes that have waited less have found a way that could carry more: far away, that takes many bytes. */
+/** If messages are delayed by less than this, in ms, the connection is not full yet, and more bytes may be under way. */
 const SHORT_WAIT = 60
-/** Enough to keep a slow way busy. */
+/** Bytes that may always be under way: enough to keep a slow connection busy. */
 const MIN_UNDER_WAY = 128 * 1024
 const MAX_UNDER_WAY = 4 * 1024 * 1024
-/** What is left of the way's speed at least, from one time that it is measured to the next: a busy machine often answers late. */
+/** Factor by which the estimated speed may drop from one measurement to the next. A busy machine often answers late. */
 const SLOWDOWN = 0.9
 
 /**
- * Bytes that have been handed to a connection cannot be overtaken any more. So of all files together, only so much may be
- * under way as soon arrives. Pings and games don't ask here, and find a short queue however slow the way is.
+ * Limits how many bytes of files are under way on a connection at a time. Nothing can overtake bytes that the library has got,
+ * so pings and games, which are not limited here, would wait behind them.
  */
 export class FileFlow {
   private limit = MIN_UNDER_WAY
-  /** All messages that the other side has yet to confirm, with what was under way once they had left. */
+  /** Messages that the other side has not confirmed yet, each with the number of bytes under way once it had been sent. */
   private readonly messages: { size: number; time: number; underWay: number }[] = []
   private underWay = 0
-  /** In bytes for each millisecond. */
+  /** Estimated speed of the connection, in bytes per ms. */
   private speed = 0
   private measuredAt = 0
   private shortestTime = Infinity
-  /** By how much more may be under way at most, once something has arrived. The first bytes are often faster than all that follow. */
+  /** Factor by which `limit` may grow with each measurement. The first bytes are often faster than all that follow. */
   private growth = 1.5
   private readonly waiting: (() => void)[] = []
 
-  /** Sends a message as soon as there is room for it. */
+  /** Sends a message as soon as the limit allows it. */
   async send(size: number, send: () => void) {
     if (this.waiting.length || !this.hasRoom) await new Promise<void>((resolve) => this.waiting.push(resolve))
     try {
@@ -37,12 +37,12 @@ export class FileFlow {
     }
   }
 
-  /** What still waits finds its channel closed, and is given up. */
+  /** Lets all waiting messages go. Their channels are closed by now, so they fail. */
   end() {
     for (const goOn of this.waiting.splice(0)) goOn()
   }
 
-  /** The other side has got so many more messages. Only they tell of the way: in a browser's connection, pings pass by files. */
+  /** Called when the other side has confirmed `count` more messages. Pings would not do: in a browser's connection, they overtake files. */
   hearOfArrival(count: number) {
     const arrived = this.messages.splice(0, count)
     const last = arrived.at(-1)
@@ -52,12 +52,12 @@ export class FileFlow {
     this.goOn()
   }
 
-  /** Measures the way once in each round trip: whatever left before the last time tells the same again. */
+  /** Measures the speed once per round trip. Messages from before the last measurement would only repeat its result. */
   private measure({ time, underWay }: { time: number; underWay: number }) {
     if (time < this.measuredAt) return
     this.measuredAt = performance.now()
     const duration = this.measuredAt - time
-    // Far away is not slow.
+    // The shortest time is the distance to the other side. Only what exceeds it is a delay.
     this.shortestTime = Math.min(this.shortestTime, duration)
     const isFull = duration - this.shortestTime > SHORT_WAIT
     if (isFull) this.growth = 1.1

@@ -9,21 +9,21 @@ import { NativeLink, type NativeLinkOptions } from './NativeLink.ts'
 import type { PeerLink } from './PeerLink.ts'
 import { WindowBrowser } from './WindowBrowser.ts'
 
-/** What a connection is made of. The servers may take a while, and so may the router: both are asked at the same time. */
+/** Options of a new connection. `iceServers` is a promise, so that the servers and the router are asked at the same time. */
 type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> & Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<BrowserLinkOptions['iceServers']> }
 
-/** What can carry connections: a library, and the browser of the window that connects players. */
+/** Creates connections by a native library, or by the browser of the multiplayer window. */
 export class Kernels {
-  /** Absent on machines for which it has no program. */
+  /** Undefined on machines for which the library has no binary. */
   private readonly library = import('node-datachannel').catch(() => undefined)
   private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
   private browser?: Promise<WindowBrowser>
-  /** For new connections. */
+  /** Which of the two carries new connections. */
   preferred: PeerKernel = 'node-datachannel'
 
   /**
-   * @param callBrowser asks the window's browser to come to an address
-   * @param onLost is called when there is no more way to carry new connections, because the window has closed
+   * @param callBrowser asks the window's browser to connect to an address
+   * @param onLost called when the window has closed, and nothing else can carry new connections
    */
   constructor(
     private readonly callBrowser: (address: string) => void,
@@ -34,7 +34,7 @@ export class Kernels {
     return (await this.library) ? ['node-datachannel', 'webrtc'] : ['webrtc']
   }
 
-  /** Makes sure that connections can be carried, or tells why not. */
+  /** Makes sure that connections can be created. Otherwise it throws the reason. */
   async prepare() {
     if (!(await this.getLibrary())) await this.meetBrowser()
   }
@@ -54,7 +54,7 @@ export class Kernels {
     return new NativeLink(library, { id, offer, port, outside, certificate, stunServers, relays })
   }
 
-  /** Gives the library, if it is to carry new connections. */
+  /** Returns the library if it carries new connections. */
   private async getLibrary() {
     return this.preferred === 'webrtc' ? undefined : this.library
   }
@@ -73,7 +73,7 @@ export class Kernels {
   }
 }
 
-/** A port for one connection alone, so that it stays the same in every try, and the router can lead to it. */
+/** Finds a UDP port for one connection. It stays the same in every attempt, so that the router can forward it. */
 async function findFreePort(): Promise<number> {
   const socket = createSocket('udp4').bind(0)
   await once(socket, 'listening')

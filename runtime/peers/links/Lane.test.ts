@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { Lane } from './Lane.ts'
 import type { PeerChannel } from './PeerLink.ts'
 
-/** The channel of one connection, at both of its ends. After so many messages of one end, all that follows is lost. */
+/** The two ends of a channel that carries lanes. After `lifetime` messages from one end, all that follow are lost. */
 function createCarriers(lifetime = Infinity) {
   const ends = [0, 1].map(() => new EventEmitter())
   return ends.map((end, index) => {
@@ -52,7 +52,7 @@ test('what is said in channels arrives once and in order, however often the conn
   for (let count = 0; count < 2; count++) channel.sendMessageBinary(bytes)
   await new Promise(setImmediate)
   expect(heard.at(-1)).toEqual(bytes)
-  // They need not be kept any longer.
+  // Confirmed messages are no longer kept.
   expect(channel.bufferedAmount()).toBeLessThan(bytes.length)
   channel.close()
   await new Promise(setImmediate)
@@ -65,7 +65,7 @@ test.each([0, 60_000])('for whoever confirms nothing, only so much is kept, in m
   lane.on('breach', onBreach)
   const channel = lane.openChannel('talk')
   let kept = 0
-  // An empty one takes room, too.
+  // An empty message needs memory, too.
   for (; !onBreach.mock.calls.length && kept < 50_000_000; kept += size + 100) channel.sendMessageBinary(Buffer.alloc(size))
   expect(kept).toBeLessThan(20_000_000)
 })

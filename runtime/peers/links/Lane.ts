@@ -2,70 +2,70 @@ import { EventEmitter } from 'node:events'
 import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 
 interface LaneEvents {
-  /** The two sides have met for the first time. */
+  /** The two sides are connected for the first time. */
   open: []
   /** The other side has opened a channel. */
   channel: [channel: PeerChannel]
-  /** The other side has got so many more messages with bytes. */
+  /** The other side has confirmed `count` more messages with bytes. */
   arrived: [count: number]
-  /** The other side ends the connection. */
+  /** The other side closes the connection. */
   farewell: []
-  /** The other side does not keep to what launchers have agreed on. */
+  /** The other side violates the protocol. */
   breach: [reason: string]
 }
 
 const FAREWELL = 'farewell'
 
-/** What happens to a channel. Each message begins with the channel's number, in four bytes, and one of these. */
+/** Types of messages. Each message begins with the channel's number, in four bytes, and its type, in one. */
 const Kind = { open: 0, text: 1, bytes: 2, close: 3 } as const
 const HEADER_LENGTH = 5
-/** How much the other side gets before this one says so, in bytes. */
+/** This side confirms what it has received each time it is this many bytes. */
 const CONFIRMATION_SIZE = 64 * 1024
-/** What a message counts at least until this side confirms it. */
+/** Number of bytes that a message counts at least towards the next confirmation. */
 const MIN_SIZE = 64
-/** What it costs to keep a message, beside its bytes. */
+/** Memory that each kept message needs in addition to its bytes. */
 const MESSAGE_COST = 256
-/** More than honest streams ever have under way, also while the connection is broken. */
+/** Maximum size of all kept messages, in bytes. Launchers never reach it, even while the connection is broken. */
 const MAX_KEPT = 16 * 1024 * 1024
-/** The library hands over up to a thousand messages at a time. After fewer than this, none waits. */
+/** The library delivers up to a thousand messages per turn of the event loop. If there were fewer than this, none is waiting. */
 const FULL_TURN = 900
 /**
- * How many may be read in a row while others always wait, each of which takes hundreds of bytes. Honest friends hardly ever make
- * any wait: a busy world, with 20,000 packets a second, comes in 900 messages a second at most, and 20 Mbit/s of downloads in 80.
+ * Maximum number of messages in a row while more are always waiting, each of which takes hundreds of bytes. Launchers rarely
+ * cause a queue: a busy world, with 20,000 packets a second, needs 900 messages a second, and a download of 20 Mbit/s needs 80.
  */
 const MAX_WITHOUT_PAUSE = 32_000
-/** Of what a channel is opened for: the longest path of a file fits. */
+/** Maximum size of a channel's label, in bytes. The longest path of a file fits. */
 const MAX_LABEL_SIZE = 16 * 1024
 
 /**
- * Many channels in one, which goes on where it was when a connection breaks and another takes its place. Whatever the other
- * side has not confirmed is kept, and sent again.
+ * Carries many channels in one, and continues when a broken connection is replaced by another. Messages that the other side has
+ * not confirmed are kept, and sent again.
  */
 export class Lane extends EventEmitter<LaneEvents> {
-  /** The channel of the present connection. */
+  /** The channel of the current connection that carries all others. */
   private carrier?: PeerChannel
-  /** The other side has told on this carrier how much it has. */
+  /** Whether the other side has told on this carrier how many messages it has received. */
   private isReady = false
   private hasBegun = false
   private readonly channels = new Map<number, LaneChannel>()
   private lastNumber = 0
-  /** Of the other side's channels. They count down. */
+  /** Number of the channel that the other side opened last. Its numbers are negative here. */
   private lastOpened = 0
   private readonly kept: Buffer[] = []
   private keptSize = 0
   private confirmedCount = 0
   private receivedCount = 0
   private unconfirmedSize = 0
-  /** Messages since this process last looked after anything else. */
+  /** Messages received in this turn of the event loop. */
   private turnCount = 0
   private withoutPauseCount = 0
 
-  /** Goes on with the channel of another connection. */
+  /** Continues on the channel of another connection. */
   use(carrier: PeerChannel) {
     if (this.isReady) return this.emit('breach', 'it opened a lane twice')
     this.carrier = carrier
     carrier.onMessage((message) => {
-      // The last word and the end of the connection arrive at the same moment, in any order.
+      // The farewell also counts on a previous carrier: it may arrive after the end of the connection.
       if (message === FAREWELL) return this.emit('farewell')
       if (carrier !== this.carrier) return
       if (this.isFlooded()) return this.emit('breach', 'it sends more messages than can be read')
@@ -76,7 +76,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     else carrier.onOpen(() => carrier === this.carrier && this.confirm())
   }
 
-  /** The connection has broken. Until there is another, all that is sent waits. */
+  /** Called when the connection has broken. All messages are kept until there is another one. */
   pause() {
     this.carrier = undefined
     this.isReady = false
@@ -105,7 +105,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     if (this.keptSize > MAX_KEPT) this.emit('breach', 'it confirms nothing')
   }
 
-  /** Ends all channels. */
+  /** Tells the other side that the connection ends, and closes all channels. */
   end() {
     if (this.carrier) trySend(this.carrier, FAREWELL)
     this.pause()
@@ -119,7 +119,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     try {
       this.carrier!.sendMessageBinary(message)
     } catch {
-      // The connection has just broken. With a gap in them, later messages would be of no use.
+      // The connection has just broken. Later messages are of no use if this one is missing.
       this.isReady = false
     }
   }
@@ -150,7 +150,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     this.emit('open')
   }
 
-  /** Counts a message. @returns whether the other side sends more than this one can read */
+  /** Counts a message, and tells whether the other side sends more than this process can read. */
   private isFlooded() {
     if (!this.turnCount++) {
       setImmediate(() => {
@@ -165,7 +165,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     if (message.length < HEADER_LENGTH || message.length > HEADER_LENGTH + MAX_MESSAGE_SIZE) return this.emit('breach', 'it sent what no launcher sends')
     this.receivedCount++
     this.unconfirmedSize += Math.max(message.length, MIN_SIZE)
-    // What is the first channel to one side is minus the first to the other.
+    // Both sides number their channels from 1. Here, the numbers of the other side's channels are negative.
     this.deliver(-message.readInt32BE(), message[4]!, message.subarray(HEADER_LENGTH))
     if (this.carrier && this.unconfirmedSize > CONFIRMATION_SIZE) this.confirm()
   }
@@ -188,9 +188,9 @@ export class Lane extends EventEmitter<LaneEvents> {
   }
 }
 
-/** One of the channels. It is open from the beginning: what is said too early waits. */
+/** A channel of a lane. It is open from the start: messages that are sent too early wait. */
 class LaneChannel extends EventEmitter<{ closed: []; message: [message: string | Buffer] }> implements PeerChannel {
-  /** How many bytes of it the other side has not confirmed. */
+  /** Bytes of this channel that the other side has not confirmed. */
   waiting = 0
   private isClosed = false
 
@@ -222,7 +222,7 @@ class LaneChannel extends EventEmitter<{ closed: []; message: [message: string |
     this.lane.closeChannel(this)
   }
 
-  /** The other side has closed it. */
+  /** Called when the other side has closed the channel, or the connection has ended. */
   end() {
     this.isClosed = true
     this.emit('closed')

@@ -2,16 +2,13 @@ import { EventEmitter } from 'node:events'
 import { Lane } from './Lane.ts'
 import { CONTROL_CHANNEL, LANES, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
-/** In which the last word leaves this machine. */
+/** Delay before the connection closes, in ms, so that the last message is still sent. */
 const FAREWELL_TIME = 100
 
-/**
- * A connection that outlives the way it takes. When the line breaks, or a machine gets another address, the two sides look for
- * each other again. Channels only notice that an answer takes long.
- */
+/** A connection that is restored when it breaks, or when a machine gets another address. Users of its channels only notice a delay. */
 export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
-  /** One for what cannot wait, and one for files, which would stand in its way. */
+  /** One lane for data that must not wait, and one for files, which would delay it. */
   private readonly lanes = LANES.map(() => new Lane())
   private isClosed = false
 

@@ -12,55 +12,55 @@ type Library = typeof import('node-datachannel')
 
 export interface NativeLinkOptions {
   id: string
-  /** The token's description that this side answers; absent on the side that begins. */
+  /** The other player's session description that this side answers; absent on the side that makes the offer. */
   offer?: string
-  /** The UDP port, which is this connection's alone. */
+  /** The UDP port, which no other connection uses. */
   port: number
   certificate: { cert: string; private: string }
-  /** Those that tell the outside address. */
+  /** Servers that tell this machine's outside address. */
   stunServers: string[]
-  /** They end with the connection. */
+  /** Closed with the connection. */
   relays: LocalRelay[]
-  /** Where the router lets the other side in to the port, if it does. */
+  /** The outside address of the port, if the router forwards it. */
   outside?: Promise<Endpoint | undefined>
 }
 
-/** How long the network gets to free the port of a try that has failed. */
+/** How long the system gets to free the port of a failed attempt, in ms. */
 const PAUSE_BETWEEN_TRIES = 200
 const LAST_WORD_TIME = 100
-/** Between two tries to find a way back. Within one, the library asks ever more seldom whether the other side is there. */
+/** Timeout for one attempt to restore the connection, in ms. Within an attempt, the library asks the other side ever less often. */
 const LONGEST_TRY = 5000
 const HAS_ENDED = /^(failed|closed)$/
 const IS_LOST = /^(disconnected|failed|closed)$/
-/** What the library writes into its descriptions. A browser chooses another port each time, and is not found again. */
+/** Matches session descriptions of the library. Browsers choose another port each time, so a connection to one cannot be restored. */
 const IS_OF_LIBRARY = /^o=rtc /m
-/** How long two sides that have lost each other look for a way. */
+/** How long the two sides try to restore a broken connection, in ms. */
 const PATIENCE = 5 * 60_000
-/** Of the side that began: it knows that the other one is there. */
+/** Maximum number of attempts on the side that made the offer. It has the answer, so the other side is there. */
 const MAX_TRIES = 4
-/** Of the side that answered, until it tells its player: five minutes. The other one may still have to enter the answer. */
+/** Attempts (five minutes) before the answering side tells its player. It continues, as the other player may still enter the answer. */
 const HOPEFUL_TRIES = 8
 /**
- * In a description: one line for each address. In a group, anybody can tell of a move in anybody's name: with one that the
- * library refuses, two friends would never find each other again.
+ * Matches the ICE candidates in a session description. In a group, anybody can send these in another member's name. If one is
+ * invalid, the library refuses it, and two friends could never restore their connection.
  */
 const CANDIDATES = /^a=candidate:\S+ 1 UDP [1-3]?\d{1,9} [\da-f.:]+ \d+ typ \w.*\r\n/gim
-/** The part of a connection that has the channels, as descriptions name it. */
+/** The name of the section for channels in session descriptions. */
 const DATA = '0'
 
 /** A connection by the native library. */
 export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
-  /** Stay the same in every try: the other side holds a token with them. */
+  /** The same in every attempt, because the other side has a token with them. */
   private readonly credentials = { iceUfrag: randomBytes(4).toString('hex'), icePwd: randomBytes(16).toString('hex') }
   private connection?: PeerConnection
-  /** What the other side said, on the side that began. */
+  /** The other side's session description, on the side that made the offer. */
   private answer?: string
-  /** Where else the other side can be found by now. */
+  /** The other side's new addresses, as ICE candidates. */
   private candidates: string[] = []
   private tries = 1
   private wasConnected = false
-  /** When the way to the other side broke, for as long as there is no other. */
+  /** When the connection broke; undefined while it works. */
   private lostAt?: number
   private isClosed = false
 
@@ -83,7 +83,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     try {
       connection.setRemoteDescription(description, 'answer')
     } catch (error) {
-      // Otherwise the description was good, but the connection has failed already, and is tried again.
+      // A connection that has failed takes no description. The next attempt uses this one.
       if (!HAS_ENDED.test(connection.state())) {
         this.answer = undefined
         throw error
@@ -111,7 +111,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   renew() {
     if (!this.wasConnected || !this.connection || this.isClosed) return
     if (!IS_OF_LIBRARY.test(this.options.offer ?? this.answer!)) {
-      // There is no other way, so silence alone is no reason to give up this one.
+      // This connection cannot be restored, so silence alone is no reason to close it.
       if (IS_LOST.test(this.connection.state())) this.emit('connectionState', 'closed')
       return
     }
@@ -134,7 +134,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       disableAutoNegotiation: true,
     })
     this.connection = connection
-    // What an earlier try still has to say concerns nobody.
+    // Events of earlier attempts are ignored.
     const whenCurrent = <Args extends unknown[]>(listener: (...args: Args) => void) =>
       this.guard((...args: Args) => {
         if (connection === this.connection && !this.isClosed) listener(...args)
@@ -150,7 +150,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     )
     connection.onDataChannel(whenCurrent((channel) => this.emit('channel', this.guardChannel(channel))))
     if (offer) {
-      // This side leaves the first word of the handshake to the other: hellos of earlier tries would wait there and spoil it.
+      // The other side has to begin the DTLS handshake. Leftovers of earlier attempts by this side would spoil it.
       connection.setRemoteDescription(this.update(offer).replace('a=setup:actpass', 'a=setup:active'), 'offer')
       connection.setLocalDescription('answer', this.credentials)
     } else {
@@ -160,7 +160,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     }
   }
 
-  /** What a listener throws would reach no handler: the library ends the whole process, with the connections to all friends. */
+  /** Catches errors in a listener. The library would otherwise end the whole process, with the connections to all friends. */
   private guard<Args extends unknown[]>(listener: (...args: Args) => void) {
     return (...args: Args) => {
       try {
@@ -179,7 +179,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     return channel
   }
 
-  /** Tells what is known at once: the router may take a while. */
+  /** Announces the description at once, and again if the router opens a port: that can take a while. */
   private async describe(description: string) {
     this.emit('description', description)
     const outside = await this.options.outside
@@ -188,24 +188,24 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.emit('gatheringState', 'complete')
   }
 
-  /** The other side has the token that brought them together, and gets another only where somebody can pass it on. */
+  /** Announces this machine's new addresses. Unlike the first token, these reach the other side only through a group. */
   private async tellOfMove(description: string) {
     const outside = await this.options.outside
-    // The port that the router has opened stays when the address changes.
+    // The port that the router has opened stays the same when the address changes.
     const [, address = outside?.address] = /([\d.]+) \d+ typ srflx/.exec(description) ?? []
     if (!this.isClosed) this.emit('moved', outside ? addCandidate(description, { ...outside, address: address! }) : description)
   }
 
-  /** The library takes one answer, and looks for whoever gave it for minutes. */
+  /** Starts a new attempt with another answer. The library takes only one answer per connection, and tries it for minutes. */
   private correctAnswer(description: string) {
     if (description === this.answer || this.wasConnected) return
     this.answer = description
     this.tries = 0
-    // Between two tries, the next one begins with it.
+    // In the pause between two attempts there is no connection. The next attempt uses the new answer.
     if (this.connection) void this.retry()
   }
 
-  /** With what is known of a move, in place of the line by which the library takes no more addresses. */
+  /** Adds the other side's new addresses, in place of the line after which the library takes no more of them. */
   private update(description: string) {
     return this.wasConnected ? description.replace(/a=end-of-candidates\r?\n|$/, () => this.candidates.join('')) : description
   }
@@ -223,8 +223,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       if (IS_LOST.test(state)) this.renew()
       return
     }
-    // The library gives up after half a minute, but a friend may enter the token that they got much later. And on a fast
-    // network it sometimes greets the other side before it has noted whom to expect, and then takes it for a stranger.
+    // The library gives up after half a minute, but the friend may enter the token much later. On a fast network it also sometimes
+    // begins the handshake before it knows the other side's certificate, and then refuses it.
     if (state === 'failed' && (!this.initiator || this.tries < MAX_TRIES)) {
       if (this.tries === HOPEFUL_TRIES) this.emit('connectionState', 'disconnected')
       void this.retry()
@@ -237,9 +237,9 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.tries++
     const failed = this.connection
     this.connection = undefined
-    // Whoever gave an outdated answer may just have come in by it.
+    // By an outdated answer, the other side may just have connected.
     this.emit('lost')
-    // The other side's last word may still be on its way through the library.
+    // The library may still be delivering the other side's last message.
     await setTimeout(LAST_WORD_TIME)
     failed?.close()
     await setTimeout(PAUSE_BETWEEN_TRIES)

@@ -2,19 +2,19 @@ import type { EventEmitter } from 'node:events'
 import type { ConnectionCandidate } from '#shared/state/PeerState'
 import type { Endpoint } from '../nat/stun.ts'
 
-/** The first channel, on which two launchers tell each other what is going on. */
+/** Label of the channel for messages between the two launchers. It is the first one. */
 export const CONTROL_CHANNEL = 'control'
-/** What every way between two launchers begins with: a channel for what cannot wait, and one for files. They carry all others. */
+/** Labels of the two channels that each connection begins with: for data that must not wait, and for files. They carry all others. */
 export const LANES = ['games', 'files']
 
-/** The longest that launchers send, in bytes. */
+/** Maximum size of a message, in bytes. */
 export const MAX_MESSAGE_SIZE = 64 * 1024
 
-/** One of the many ways within a connection. Messages arrive whole and in order, as texts or bytes. */
+/** One of the many channels of a connection. Messages arrive whole and in order, as text or bytes. */
 export interface PeerChannel {
   getLabel(): string
   isOpen(): boolean
-  /** How many bytes wait to be sent. */
+  /** Number of bytes that wait to be sent. */
   bufferedAmount(): number
   sendMessage(text: string): boolean
   sendMessageBinary(bytes: Uint8Array): boolean
@@ -24,64 +24,61 @@ export interface PeerChannel {
   close(): void
 }
 
-/** Sends a text, if the other side is still there: it may leave at any moment, and the channel then refuses. */
+/** Sends a text if the channel is still open. The other side can close it at any moment, and sending then throws. */
 export function trySend(channel: PeerChannel, text: string) {
   try {
     if (channel.isOpen()) channel.sendMessage(text)
   } catch {
-    // Whoever uses the channel is told that it has closed.
+    // The user of the channel learns from `onClosed` that it has closed.
   }
 }
 
 export interface PeerLinkEvents {
-  /** How the other side can reach this one is known. */
+  /** The description by which the other side can reach this one. */
   description: [description: string]
-  /**
-   * One of the connection's states changed, to a value of the WebRTC standard. While it is "disconnected", the two sides look
-   * for each other.
-   */
+  /** The state of the connection, as in the WebRTC standard. While it is "disconnected", the two sides try to restore the connection. */
   connectionState: [state: string]
-  /** The way has broken, and its channels with it. If there is another, it brings new ones. */
+  /** The connection has broken, and its channels with it. A restored one brings new channels. */
   lost: []
-  /** While the two sides look for each other: where this one can be found by now. Whoever can tells the other side. */
+  /** This machine's new addresses, while a broken connection is being restored. They have to be sent to the other side. */
   moved: [description: string]
   signalingState: [state: string]
   gatheringState: [state: string]
-  /** The way that the connection has found. */
+  /** The two addresses between which the connection runs. */
   selected: [pair: { local: ConnectionCandidate; remote: ConnectionCandidate }]
-  /** There is a new channel: one that the other side opened, or the first, which belongs to both. Whoever takes it holds it. */
+  /** A new channel: one that the other side has opened, or the first, which both sides share. The listener has to keep a reference to it. */
   channel: [channel: PeerChannel]
-  /** This side has made a mistake over what the other one did. The connection cannot be trusted any more. */
+  /** An error in this launcher while it handled a message. The connection cannot be trusted any more. */
   mistake: [error: Error]
-  /** Of the messages that carry files, the other side has got so many more. */
+  /** The other side has confirmed `count` more messages with parts of files. */
   filesArrived: [count: number]
-  /** The other side does not keep to the rules. */
+  /** The other side violates the protocol. */
   breach: [reason: string]
 }
 
-/** A connection to another launcher, whatever carries it. */
+/** A connection to another launcher. */
 export interface PeerLink extends EventEmitter<PeerLinkEvents> {
-  /** Whether this side began. */
+  /** Whether this side made the offer. */
   readonly initiator: boolean
-  /** The digest of the certificate that the other side has proved to have, where it is the same in all of its connections. */
+  /** Digest of the other side's certificate. Only present if the other side has the same certificate in all of its connections. */
   readonly certificate?: string
-  /** Looks for ways to this machine, to tell the other side. */
+  /** Finds the addresses of this machine, to tell the other side. */
   start(): void
-  /** Takes the other side's description, which answers this side's. Another one can take its place until the two have met. */
+  /** Takes the other side's answer. Until the two sides are connected, another answer can replace it. */
   acceptAnswer(description: string): void
   /**
-   * Whoever opens a channel holds it: one that only its listeners know may end in the middle of its work.
-   * @param canWait lets others pass
+   * The caller has to keep a reference to the channel, which could otherwise be garbage-collected while in use.
+   * @param canWait whether other data may overtake this channel's
    */
   openChannel(label: string, canWait?: boolean): PeerChannel
-  /** Takes what the other side tells when it has moved. */
+  /** Takes the other side's new addresses. */
   learn(description: string): void
-  /** Looks for another way to the other side, which has fallen silent. */
+  /** Tries to restore the connection, because the other side does not answer. */
   renew(): void
   close(): void
 }
 
-/** Adds a way to this machine that the connection itself cannot know of. */
+/** Adds an address of this machine that only the router knows. */
 export function addCandidate(description: string, { address, port }: Endpoint): string {
   const candidate = `a=candidate:9 1 UDP 1686052607 ${address} ${port} typ srflx raddr 0.0.0.0 rport 0\r\n`
   return description.replace(/a=end-of-candidates|$/, (end) => candidate + end)

@@ -5,10 +5,10 @@ import { WebSocketServer, type WebSocket } from 'ws'
 import { CHANNEL_NUMBER_LENGTH, type ChannelReport, type LinkOrder, type LinkReport } from '#shared/bridge/playerLinks'
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** How long the window may take to answer. */
+/** Timeout for the window's answer, in ms. */
 const TIMEOUT = 5000
 
-/** The way to the browser of the window that connects players. Its connections end with the window. */
+/** The line to the browser of the multiplayer window. All connections that it carries end with the window. */
 export class WindowBrowser {
   readonly links = new Map<number, { follow(report: LinkReport): void; lose(): void }>()
   readonly channels = new Map<number, { follow(report: ChannelReport): void; receive(bytes: Buffer): void }>()
@@ -26,13 +26,13 @@ export class WindowBrowser {
       for (const link of this.links.values()) link.lose()
       onGone()
     })
-    // It closes then, too.
+    // "close" always follows "error", and is handled there.
     socket.on('error', () => {})
   }
 
   /**
-   * Meets the window. What crosses goes directly between it and this process, so that it holds up nobody else.
-   * @param call asks the window to come to an address, which is good for this one time
+   * Waits until the window has connected to this process. The data of the connections does not pass the main process.
+   * @param call asks the window to connect to an address, which is valid once
    */
   static async meet(call: (address: string) => void, onGone: () => void): Promise<WindowBrowser> {
     const path = `/${randomUUID()}`
@@ -63,7 +63,7 @@ export class WindowBrowser {
   sendBytes(channel: number, bytes: Uint8Array) {
     const number = Buffer.alloc(CHANNEL_NUMBER_LENGTH)
     number.writeInt32BE(channel)
-    // One message in two parts, so that the bytes need not be copied.
+    // One message in two fragments, so that the bytes need not be copied.
     this.socket.send(number, { binary: true, fin: false })
     this.socket.send(bytes, { binary: true, fin: true })
   }

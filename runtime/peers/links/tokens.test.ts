@@ -10,7 +10,7 @@ const createToken = () => ({
 })
 const pack = ({ type, id, description }: ReturnType<typeof createToken>) => deflateRawSync(`${type} ${id}\n${description}`)
 
-/** How tokens were read before they had a head. */
+/** How launchers read tokens before these had a head. */
 const readAsBefore = (text: string) => `${inflateRawSync(Buffer.from(text.slice(Math.max(0, text.search(/[\w-]{30}/))).replace(/\s/g, ''), 'base64url'))}`
 
 const CHATS: Record<string, (text: string) => string> = {

@@ -1,7 +1,7 @@
 import { deflateRawSync, inflateRawSync } from 'node:zlib'
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** What one player sends to the other. Both sides know the connection by the same id. */
+/** The text that players send each other to connect. Offer and answer have the same id. */
 interface PeerToken {
   type: 'offer' | 'answer'
   id: string
@@ -9,33 +9,33 @@ interface PeerToken {
   description: string
 }
 
-/** Far more than any network has addresses for. */
+/** Maximum length of a token, packed and unpacked. Far more than any network has addresses for. */
 const MAX_LENGTH = 16 * 1024
 
 /**
- * What every token begins with: packed data that says nothing. Older launchers look for the first 30 letters, digits, `_` and
- * `-` in a row, and what follows has other signs.
+ * The beginning of every token: compressed data without content. Older launchers look for the first 30 letters, digits, `_` and
+ * `-` in a row, and the rest of a token also has other characters.
  */
 const HEAD = 'AggggAACCCCAAAIIIIAA'.repeat(2)
 
-/** One line of text that survives chats. Many take `_`, `*`, `~`, `|` and backticks for markup, and leave them out. */
+/** Creates a token that survives chats. Many take `_`, `*`, `~`, `|` and backticks for markup, and remove them. */
 export function writeToken({ type, id, description }: PeerToken): string {
   return HEAD + deflateRawSync(`${type} ${id}\n${description}`, { level: 9 }).toString('base64')
 }
 
-/** Of a token without a head. What chats and people put before it, such as a name and a time, has no word as long as this. */
+/** The beginning of a token without a head. Names and times that chats put before it contain no word as long as this. */
 const OLD_START = /[\w-]{30}/
 
-/** Who wrote a message and when. Some chats take a token only in several messages, and so have this in its middle. */
+/** Sender and time of a message. Some chats take a token only in several messages, so these can also be in its middle. */
 const SENDER = /^.{0,60}[^\w+/=\s\u200b\ufeff-] +(?=[\w+/=-]{20})/gm
-/** The same on a line of its own. */
+/** Sender and time on a line of their own. */
 const SENDER_LINE = /^(?!.*[\w+/=-]{20})(?=.*[^\w+/=\s\u200b\ufeff-]).{1,60}[\r\n]\s*(?=[\w+/=-]{20})/gm
 
-/** @param pasted as chats give it: they break long lines */
+/** @param pasted text from a chat, which may contain line breaks, names and times */
 export function readToken(pasted: string): PeerToken {
   const text = pasted.replace(SENDER, '').replace(SENDER_LINE, '')
   const whole = withoutBlanks(text)
-  // Who selects several messages means the newest.
+  // If several messages were copied, the newest token counts.
   const start = whole.lastIndexOf(HEAD)
   const token = start < 0 ? withoutBlanks(text.slice(Math.max(0, text.search(OLD_START)))) : whole.slice(start)
   const [, type, id, description] = /^(offer|answer) ([\w-]{8,64})\n(v=0\r?\n.*)$/s.exec(inflate(token)) ?? []

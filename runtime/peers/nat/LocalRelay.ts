@@ -7,24 +7,25 @@ import { Attribute, createKey, isSigned, Kind, Method, readMessage, writeErrorCo
 import type { Attributes, StunMessage } from './stunMessages.ts'
 
 const OWN_ADDRESS = '127.0.0.1'
-/** Stands for the player and the realm alike. */
+/** User name and realm of the local relay. */
 const NAME = 'launcher'
-/** Routers forget a port that is silent for half a minute, and the relay would take the next one for a stranger's. */
+/** Interval between two renewals, in ms. Routers forget a port after half a minute of silence, and the relay would not recognise the next. */
 const RENEWAL_INTERVAL = 20_000
 
 const UNSIGNED = 401
 const REFUSED = 403
 
 /**
- * What the library takes for a relay. With each try to connect, it asks for a new place: a relay refuses that from the same
- * port, and the friend knows only the address in the token. So one place is held here, and lent to try after try.
+ * A relay on this machine, between the library and the real one. For each attempt to connect, the library asks for a new
+ * address. The real relay refuses that from the same port, and the friend only knows the address in the token. So this class
+ * keeps one address for all attempts.
  */
 export class LocalRelay {
   private readonly socket = createSocket({ type: 'udp4', recvBufferSize: RECEIVE_BUFFER_SIZE })
   private readonly password = randomBytes(16).toString('hex')
   private readonly key = createKey(NAME, NAME, this.password)
   private readonly place: RelayPlace
-  /** The addresses that the present try has given numbers to. The relay never hears of these: it would keep them for good. */
+  /** The other sides' addresses, by the channel numbers of the current attempt. The real relay gets no such numbers, as it would keep them. */
   private readonly channels = new Map<number, Buffer>()
   private readonly timer = setInterval(() => this.renew(), RENEWAL_INTERVAL).unref()
   private isClosed = false
@@ -34,19 +35,19 @@ export class LocalRelay {
     private readonly linkPort: number,
   ) {
     this.place = new RelayPlace(server).on('data', (message) => this.tell(message))
-    // Between two tries, nobody listens.
+    // Between two attempts, the library does not listen, and sending to it fails.
     this.socket.on('error', () => {})
     this.socket.on('message', (bytes, { port }) => port === linkPort && this.hear(bytes))
   }
 
-  /** @param linkPort the UDP port of the one connection that it serves */
+  /** @param linkPort UDP port of the connection that uses this relay */
   static async start(server: IceServer, linkPort: number): Promise<LocalRelay> {
     const relay = new LocalRelay(server, linkPort)
     await once(relay.socket.bind(0, OWN_ADDRESS), 'listening')
     return relay
   }
 
-  /** What the library is told in place of the relay. */
+  /** Address and password of this relay, for the library. */
   get server(): IceServer {
     return { hostname: OWN_ADDRESS, port: this.socket.address().port, username: NAME, password: this.password, relayType: 'TurnUdp' }
   }
@@ -66,7 +67,7 @@ export class LocalRelay {
 
   private hear(bytes: Buffer) {
     if (bytes.length < 4) return
-    // What goes by a channel begins with its number and its length.
+    // Data on a channel begins with the channel's number and the data's length.
     const channelPeer = this.channels.get(bytes.readUInt16BE(0))
     if (channelPeer) return this.place.send(channelPeer, bytes.subarray(4, 4 + bytes.readUInt16BE(2)))
     const message = readMessage(bytes)
@@ -88,7 +89,7 @@ export class LocalRelay {
     }
   }
 
-  /** Is as silent as the relay: the library asks again. */
+  /** Answers a request of the library. If the real relay does not answer, neither does this one: the library asks again. */
   private async answer({ type, transaction, attributes }: StunMessage) {
     const { place } = this
     const peer = attributes.get(Attribute.peerAddress)

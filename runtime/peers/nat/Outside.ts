@@ -7,22 +7,22 @@ import { readRelays, type RelayServer } from './relays.ts'
 import { Router } from './Router.ts'
 import { askStunServers, type Endpoint, type StunServer } from './stun.ts'
 
-/** How long a new connection waits for the first look outside. */
+/** How long a new connection waits for the servers' first answers, in ms. */
 const TIMEOUT = 2500
-/** The library would choose among more by chance. */
+/** Maximum number of relays for a connection. From more, the library would choose at random. */
 const MAX_RELAYS = 2
 
-/** What lies between this machine and the internet, and how others find a way through it. */
+/** Everything between this machine and the internet: the router, and servers that help to get through it. */
 export class Outside {
   private readonly router = new Router()
   private readonly relays = readRelays(PEER_RELAYS)
   private servers?: Promise<StunServer[]>
-  /** Which relay servers connections may use: none, unless the player allows it. */
+  /** Which relays connections may use. None, unless the user allows it. */
   relayChoice = { allowTurn: false, preferredTurn: '' }
 
   constructor(private readonly commit: CommitPeerState) {}
 
-  /** Looks at everything anew, and tells the windows. */
+  /** Asks the router and all servers again, and updates the shared state. */
   async look(): Promise<void> {
     const { commit } = this
     const asked = (this.servers = askStunServers(STUN_SERVERS))
@@ -30,7 +30,7 @@ export class Outside {
     await Promise.all([
       asked.then(async (servers) => {
         const type = await findNatType(servers)
-        // A later look knows better.
+        // The result of a later call counts.
         if (asked !== this.servers) return
         commit('natTypeSet', type)
         commit('ipsSet', [...new Set(servers.map(({ mapped }) => mapped.address))])
@@ -46,12 +46,12 @@ export class Outside {
   }
 
   /**
-   * The servers that help a new connection: one that tells its outside address, and relays. One that is dead would tell
-   * nothing, and hold up the connection for half a minute.
+   * Returns the servers for a new connection: one that tells this machine's outside address, and relays. Only those that answer,
+   * because a dead one would delay the connection by half a minute.
    */
   async getIceServers(): Promise<(string | IceServer)[]> {
     const [nearest, relays] = await Promise.all([this.findNearest(), this.chooseRelays()])
-    // A relay lets in only those whose outside address it is told, and can tell it as well.
+    // Relays also need to know the outside address of each player, and can tell it themselves.
     const teller = nearest ?? (relays[0] && `${relays[0].hostname}:${relays[0].port}`)
     return [...(teller ? [`stun:${teller}`] : []), ...relays]
   }
@@ -69,7 +69,7 @@ export class Outside {
   }
 
   private async findNearest(): Promise<string | undefined> {
-    // The network that was away at the last look may be back.
+    // If no server answered the last time, the network may be back by now.
     if ((await inTime(this.servers, TIMEOUT))?.length === 0) void this.look()
     return (await inTime(this.servers, TIMEOUT))?.[0]?.server
   }
@@ -81,7 +81,7 @@ export class Outside {
     return (preferred ? [preferred] : answering.slice(0, MAX_RELAYS)).map(({ server }) => server)
   }
 
-  /** Gives those that answer, the nearest first. */
+  /** Returns the relays that answer, the nearest first. */
   private async measureRelays(): Promise<RelayServer[]> {
     const { relays, commit } = this
     const answers = await askStunServers(relays.map(({ id }) => id))

@@ -7,36 +7,36 @@ import { inTime } from './inTime.ts'
 import { Attribute, createKey, isSigned, Kind, Method, readErrorCode, readMessage, writeMessage, writeNumber } from './stunMessages.ts'
 import type { Attributes, StunMessage } from './stunMessages.ts'
 
-/** For how long the relay is asked to keep the place, in seconds: longer than two players look for each other. */
+/** How long the relay keeps the address, in seconds. Players do not try to connect for longer. */
 export const LIFETIME = 600
-/** Files arrive in bursts, while this process has other things to do. */
+/** Size of the socket's buffer, in bytes. Files arrive in bursts, while this process may be busy. */
 export const RECEIVE_BUFFER_SIZE = 1024 * 1024
 
 const TIMEOUT = 3000
-/** Single packets get lost. */
+/** Interval for sending a request again, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
 const UDP = Buffer.from([17, 0, 0, 0])
-/** The relay wants the request signed, or signed anew. */
+/** Error codes by which the relay asks for a signature, or for a new one. */
 const CHALLENGES = [401, 438]
 const ALREADY_THERE = 437
 
-/** An address at a relay that leads to this machine. Addresses are in the form in which messages have them. */
+/** An address at a relay that leads to this machine. Addresses are stored as they are encoded in messages. */
 export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
-  /** The relay knows a player by the port that they ask from. */
+  /** Always the same socket, as the relay recognises a player by the port. */
   private readonly socket = createSocket({ type: 'udp4', recvBufferSize: RECEIVE_BUFFER_SIZE })
   private serverAddress?: string
   private login?: { attributes: Attributes; key: Buffer }
-  /** Those who wait for an answer, by its transaction. */
+  /** Callbacks for the answers to pending requests, by transaction. */
   private readonly askers = new Map<string, (answer: StunMessage) => void>()
   private holding?: Promise<boolean | undefined>
   private isClosed = false
-  /** Where friends find this machine, while the relay keeps the place. */
+  /** The address at the relay by which friends reach this machine; undefined if there is none. */
   address?: Buffer
 
   constructor(private readonly server: IceServer) {
     super()
-    // Without a network, the next question is asked all the same.
+    // Without a network, sending fails. Requests are repeated anyway.
     this.socket.on('error', () => {})
     this.socket.on('message', (bytes, { address, port }) => {
       if (address === this.serverAddress && port === server.port) this.hear(bytes)
@@ -44,14 +44,14 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
   }
 
   /**
-   * Makes sure of the place, or takes another if the relay has forgotten it.
-   * @returns whether there is one; nothing when the relay does not answer
+   * Renews the address, or asks for another one if the relay has forgotten it.
+   * @returns whether there is an address; undefined if the relay does not answer
    */
   hold(): Promise<boolean | undefined> {
     return (this.holding ??= this.renew().finally(() => (this.holding = undefined)))
   }
 
-  /** Has the relay let somebody in for the next minutes. Answers like `hold`. */
+  /** Allows the other side to use the relay for the next minutes. Returns the same as `hold`. */
   async permit(peer: Buffer): Promise<boolean | undefined> {
     const answer = await this.ask(Method.permit, [[Attribute.peerAddress, peer]])
     return answer && !readErrorCode(answer)
@@ -68,7 +68,7 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
 
   close() {
     if (this.isClosed) return
-    // A relay has only so many places for each player.
+    // Relays limit the number of addresses for each player.
     if (this.address) void this.release()
     this.isClosed = true
     setImmediate(() => this.socket.close())
@@ -84,7 +84,7 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
     }
     const answer = await this.ask(Method.allocate, [[Attribute.transport, UDP], ...lifetime])
     if (!answer) return undefined
-    // The answer that named it was lost. Whoever asks next gets a new one.
+    // The relay has an address for this port, but its answer was lost. It is released, so that the next call gets a new one.
     if (readErrorCode(answer) === ALREADY_THERE) return void (await this.release())
     this.address = answer.attributes.get(Attribute.relayedAddress)
     return !!this.address
@@ -131,7 +131,7 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
     const message = readMessage(bytes)
     if (!message) return
     if (message.type === (Method.data | Kind.indication)) return void this.emit('data', bytes)
-    // A relay cannot sign all of its refusals.
+    // Relays cannot sign all of their errors.
     const isGenuine = !this.login || readErrorCode(message) || isSigned(bytes, this.login.key)
     if (isGenuine) this.askers.get(message.transaction.toString('hex'))?.(message)
   }

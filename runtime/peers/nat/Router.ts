@@ -4,16 +4,16 @@ import { mapPortByPmp } from './natPmp.ts'
 import type { Endpoint } from './stun.ts'
 import { describeRouter, mapPortByUpnp, unmapPortByUpnp } from './upnp.ts'
 
-/** Most routers answer at once or never, and not to have one that can be asked is no failure. */
+/** Timeout for the router, in ms. Most answer at once or never. */
 const TIMEOUT = 4000
-/** The launcher waits for the end of this. */
+/** Timeout for closing all ports, in ms. The launcher waits for it when it quits. */
 const END_TIMEOUT = 2000
-/** In seconds. When nobody is left to close a port, the router does it. */
+/** How long the router keeps a port open, in seconds. After a crash of the launcher, it closes the port itself. */
 const LEASE = 1200
 
-/** What the router has agreed to. */
+/** A port that the router forwards to this machine. */
 interface Mapping {
-  /** Where others reach the port. */
+  /** The address and port on the internet. */
   outside: Endpoint
   remove(): Promise<unknown>
 }
@@ -23,12 +23,12 @@ interface OpenPort {
   renewal: NodeJS.Timeout
 }
 
-/** The router of the local network, if it can be asked to let friends in. */
+/** The router of the local network. Many can be asked to let friends in. */
 export class Router {
   private readonly openPorts = new Map<number, OpenPort>()
   private allClosed: Promise<unknown> = Promise.resolve()
 
-  /** Lets the internet reach a UDP port of this machine. Gives where, or nothing when the router does not do it. */
+  /** Makes a UDP port of this machine reachable from the internet. Returns its outside address; undefined if the router refuses. */
   async open(port: number): Promise<Endpoint | undefined> {
     const renewal = setInterval(() => void (open.mapping = map(port)), (LEASE / 2) * 1000)
     const open: OpenPort = { mapping: map(port), renewal }
@@ -41,25 +41,25 @@ export class Router {
     if (!open) return
     this.openPorts.delete(port)
     clearInterval(open.renewal)
-    // The router may still be at it.
+    // The router may still be opening the port.
     const closed = open.mapping.then((mapping) => mapping?.remove()).catch(() => {})
     this.allClosed = Promise.all([this.allClosed, closed])
     await closed
   }
 
-  /** What the router says of itself. */
+  /** Name, model and manufacturer of the router. */
   async describe(): Promise<NatDeviceInfo | undefined> {
     return inTime(describeRouter(), TIMEOUT)
   }
 
-  /** Takes back what was opened. */
+  /** Closes all ports. */
   async end() {
     for (const port of this.openPorts.keys()) void this.close(port)
     await inTime(this.allClosed, END_TIMEOUT)
   }
 }
 
-/** Gives nothing when the router does neither of the two ways. */
+/** Tries both protocols. Returns undefined if the router supports neither. */
 async function map(port: number): Promise<Mapping | undefined> {
   const byPmp = await mapPortByPmp(port, LEASE).catch(() => undefined)
   if (byPmp) return { outside: byPmp, remove: () => mapPortByPmp(port, 0) }

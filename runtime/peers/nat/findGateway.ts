@@ -1,14 +1,14 @@
 import { gateway4async } from 'default-gateway'
 import { runProgram } from '#host/system/runProgram'
 
-/** The address of the router that leads to the internet. Fails where there is none. */
+/** Address of the router that leads to the internet. Rejects if there is none. */
 export async function findGateway(): Promise<string> {
   if (process.platform !== 'win32') return (await gateway4async()).gateway
-  // The library asks "wmic", which Windows 11 no longer brings along.
+  // The library calls "wmic", which Windows 11 no longer has.
   return parseRouteTable((await runProgram('route', ['print', '-4', '0.0.0.0'])).output)
 }
 
-/** Of what Windows prints, only the numbers are the same in every language: destination, mask, router, own address, cost. */
+/** Reads the output of "route print". In every language, it has the same columns: destination, mask, router, own address, cost. */
 export function parseRouteTable(output: string): string {
   const routes = [...output.matchAll(/^ *0\.0\.0\.0 +0\.0\.0\.0 +([\d.]+) +[\d.]+ +(\d+) *\r?$/gm)]
   const [cheapest] = routes.sort((a, b) => Number(a[2]) - Number(b[2]))

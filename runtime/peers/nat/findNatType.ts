@@ -1,19 +1,19 @@
 import { isOwnAddress } from './ownAddresses.ts'
 import { askStunServer, OTHER_ADDRESS_AND_PORT, OTHER_PORT, withSocket, type StunServer } from './stun.ts'
 
-/** How a router translates this machine's address, as the pages name it. */
+/** How a router translates this machine's address, in the words of the pages. */
 type NatType = 'Blocked' | 'Open Internet' | 'Full Cone' | 'Restrict NAT' | 'Restrict Port NAT' | 'Symmetric NAT'
 
-/** @param servers what servers outside have seen, all of them of the same port */
+/** @param servers answers of servers on the internet, all of them to the same port */
 export async function findNatType(servers: StunServer[]): Promise<NatType> {
   const [first] = servers
   if (!first) return 'Blocked'
   if (isOwnAddress(first.mapped.address)) return 'Open Internet'
-  // For each server another port: nobody else can know which one is for them.
+  // The router uses another outside port for each server, so friends cannot know the port for them.
   if (new Set(servers.map(({ mapped }) => mapped.port)).size > 1) return 'Symmetric NAT'
   const able = servers.find(({ hasOther }) => hasOther)
   if (!able) return 'Restrict Port NAT'
-  // From a port that has asked nobody else yet, or the answer could come from where the router lets it in already.
+  // From a new port: on one that has already sent something, the router may let these answers in for that reason.
   const [fromOtherAddress, fromOtherPort] = await withSocket((socket) =>
     Promise.all([OTHER_ADDRESS_AND_PORT, OTHER_PORT].map((change) => askStunServer(socket, able.server, change))),
   )

@@ -1,4 +1,4 @@
-/** Waits no longer than this for what is good to have: a failure and silence both give nothing. */
+/** For optional results: returns undefined if the work fails, or takes longer than this. */
 export async function inTime<Result>(work: Promise<Result> | undefined, milliseconds: number): Promise<Result | undefined> {
   const late = new Promise<undefined>((resolve) => setTimeout(() => resolve(undefined), milliseconds).unref())
   return Promise.race([work?.catch(() => undefined), late])

@@ -1,4 +1,4 @@
 declare module 'default-gateway' {
-  /** Fails where there is none. */
+  /** Rejects if there is no gateway. */
   export function gateway4async(): Promise<{ gateway: string }>
 }

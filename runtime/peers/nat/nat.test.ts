@@ -13,11 +13,11 @@ afterEach(() => sockets.splice(0).forEach((socket) => socket.close()))
 interface Seen {
   address: string
   port: number
-  /** From where else the server can answer, by the bits of the request. */
+  /** The other addresses from which the server can answer, as the numbers in requests for them. */
   changes?: number[]
 }
 
-/** A server that sees this machine as a router outside would show it. */
+/** A server that tells every client this outside address. */
 async function startStunServer({ address, port, changes }: Seen): Promise<string> {
   const socket = createSocket('udp4')
   sockets.push(socket)

@@ -7,17 +7,17 @@ import type { Endpoint } from './stun.ts'
 const ROUTER_PORT = 5351
 const ASK_ADDRESS = 0
 const MAP_UDP = 1
-/** What a router adds to the number of the request that it answers. */
+/** The type of an answer is that of its request plus this number. */
 const ANSWER = 128
 
 const TIMEOUT = 1000
-/** Single packets get lost. */
+/** Interval for sending a request again, in ms: UDP packets can get lost. */
 const REPETITION = 250
 
 /**
- * Asks the router by the NAT-PMP protocol to lead a UDP port to this machine.
- * @param lifetime in seconds; 0 takes the port back
- * @returns where others reach the port; nothing when the router does not do it
+ * Asks the router by the NAT-PMP protocol to forward a UDP port to this machine.
+ * @param lifetime in seconds; 0 closes the port
+ * @returns the outside address of the port; undefined if the router refuses
  */
 export async function mapPortByPmp(port: number, lifetime: number): Promise<Endpoint | undefined> {
   const gateway = await inTime(findGateway(), TIMEOUT)
@@ -28,13 +28,13 @@ export async function mapPortByPmp(port: number, lifetime: number): Promise<Endp
   request.writeUInt16BE(lifetime && port, 6)
   request.writeUInt32BE(lifetime, 8)
   const [mapping, place] = await Promise.all([ask(gateway, request, 16), ask(gateway, Buffer.from([0, ASK_ADDRESS]), 12)])
-  // The router may have chosen another port outside.
+  // The router may have chosen another outside port.
   return mapping && place && { address: place.subarray(8, 12).join('.'), port: mapping.readUInt16BE(10) }
 }
 
 async function ask(router: string, request: Buffer, answerLength: number): Promise<Buffer | undefined> {
   const socket = createSocket('udp4')
-  // Connected, it hears nobody else, and a router without the protocol says so at once.
+  // A connected socket gets packets only from the router, and fails at once if the router does not know the protocol.
   socket.connect(ROUTER_PORT, router)
   const send = () => socket.send(request, () => {})
   socket.on('connect', send)

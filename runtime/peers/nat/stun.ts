@@ -5,18 +5,18 @@ import { once } from 'node:events'
 import { inTime } from './inTime.ts'
 import { Attribute, Kind, MAGIC_COOKIE, Method, readMessage, writeMessage, writeNumber } from './stunMessages.ts'
 
-/** An address and a port, as others see them. */
+/** An address and port on the internet. */
 export interface Endpoint {
   address: string
   port: number
 }
 
 interface StunAnswer {
-  /** Where the request seemed to come from. */
+  /** The outside address from which the request came. */
   mapped: Endpoint
-  /** In milliseconds. */
+  /** Round-trip time, in ms. */
   time: number
-  /** Whether the server can answer from a second address, too. Few can. */
+  /** Whether the server can also answer from another address. Few can. */
   hasOther?: boolean
 }
 
@@ -26,14 +26,14 @@ export interface StunServer extends StunAnswer {
 }
 
 const TIMEOUT = 1500
-/** Single packets get lost. */
+/** Interval for sending a request again, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
-/** From where a server that can is to answer: bits of the protocol. */
+/** In a request: from which other address and port the server has to answer. The numbers are part of the protocol. */
 export const OTHER_ADDRESS_AND_PORT = 6
 export const OTHER_PORT = 2
 
-/** Lends a UDP port of its own. */
+/** Runs `work` with a UDP socket on a free port, and closes the socket afterwards. */
 export async function withSocket<Result>(work: (socket: Socket) => Promise<Result>): Promise<Result> {
   const socket = createSocket('udp4')
   try {
@@ -44,21 +44,21 @@ export async function withSocket<Result>(work: (socket: Socket) => Promise<Resul
   }
 }
 
-/** Asks them all from one port, and gives those that answer, the nearest first. */
+/** Asks all servers from one port. Returns those that answer, the nearest first. */
 export async function askStunServers(servers: string[]): Promise<StunServer[]> {
   const answers = await withSocket((socket) => Promise.all(servers.map(async (server) => ({ server, answer: await askStunServer(socket, server) }))))
   return answers.flatMap(({ server, answer }) => (answer ? [{ server, ...answer }] : [])).sort((one, other) => one.time - other.time)
 }
 
 /**
- * Asks a server how this machine looks from outside.
+ * Asks a server for this machine's outside address.
  * @param server host and port
- * @param change from where else it is to answer
- * @returns nothing when no answer comes
+ * @param change from which other address the server has to answer
+ * @returns undefined if no answer comes in time
  */
 export async function askStunServer(socket: Socket, server: string, change = 0): Promise<StunAnswer | undefined> {
   const [host, port = '3478'] = server.split(':')
-  // Systems look for a name for up to a minute, and the other servers have answered long since.
+  // Looking up a host can take up to a minute. The other servers have answered long before.
   const address = await inTime(lookup(host!, 4), TIMEOUT)
   if (!address) return undefined
   const transaction = randomBytes(12)
@@ -74,7 +74,7 @@ export async function askStunServer(socket: Socket, server: string, change = 0):
     }
     const hear = (message: Buffer) => {
       const { mapped, other } = readAnswer(message, transaction)
-      // Some name their own address as the other one.
+      // Some servers tell their own address as the other one.
       const hasOther = other && other.address !== address.address
       if (mapped) finish({ mapped, hasOther, time: Math.round(performance.now() - start) })
     }
@@ -90,13 +90,13 @@ function readAnswer(bytes: Buffer, transaction: Buffer): { mapped?: Endpoint; ot
   if (message?.type !== (Method.binding | Kind.success) || !message.transaction.equals(transaction)) return {}
   const read = (type: number, mask?: number) => {
     const value = message.attributes.get(type)
-    // Addresses of the older kind alone: the newer one needs no translation.
+    // Only IPv4 addresses: routers do not translate those of IPv6.
     return value && value.length >= 8 && value[1] === 1 ? readEndpoint(value, mask) : undefined
   }
   return { mapped: read(Attribute.maskedAddress, MAGIC_COOKIE) ?? read(Attribute.mappedAddress), other: read(Attribute.otherAddress) }
 }
 
-/** @param mask hides the address from routers that would translate it, too */
+/** @param mask with which the address is encoded, so that routers do not translate it in the message */
 function readEndpoint(value: Buffer, mask = 0): Endpoint {
   const address = Buffer.alloc(4)
   address.writeUInt32BE((value.readUInt32BE(4) ^ mask) >>> 0)

@@ -1,8 +1,8 @@
 import { createHash, createHmac } from 'node:crypto'
 
-/** What is said to the servers that tell an outside address, and to relays. */
+/** A message to or from a server that tells the outside address (STUN), or a relay (TURN). */
 export interface StunMessage {
-  /** A method, with the bits of its kind. */
+  /** One of `Method`, plus one of `Kind`. */
   type: number
   transaction: Buffer
   attributes: Map<number, Buffer>
@@ -13,7 +13,7 @@ export type Attributes = [type: number, value: Buffer][]
 export const MAGIC_COOKIE = 0x2112a442
 
 export const Method = { binding: 0x001, allocate: 0x003, refresh: 0x004, send: 0x006, data: 0x007, permit: 0x008, bindChannel: 0x009 } as const
-/** A request has none of these bits. */
+/** Part of a message's type. Requests have none of these. */
 export const Kind = { indication: 0x010, success: 0x100, error: 0x110 } as const
 
 export const Attribute = {
@@ -39,7 +39,7 @@ const INTEGRITY_LENGTH = 24
 
 const pad = (length: number) => Math.ceil(length / 4) * 4
 
-/** Nothing for other bytes. */
+/** Returns undefined if the bytes are no message. */
 export function readMessage(bytes: Buffer): StunMessage | undefined {
   if (bytes.length < HEAD_LENGTH || bytes.readUInt32BE(4) !== MAGIC_COOKIE) return undefined
   const attributes = new Map<number, Buffer>()
@@ -51,7 +51,7 @@ export function readMessage(bytes: Buffer): StunMessage | undefined {
   return { type: bytes.readUInt16BE(0), transaction: bytes.subarray(8, HEAD_LENGTH), attributes }
 }
 
-/** @param key signs it */
+/** @param key signs the message */
 export function writeMessage(type: number, transaction: Buffer, attributes: Attributes, key?: Buffer): Buffer {
   const all: Attributes = key ? [...attributes, [Attribute.integrity, Buffer.alloc(INTEGRITY_LENGTH - 4)]] : attributes
   const bytes = Buffer.alloc(all.reduce((sum, [, value]) => sum + 4 + pad(value.length), HEAD_LENGTH))
@@ -70,19 +70,19 @@ export function writeMessage(type: number, transaction: Buffer, attributes: Attr
   return bytes
 }
 
-/** Whether somebody who has the key has written the message. */
+/** Whether the message was signed with this key. */
 export function isSigned(bytes: Buffer, key: Buffer): boolean {
   const integrity = readMessage(bytes)?.attributes.get(Attribute.integrity)
   if (!integrity) return false
   const signed = Buffer.from(bytes.subarray(0, integrity.byteOffset - bytes.byteOffset - 4))
-  // What follows the signature does not count for it.
+  // The length in the message's head must not include what follows the signature.
   signed.writeUInt16BE(signed.length + INTEGRITY_LENGTH - HEAD_LENGTH, 2)
   return sign(signed, key).equals(integrity)
 }
 
 const sign = (bytes: Buffer, key: Buffer) => createHmac('sha1', key).update(bytes).digest()
 
-/** With which a player and a relay sign what they say to each other. */
+/** Creates the key with which a player and a relay sign their messages. */
 export const createKey = (username: string, realm: string, password: string) => createHash('md5').update(`${username}:${realm}:${password}`).digest()
 
 export function writeNumber(number: number): Buffer {
@@ -93,7 +93,7 @@ export function writeNumber(number: number): Buffer {
 
 export const writeErrorCode = (code: number) => Buffer.from([0, 0, Math.floor(code / 100), code % 100])
 
-/** 0 for a success. */
+/** Returns 0 if the message is no error. */
 export function readErrorCode({ attributes }: StunMessage): number {
   const [, , hundreds = 0, rest = 0] = attributes.get(Attribute.errorCode) ?? []
   return hundreds * 100 + rest

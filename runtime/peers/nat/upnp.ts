@@ -7,9 +7,9 @@ import { searchRouter } from './ssdp.ts'
 import type { Endpoint } from './stun.ts'
 
 const TIMEOUT = 2000
-/** Of what a router says at once, in characters. */
+/** Maximum length of a router's answer, in characters. */
 const MAX_LENGTH = 64 * 1024
-/** The services of routers that open ports. */
+/** Types of services that can forward ports. */
 const CONNECTIONS = /^urn:schemas-upnp-org:service:WAN(IP|PPP)Connection:\d$/
 
 interface Connection {
@@ -17,13 +17,13 @@ interface Connection {
   controlURL: string
 }
 
-/** What the router says of itself. Fails when none answers. */
+/** Name, model and manufacturer of the router. Rejects if none answers. */
 export async function describeRouter(): Promise<NatDeviceInfo> {
   return (await findRouter()).device
 }
 
 /**
- * Asks the router by the UPnP protocol to lead a UDP port to this machine. Fails when the router does not do it.
+ * Asks the router by the UPnP protocol to forward a UDP port to this machine. Rejects if the router refuses.
  * @param lifetime in seconds
  */
 export async function mapPortByUpnp(port: number, lifetime: number): Promise<Endpoint> {
@@ -41,7 +41,7 @@ export async function unmapPortByUpnp(port: number) {
   await call(connection, 'DeletePortMapping', { NewRemoteHost: '', NewExternalPort: port, NewProtocol: 'UDP' })
 }
 
-/** Looks for it each time: the machine may have moved to another network. */
+/** Searches each time, because the machine may have moved to another network. */
 async function findRouter() {
   const { url, ownAddress } = await searchRouter()
   return { ...readDescription(await ask(url), url), ownAddress }
@@ -70,7 +70,7 @@ async function call(connection: Connection | undefined, action: string, paramete
   })
 }
 
-/** @param url where the router says it. It is only asked for ports at its own address, whatever it says. */
+/** @param url of the description. URLs for requests are only accepted on the same host */
 export function readDescription(xml: string, url: string): { device: NatDeviceInfo; connection?: Connection } {
   const texts: Record<string, string> = {}
   let service: Record<string, string> = {}
@@ -83,7 +83,7 @@ export function readDescription(xml: string, url: string): { device: NatDeviceIn
         if (tag === 'service') service = {}
       },
       ontext: (piece) => void (text += piece),
-      // The router comes first, and then the devices within it.
+      // The router itself comes before the devices within it, so its texts count.
       onclosetag: (tag) => {
         if (text.trim()) {
           service[tag] = text.trim()

@@ -1,0 +1,29 @@
+/** Minimum time between two values, in ms. */
+const INTERVAL = 1500
+
+/**
+ * Throttles values that a friend sends often: passes on the first at once, and then the latest of each interval. A friend could
+ * otherwise send hundreds a second, and every window would have to show them.
+ */
+export class Throttle<Value> {
+  private latest?: { value: Value }
+  private pause?: NodeJS.Timeout
+
+  constructor(private readonly follow: (value: Value) => void) {}
+
+  hear(value: Value) {
+    this.latest = { value }
+    if (!this.pause) this.goOn()
+  }
+
+  end() {
+    clearTimeout(this.pause)
+  }
+
+  private goOn() {
+    const { latest } = this
+    this.latest = undefined
+    this.pause = latest && setTimeout(() => this.goOn(), INTERVAL)
+    if (latest) this.follow(latest.value)
+  }
+}
