@@ -24,6 +24,14 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     await expect.poll(getVersions).toMatchObject([{ minecraft: NEWEST }])
 
     await click(page, 'button', 'Create Game')
+    await click(page, 'combobox', 'Minecraft')
+    await page.waitForSelector('.v-menu .v-virtual-scroll .v-list-item')
+    // Behind the open list, Enter would act on what nobody sees.
+    for (let stop = 0; stop < 5; stop++) {
+      await page.keyboard.press('Tab')
+      expect(await page.evaluate(() => !!document.activeElement!.closest('.v-menu'))).toBe(true)
+    }
+    await page.keyboard.press('Escape')
     await choose(page, 'Minecraft', '26.1')
     // 26.1.2 stands above it.
     await page.waitForFunction((field) => (field as HTMLInputElement).value === '26.1', {}, await page.$('::-p-aria([role="combobox"][name="Minecraft"])'))
