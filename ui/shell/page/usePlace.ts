@@ -7,6 +7,7 @@ const PATIENCE = 10_000
 
 /**
  * Keeps how far something is scrolled, for each thing that it shows (see `useKept`). More of the same thing moves nothing.
+ * The returned function scrolls to the top, for users who are led to something there.
  *
  * @param getThing names what is shown, and all that it belongs to
  */
@@ -43,4 +44,10 @@ export function usePlace(scroller: Readonly<Ref<HTMLElement | null | undefined>>
   // From then on, the player says where to go.
   useEventListener(scroller, ['wheel', 'pointerdown', 'keydown'], stop, { passive: true })
   onScopeDispose(stop)
+
+  return function goToStart() {
+    stop()
+    place.value = 0
+    goTo(0)
+  }
 }
