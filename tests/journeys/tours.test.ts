@@ -13,7 +13,7 @@ journey('each page that has something to explain points at it', async ({ home, s
     const page = await (await start({ world, env: MARKET_KEYS })).page()
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     const tours: Record<string, string[]> = {
-      home: ['user-avatar', 'create-instance-button', 'feedback-button', 'launch-button'],
+      home: ['user-avatar', 'create-instance-button', 'launch-button', 'feedback-button'],
       mods: ['search-text-field', 'left-pane', 'right-pane', 'default-source-button'],
       'base-setting': ['instance-icon', 'java-list', 'java-import'],
       me: ['hide-news-button', 'my-stuff-header'],
