@@ -5,16 +5,16 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import type { ProtocolResponse } from '../core/protocol/LauncherProtocolHandler.ts'
 
 interface PendingSignIn {
-  /** Comes back with the browser's answer, and so tells it from a web page that only pretends to bring one. */
+  /** Random value that the browser has to send back. A web page that forges an answer does not know it. */
   state: string
   code: PromiseSignal<string>
 }
 
-/** Lets users sign in on a web page, in their own browser, which then brings a code back to the launcher. */
+/** Lets users sign in on a web page in their own browser, which then sends a code to the launcher's local server. */
 export class BrowserSignIn {
   #pending?: PendingSignIn
 
-  /** @param path where the launcher's local server takes what the browser brings */
+  /** @param path at which the local server gets the browser's answer */
   constructor(
     private readonly app: LauncherApp,
     path: string,
@@ -25,13 +25,13 @@ export class BrowserSignIn {
   }
 
   /**
-   * @param page where the user signs in; it is given its `state`
-   * @param onOpen hears the whole address, for users whose browser does not open by itself
+   * @param page where the user signs in; the `state` is added to it
+   * @param onOpen gets the whole URL, for users whose browser does not open
    */
   async askForCode(page: URL, signal?: AbortSignal, onOpen?: (address: string) => void): Promise<string> {
     const signIn: PendingSignIn = { state: randomBytes(16).toString('hex'), code: createPromiseSignal() }
     const giveUp = () => signIn.code.reject(new AnyError('AuthCodeTimeoutError', 'Timeout to wait the auth code! Please try again later!'))
-    // A user who starts once more has lost the first page.
+    // The user has started again, so the previous page no longer counts.
     this.#pending?.code.reject(new AnyError('AuthCodeTimeoutError', 'Another sign-in has taken the place of this one.'))
     this.#pending = signIn
 
@@ -53,12 +53,12 @@ export class BrowserSignIn {
   #receive(answer: URLSearchParams, response: ProtocolResponse) {
     const say = (status: number, text: string) => {
       response.status = status
-      // Plain text, since anybody may have written it.
+      // Any web page could have written the text, so it must not be shown as HTML.
       Object.assign(response.headers, { 'content-type': 'text/plain; charset=utf-8', 'x-content-type-options': 'nosniff' })
       response.body = text
     }
     const signIn = this.#pending
-    // Of a page that is still open from before, or of somebody who only pretends.
+    // The answer comes from an outdated page, or is forged.
     if (!signIn || answer.get('state') !== signIn.state) return say(410, this.app.controller.getOldSignInText())
     this.#pending = undefined
     const error = answer.get('error')

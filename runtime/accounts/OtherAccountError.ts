@@ -1,4 +1,4 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** The player chose another account in the browser than the one that was to be renewed. */
+/** The user has signed in with another account than the one that had to be renewed. */
 export const OtherAccountError = AnyError.make('OtherAccountError')

@@ -4,13 +4,13 @@ interface Renewal {
 }
 
 /**
- * Lets all who want to renew an account share one renewal. Many a token is good for no more than one: whoever came second
- * would be refused. For the same reason a renewal goes on when nobody waits for it any more.
+ * Runs one renewal for all callers that want to renew the same account. Many tokens can be used only once, so a second renewal
+ * would be refused. For the same reason, a renewal continues even if no caller waits for it any more.
  */
 export class Renewals {
   readonly #running = new Map<string, Renewal>()
 
-  /** @param renew begins one. Once its signal is aborted, the answer no longer counts */
+  /** @param renew starts a renewal. Once the signal is aborted, its result no longer counts */
   share(userId: string, renew: (signal: AbortSignal) => Promise<void>): Promise<void> {
     const running = this.#running.get(userId)
     if (running) return running.outcome
@@ -25,13 +25,13 @@ export class Renewals {
     return renewal.outcome
   }
 
-  /** For an account that has gone, or has signed in anew. */
+  /** Ignores the result of a running renewal, because the account was removed or has signed in again. */
   drop(userId: string) {
     this.#running.get(userId)?.abort.abort()
     this.#running.delete(userId)
   }
 
-  /** Ends them all. Waits for those that must not lose their answer. */
+  /** Ends all renewals. Waits for their answers, which may contain new tokens. */
   async close() {
     const outcomes = [...this.#running.values()].map(({ outcome }) => outcome)
     for (const userId of this.#running.keys()) this.drop(userId)

@@ -20,16 +20,16 @@ interface StoredUsers {
 
 const SAVE_DELAY = 1000
 
-/** `user.json`, which keeps the accounts without their tokens. */
+/** `user.json`, which contains the accounts without their tokens. */
 export class UserFile {
   readonly #serializer: SafeJsonSerializer<StoredUsers>
-  /** The accounts of the game's own launcher that were there before. Those that are gone by now, the player has removed. */
+  /** Ids of all accounts ever taken over from the game's own launcher. Those that the user has removed since are not added again. */
   readonly launcherAccounts = new Set<string>()
   #timer?: NodeJS.Timeout
   #hasChanged = false
   #written = Promise.resolve()
 
-  /** @param getUsers gives what is to be written */
+  /** @param getUsers returns the accounts that have to be written */
   constructor(
     private readonly path: string,
     private readonly getUsers: () => Users,
@@ -38,7 +38,7 @@ export class UserFile {
     this.#serializer = new SafeJsonSerializer(UserSchema, logger)
   }
 
-  /** Fails when there is a file that cannot be read. One that can, but holds something else, is set aside. */
+  /** Rejects if the file exists, but cannot be read. A file with invalid content is set aside. */
   async read(tokens: UserTokenStorage): Promise<Users> {
     const text = await readFile(this.path, 'utf8').catch(handleOnlyNotFound)
     if (text === undefined) return {}
@@ -53,7 +53,7 @@ export class UserFile {
     return Object.fromEntries(Object.entries(users).flatMap(([id, user]) => this.#repair(id, user)))
   }
 
-  /** Each account by itself: what cannot be repaired in one must not keep the others from it. Only today's form can be validated. */
+  /** Repairs each account by itself, so that a broken one does not affect the others. The account needs to have the current format. */
   #repair(id: string, user: object): [string, UserProfile][] {
     const { users } = this.#serializer.deserialize(Buffer.from(JSON.stringify({ users: { [id]: user } })))
     return Object.values(users).map((valid) => [id, rekeyProfiles(valid)])
@@ -66,7 +66,7 @@ export class UserFile {
     this.#timer = setTimeout(() => this.save(), SAVE_DELAY)
   }
 
-  /** Writes what has changed, at once. */
+  /** Writes all changes at once. */
   save(): Promise<void> {
     clearTimeout(this.#timer)
     if (this.#hasChanged) this.#written = this.#write()

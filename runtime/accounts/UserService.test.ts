@@ -62,7 +62,7 @@ test('a player finds a server by its site, signs in, and still is at the next st
   const [alex, steve] = server.profiles
   expect(user).toMatchObject({ username: account.username, selectedProfile: alex.id, invalidated: false })
   expect(Object.values(user.profiles)).toMatchObject([{ ...alex, textures: { SKIN: server.textures.SKIN } }, steve!])
-  // Only with a token of their own can the player join games.
+  // Users can only join games with a token that is tied to a game profile.
   const [token] = [...secrets.values()]
   expect([...server.tokens]).toEqual([[token, alex]])
   await first.quit()
@@ -129,7 +129,7 @@ test('an account is renewed while its server agrees, and only the server signs i
   expect([renewed === token, ...server.tokens.keys()]).toEqual([false, renewed])
   await first.quit()
 
-  // Without a network, with a server in trouble, and with a stranger in its place.
+  // No network, an error of the server, and two answers of something else in its place.
   for (const change of [{ delay: Infinity }, { status: 502 }, { status: 200, body: '<html>' }, { status: 403, body: '<html>' }]) {
     server.tokens.clear()
     world.disturb(/yggdrasil/, change)
@@ -152,7 +152,7 @@ test('all who renew an account share one renewal, which outlives the launcher, b
   const { id } = await login(first.service)
   await first.quit()
   const countRenewals = () => world.requests.filter(({ url }) => url.pathname.endsWith('/refresh')).length
-  /** Starts a day later, and waits until the account is being renewed. */
+  /** Starts after the tokens have expired, and waits until the account is being renewed. */
   async function startLater() {
     for (const token of server.tokens.keys()) server.expired.add(token)
     world.requests.length = 0
@@ -177,7 +177,7 @@ test('all who renew an account share one renewal, which outlives the launcher, b
   const fourth = await startLater()
   server.tokens.clear()
   const user = await login(fourth.service)
-  // The old one is refused, which says nothing of the new sign-in.
+  // The server refuses the old token, which says nothing about the new sign-in.
   await fourth.service.refreshUser(id)
   await fourth.quit()
   expect(fourth.users[id]).toEqual(user)
@@ -218,7 +218,7 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   app.registry.register(kDownloadOptions, { dispatcher: world.dispatcher })
   const { id: userId, selectedProfile } = await login(service)
   const getTextures = () => users[userId]!.profiles[selectedProfile]!.textures
-  // The beginning of every PNG file, which is what tells one.
+  // The first bytes of every PNG file.
   const picture = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
   const file = join(root, 'my skin #1.png')
   writeFileSync(file, picture)
@@ -234,7 +234,7 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   await service.saveSkin({ url: `http://launcher/media?path=${encodeURIComponent(file)}`, path: copy })
   expect(readFileSync(copy)).toEqual(picture)
 
-  // Many servers take no addresses of pictures.
+  // Many servers accept no URLs of pictures.
   pluginCommonProtocol(app)
   world.disturb(/skin\?/, { status: 405 }, 1)
   await service.uploadSkin({ userId, skin: { url: getTextures().SKIN.url, slim: false } })
@@ -249,7 +249,7 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   await expect(upload(pathToFileURL(join(root, 'secret.json')).href)).rejects.toMatchObject({ name: 'SkinNotFoundError' })
   await expect(upload('ftp://accounts.example')).rejects.toThrow('Unknown url protocol!')
   await expect(upload('', 'stranger')).rejects.toMatchObject({ name: 'UploadSkinError', profilesIds: server.profiles.map(({ id }) => id) })
-  // A day later, with the launcher still open.
+  // The token expires while the launcher is still open.
   for (const token of server.tokens.keys()) server.expired.add(token)
   await upload('https://accounts.example/skin')
   server.tokens.clear()
@@ -292,7 +292,7 @@ test('accounts of all times are found, and their tokens kept elsewhere', async (
   })
   expect([...secrets]).toEqual([['tarq/microsoft x://moved@microsoft', 'a.b.c']])
 
-  // Nobody can renew them, not even the one of Microsoft in a build without a client id. Their shortcuts must go on working.
+  // No service can renew these accounts, not even Microsoft without a client id. Shortcuts to them must still work.
   const before = structuredClone(users)
   const refreshes = Object.keys(users).map((id) => service.refreshUser(id, { force: true }))
   expect((await Promise.allSettled(refreshes)).map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
@@ -305,7 +305,7 @@ test('a damaged file is set aside, and one that cannot be read stays', async () 
   writeFileSync(join(root, 'user.json'), '{ "users": { "alex')
   const first = await start()
   await login(first.service)
-  // Without the end of the program, too.
+  // The file is written before the launcher quits, too.
   await vi.waitFor(() => expect(Object.values(readUsers())).toHaveLength(1))
   const [copy] = readdirSync(root).filter((name) => name.startsWith('user.json.'))
   expect(readFileSync(join(root, copy!), 'utf8')).toBe('{ "users": { "alex')

@@ -32,7 +32,7 @@ import { unlessAborted } from './unlessAborted.ts'
 import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
-/** What the launcher may do with the user's Modrinth account. */
+/** Permissions that the launcher needs for the user's Modrinth account. */
 const MODRINTH_SCOPES = ['USER_READ_EMAIL', 'USER_READ', 'USER_WRITE', 'COLLECTION_CREATE', 'COLLECTION_READ', 'COLLECTION_WRITE', 'COLLECTION_DELETE']
 
 @ExposeServiceKey(UserServiceKey)
@@ -43,7 +43,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   #login?: AbortController
   #refreshes = new AbortController()
 
-  /** Sets who signs players in for an authority. For the main process: a property, so that pages cannot call it. */
+  /** Sets which system signs users in for an authority. It is a property, because pages can call every method. */
   readonly registerAccountSystem = (authority: string, system: AccountSystem) => void this.#systems.set(authority, system)
 
   constructor(
@@ -59,7 +59,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       () => states.registerStatic(new UserState(), UserServiceKey),
       () => this.#start(),
     )
-    // Before the first account is refreshed and the first page asks.
+    // Has to come before the first refresh of an account, and before pages ask.
     this.registerAccountSystem(AUTHORITY_MICROSOFT, microsoft)
     this.#file = new UserFile(this.getAppDataPath('user.json'), () => this.state.users, this.logger)
     app.registryDisposer(() => this.#file.save())
@@ -70,7 +70,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     })
   }
 
-  /** The first Microsoft account, with a token that holds. Only for the main process, too. */
+  /** The first Microsoft account, with a valid token. It is a property, because pages can call every method. */
   readonly getOfficialUserProfile = async (): Promise<(UserProfile & { accessToken?: string }) | undefined> => {
     await this.initialize()
     const user = Object.values(this.state.users).find(({ authority }) => authority === AUTHORITY_MICROSOFT)
@@ -104,7 +104,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.#login?.abort(new CancelledError())
   }
 
-  // Nobody else waits for a browser in which one player signs in.
+  // Other callers must not wait while the user signs in with a browser.
   @Singleton((userId: string, { silent = true }: RefreshUserOptions = {}) => (silent ? userId : `${userId} interactively`))
   async refreshUser(userId: string, options: RefreshUserOptions = {}) {
     const { silent = true } = options
@@ -119,7 +119,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       })
       await unlessAborted(renewal, signal)
     } catch (error) {
-      // Whoever asks for it can sign in again without a keyring, too. The account is still good once it is back.
+      // Without a keyring, the user can still sign in again. The account is valid again once the keyring is back.
       if (!(error instanceof SignInEndedError) && (silent || !(error instanceof KeyringError))) throw error
       throw new UserException({ type: 'userAccessTokenExpired' }, `${user.username} has to sign in again`)
     }
@@ -141,10 +141,10 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       throw new InternalError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
     }
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
-    // The launcher may have been open for days.
+    // The launcher may have been open for days, and the token may have expired.
     await this.refreshUser(user.id)
     const { userId, skin, cape } = options
-    // One after the other: when the server refuses the second, the player wears the first.
+    // One after the other: if the server refuses the second change, the first is still saved.
     for (const change of [{ cape }, { skin }]) {
       if (Object.values(change)[0] === undefined) continue
       const { profiles } = await system.setSkin(user, profile, { userId, ...change })
@@ -168,7 +168,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     if (!removed) return
     this.#renewals.drop(user.id)
     this.state.userProfileRemove(user.id)
-    // Whoever typed the account's name later would be signed in without a password.
+    // Otherwise, anybody who types the account's name later would be signed in without a password.
     await Promise.all([this.tokens.put(removed, ''), this.#findSystem(removed)?.forget(removed)])
   }
 
@@ -181,7 +181,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   @Lock(({ id }: UserProfile) => getTokenLock(id))
   async selectUserGameProfile({ id }: UserProfile, gameProfileId: string) {
     await this.initialize()
-    // Not the given record: what a page holds may be old.
+    // The record that a page passes may be outdated.
     const user = this.state.users[id]
     const player = user?.profiles[gameProfileId]
     if (!player) return
@@ -219,12 +219,12 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   readonly #announce: Announce = (event, ...args) => this.emit(event, ...args)
 
-  /** Who vouches for the account; nobody for offline ones. */
+  /** The system that signs the account in; undefined for offline accounts. */
   #findSystem({ authority }: UserProfile): AccountSystem | undefined {
     return this.#systems.get(authority) ?? (/^https?:/.test(authority) ? this.yggdrasil : undefined)
   }
 
-  /** Takes over what the account's authority says of it now, if there is anybody to ask. */
+  /** Updates the account with what its service says now. Does nothing for offline accounts. */
   #renew(user: UserProfile, options: RefreshUserOptions): Promise<void> {
     const ask = async (signal: AbortSignal) => {
       try {
@@ -236,7 +236,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
           this.warn(`${user.id} has to sign in again`, error)
           this.#edit(user.id, { invalidated: true })
         }
-        // Without its token, the game would start with an invented one. The account is still good once the keyring is back.
+        // Without its token, the game would start with an invalid one. So the account counts as expired until the keyring is back.
         if (error instanceof KeyringError) this.#edit(user.id, { expiredAt: 0 })
         throw error
       }
@@ -248,23 +248,20 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     const system = this.#findSystem(user)
     const signIn = await system?.signInAgain(user, signal, this.#announce)
     signal.throwIfAborted()
-    // The player may have removed the account meanwhile.
+    // The user may have removed the account meanwhile.
     if (!signIn || !this.state.users[user.id]) return
     this.#renewals.drop(user.id)
     await this.#keep(signIn)
   }
 
-  /**
-   * Changes an account as it is by now, after whatever was waited for: what the player has changed meanwhile stays, and one that
-   * they have removed does not come back.
-   */
+  /** Changes the account's current record, which may be newer than the caller's. An account that was removed meanwhile does not come back. */
   #edit(id: string, changes: Partial<UserProfile>) {
     const user = this.state.users[id]
     if (user) this.state.userProfile({ ...user, ...changes })
   }
 
   async #keep({ user, keep }: SignIn) {
-    // Both at once: pages ask for the token as soon as they know of the account.
+    // Storing the tokens begins first, because pages ask for the token as soon as they see the account.
     const kept = keep?.()
     this.state.userProfile(user)
     await kept
@@ -273,7 +270,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   async #start() {
     try {
       const users = await this.#file.read(this.tokens)
-      // Only now: a file that could not be read must stay as it is.
+      // Not before: a file that could not be read must not be overwritten.
       this.state.subscribeAll(() => this.#file.saveSoon())
       this.log(`Load ${Object.keys(users).length} users`)
       this.state.userData({ users })
@@ -288,7 +285,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     await this.refreshUser(id, { silent: true, validate: true }).catch((error) => this.warn(`Failed to refresh user ${id}`, error))
   }
 
-  /** Takes over the accounts of the game's own launcher, once it is known where they are. */
+  /** Adds the accounts of the game's own launcher, once the game's folder is known. */
   async #addLauncherAccounts() {
     const getPath = await this.app.registry.get(kGameDataPath)
     const path = getPath('launcher_profiles.json')
@@ -304,5 +301,5 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   }
 }
 
-/** Held by whoever exchanges the token of an account for another. */
+/** Name of the lock for exchanging an account's token for a new one. */
 const getTokenLock = (userId: string) => `token of ${userId}`

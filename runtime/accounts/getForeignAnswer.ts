@@ -1,6 +1,6 @@
 import { NetworkException } from '#shared/exceptions/Exception'
 
-/** What has answered in place of the server, if anything did: the way there refuses or wants a sign-in of its own, or the server has trouble. */
+/** URL and status if something else has answered in place of the service, such as a network that blocks it, or if the server is failing. */
 export function getForeignAnswer(error: unknown): { url: string; statusCode?: number } | undefined {
   const { url, statusCode } = Object(error instanceof NetworkException ? error.exception : error) as { url?: string; statusCode?: number }
   return url ? { url, statusCode } : undefined

@@ -8,13 +8,13 @@ import { normalizeGameProfile } from './yggdrasil/gameProfiles.ts'
 
 // `launcher_profiles.json` belongs to the game's own launcher.
 
-/** Makes the file if there is none: the installers of some mod loaders refuse a folder without it. */
+/** Creates the file if there is none: the installers of some mod loaders refuse a folder without it. */
 export async function ensureLauncherProfile(path: string): Promise<void> {
   const content = { clientToken: '', profiles: {}, selectedUser: {}, authenticationDatabase: {}, settings: {} }
   await writeFile(path, JSON.stringify(content, undefined, 2), { flag: 'wx' }).catch(handleOnlyExists)
 }
 
-/** The accounts that the file holds, with their tokens. */
+/** Returns the accounts in the file, with their tokens. */
 export async function readLauncherAccounts(path: string): Promise<{ user: UserProfile; accessToken: unknown }[]> {
   const content = await tryReadJson(path)
   const selected = content?.selectedUser?.profile
@@ -28,7 +28,7 @@ export async function readLauncherAccounts(path: string): Promise<{ user: UserPr
       username,
       authority: AUTHORITY_MICROSOFT,
       invalidated: false,
-      // The token is to be renewed at once.
+      // Expired, so that the token is renewed at once.
       expiredAt: 0,
       profiles: Object.fromEntries(players.map((player) => [player.id, normalizeGameProfile(player)])),
       selectedProfile: players.some((player) => player.id === selected) ? selected : players[0]!.id,

@@ -5,8 +5,8 @@ import { fetchPicture } from '../core/media/fetchPicture.ts'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 
 /**
- * A skin or a cape as servers take it: a picture of this machine as it is, one of the internet by its address.
- * Files that are no pictures are refused: they would go to somebody else's server.
+ * Converts a skin or cape to what servers accept: the content of a picture on this machine, or the URL of one on the internet.
+ * Refuses files that are no pictures, because they would be uploaded.
  */
 export async function normalizeSkinData(address: string, protocol: LauncherProtocolHandler): Promise<Buffer | string> {
   const url = new URL(address.replace(/^image:/, 'file:'))

@@ -3,10 +3,10 @@ import { AUTHORITY_DEV } from '#shared/accounts/authorities'
 import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
 
-/** The one offline account that the oldest versions had. */
+/** Id of the offline account in the oldest versions, which had only one. */
 const FIRST_OFFLINE_USER = createUserId('OFFLINE', AUTHORITY_DEV)
 
-/** What a sign-in gives, for a player whom no server knows. */
+/** The result of an offline sign-in, in the format of authentication servers. */
 interface OfflineAuthentication {
   accessToken: string
   clientToken: string
@@ -39,8 +39,8 @@ export function newToken(): string {
 }
 
 /**
- * Gives each game profile of the first offline account the id that the game derives from its name. The oldest versions
- * had random ones, so that the player was a stranger in their own worlds.
+ * Gives each game profile of the oldest offline account the id that the game derives from its name. The oldest versions had
+ * random ids, by which worlds did not recognise their player.
  */
 export function rekeyProfiles(user: UserProfile): UserProfile {
   if (user.id !== FIRST_OFFLINE_USER) return user

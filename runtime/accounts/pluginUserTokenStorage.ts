@@ -5,7 +5,7 @@ import { LAUNCHER_NAME } from '../core/launcherName.ts'
 import type { SecretStorage } from '../core/secrets/SecretStorage.ts'
 import { kUserTokenStorage, type UserTokenStorage } from './keys.ts'
 
-/** Keeps the access tokens of the accounts, apart from everything else that is known of them. */
+/** Stores the access tokens of the accounts, separately from all other data. */
 export function pluginUserTokenStorage(app: LauncherApp) {
   app.registry.register(kUserTokenStorage, createUserTokenStorage(app.secretStorage))
 }
@@ -25,10 +25,10 @@ export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage
     },
     async put({ id, authority }, token) {
       const service = getServiceName(authority)
-      // First, so that the token can be used even where the system keeps no secrets.
+      // Comes first, so that the token can be used even if the system stores no secrets.
       tokens.set(`${service}/${id}`, token)
       await secrets.put(service, id, token)
-      // A later one may have been stored sooner.
+      // A later token may have been stored before this one.
       const last = tokens.get(`${service}/${id}`)!
       if (last !== token) await secrets.put(service, id, last)
     },

@@ -5,10 +5,10 @@ import { ELYBY_ACCOUNTS } from '#shared/network/services'
 import { LITTLESKIN_ACCOUNTS } from '../network/services.ts'
 import type { UserTokenStorage } from './keys.ts'
 
-/** An account as some version of the launcher wrote it, or what has become of it. */
+/** An account as any version of the launcher may have stored it. */
 type StoredUser = Partial<UserProfile> & { accessToken?: unknown }
 
-/** What the oldest accounts have in place of an authority. */
+/** Authorities by the names that the oldest versions stored in their place. */
 const earlierServices = new Map([
   ['microsoft', AUTHORITY_MICROSOFT],
   ['mojang', AUTHORITY_MOJANG],
@@ -16,7 +16,7 @@ const earlierServices = new Map([
   ...[LITTLESKIN_ACCOUNTS, ELYBY_ACCOUNTS].map((url) => [new URL(url).host, url] as const),
 ])
 
-/** Brings stored accounts into today's form, by their ids. Their tokens go where tokens are kept. */
+/** Converts stored accounts to the current format, and moves their tokens to the token storage. Returns the accounts by id. */
 export async function preprocessUserData(stored: object, tokens: UserTokenStorage): Promise<Record<string, StoredUser>> {
   const users: Record<string, StoredUser> = {}
   for (const record of Object.values(stored)) {
@@ -28,7 +28,7 @@ export async function preprocessUserData(stored: object, tokens: UserTokenStorag
   return users
 }
 
-/** Gives nothing for an account that nobody vouches for. */
+/** Returns undefined if the account's authority is unknown. */
 function migrateUserProfile({ authService = '', ...user }: StoredUser): StoredUser | undefined {
   const authority = user.authority ?? earlierServices.get(authService)
   if (!user.id || !authority || !URL.canParse(authority)) return undefined

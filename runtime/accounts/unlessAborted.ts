@@ -1,4 +1,4 @@
-/** Fails at once when the signal does, whatever the work is at. */
+/** Rejects as soon as the signal is aborted, without waiting for the work. */
 export async function unlessAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
   let giveUp = () => {}
   const aborted = new Promise<never>((_resolve, reject) => (giveUp = () => reject(signal?.reason)))

@@ -5,9 +5,9 @@ import type { ObjectFactory } from '../../core/registry/ObjectFactory.ts'
 import { kPeerFacade } from '../../core/registry/PeerFacade.ts'
 import { UserService } from '../UserService.ts'
 
-/** The players whom no authentication server knows: those of the offline accounts, and those who play with them. */
+/** Players that no authentication server knows: those of the offline accounts, and friends who play with them. */
 export class LocalPlayers {
-  /** The pictures of other players that games were told of. */
+  /** URLs of the friends' textures that games know. */
   readonly #peerTextures = new Set<string>()
 
   constructor(private readonly registry: ObjectFactory) {}
@@ -18,7 +18,7 @@ export class LocalPlayers {
     return own ?? this.#findPeer(nameOrId)
   }
 
-  /** Whether one of the players looks like the picture at this address. */
+  /** Whether one of these players has the texture at this URL. */
   async haveTexture(url: string): Promise<boolean> {
     if (this.#peerTextures.has(url)) return true
     return (await this.#getOwnProfiles()).some(({ textures }) => Object.values(textures).some((texture) => texture?.url === url))
@@ -33,10 +33,10 @@ export class LocalPlayers {
   async #findPeer(nameOrId: string): Promise<GameProfileAndTexture | undefined> {
     if (!this.registry.has(kPeerFacade)) return undefined
     const peers = await this.registry.get(kPeerFacade)
-    // The game leaves out the dashes that the ids of these players have.
+    // The game removes the dashes from ids, but friends' ids have them.
     const profile = peers.queryGameProfile(nameOrId) ?? peers.queryGameProfile(addDashes(nameOrId))
     if (!profile) return undefined
-    // Other players must not lead the launcher to files and devices of this machine and its network.
+    // Friends must not make the launcher read files or devices of this machine and its network.
     const textures = Object.entries(profile.textures).filter(([, texture]) => isInternetAddress(texture.url))
     for (const [, { url }] of textures) this.#peerTextures.add(url)
     return { ...profile, textures: Object.fromEntries(textures) as typeof profile.textures }

@@ -6,22 +6,22 @@ import type { SecretStorage } from '../../core/secrets/SecretStorage.ts'
 const SERVICE = `${LAUNCHER_NAME}/local-server`
 const ACCOUNT = 'signing-key'
 
-/** Signs what the launcher says of skins: the game looks at no others. Each installation has a key of its own. */
+/** Signs the players' textures, because the game ignores unsigned ones. Each installation has its own key. */
 export class SigningKey {
   #key?: Promise<KeyObject>
 
   constructor(private readonly secrets: SecretStorage) {}
 
-  /** What signatures are checked with, as PEM text. */
+  /** The key for checking the signatures, in PEM format. */
   async getPublicKey(): Promise<string> {
     return createPublicKey(await this.#get())
       .export({ type: 'spki', format: 'pem' })
       .toString()
   }
 
-  /** The signature in Base64. */
+  /** Returns the signature in Base64. */
   async sign(text: string): Promise<string> {
-    // The game knows no newer digest.
+    // The game supports no newer digest.
     const signature = await promisify(sign)('RSA-SHA1', Buffer.from(text), await this.#get())
     return signature.toString('base64')
   }
@@ -35,7 +35,7 @@ export class SigningKey {
       const stored = await this.secrets.get(SERVICE, ACCOUNT)
       return (stored && parseKey(stored)) || (await this.#create())
     } catch {
-      // There may be one behind a locked keyring. It stays, and the games of this run get another.
+      // The keyring may be locked. The stored key stays, and this run uses another one.
       return generateKey()
     }
   }
@@ -47,7 +47,7 @@ export class SigningKey {
   }
 }
 
-/** Gives nothing for a damaged one: then the next game learns of a new one. */
+/** Returns undefined for a damaged key, which is then replaced. */
 function parseKey(text: string): KeyObject | undefined {
   try {
     return createPrivateKey(text)
@@ -56,5 +56,5 @@ function parseKey(text: string): KeyObject | undefined {
   }
 }
 
-/** Takes some seconds, on another thread. */
+/** Takes some seconds, but in another thread. */
 const generateKey = async (): Promise<KeyObject> => (await promisify(generateKeyPair)('rsa', { modulusLength: 4096 })).privateKey

@@ -3,11 +3,11 @@ import { toPlainId } from './LocalPlayers.ts'
 import type { SigningKey } from './SigningKey.ts'
 
 /**
- * A player as the game reads them.
- * @param server where the game is to fetch the pictures: it takes them from no other place
+ * Describes a player in the format of the game.
+ * @param server URL under which the game can load the textures: it accepts them from no other server
  */
 export async function describePlayer({ id, name, textures }: GameProfileAndTexture, server: string, key?: SigningKey) {
-  // A player without a skin has one with an empty address.
+  // Players without a skin have one with an empty URL.
   const known = Object.entries(textures).filter(([, texture]) => texture?.url)
   const served = known.map(([kind, texture]) => [kind, { ...texture, url: `${server}/textures?href=${encodeURIComponent(texture.url)}` }])
   const payload = { timestamp: Date.now(), profileId: id, profileName: name, textures: Object.fromEntries(served) }

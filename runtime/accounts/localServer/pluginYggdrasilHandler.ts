@@ -10,8 +10,8 @@ const ROOT = '/yggdrasil'
 const SESSIONS = '/sessionserver/session/minecraft'
 
 /**
- * Is the authentication server of the players whom no other one knows. Their games ask it, through the agent, who the
- * others are and how they look. Whoever can reach this machine is let in.
+ * The authentication server for offline accounts. Their games ask it for other players and their textures, by an agent in the
+ * game. It checks nobody's identity.
  */
 export function pluginYggdrasilHandler(app: LauncherApp) {
   const logger = app.getLogger('YggdrasilServer')
@@ -32,7 +32,7 @@ export function pluginYggdrasilHandler(app: LauncherApp) {
     }
   }
 
-  /** Only how players look: any page of the browser can ask here, and every address of the launcher would be open to it. */
+  /** Only for textures of these players. Any web page can send requests to this server, and could otherwise read every URL of the launcher. */
   async function answerWithTexture({ response, handle }: ProtocolContext, address: string | null) {
     if (!address) response.status = 400
     else if (!(await players.haveTexture(address))) response.status = 404

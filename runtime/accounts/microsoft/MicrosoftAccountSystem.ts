@@ -20,7 +20,7 @@ import type { MicrosoftAuthenticator, XstsResponse } from './MicrosoftAuthentica
 import type { AuthenticateOptions, MicrosoftOAuthClient, MicrosoftTokens } from './MicrosoftOAuthClient.ts'
 import { MojangError, type MojangClient } from './MojangClient.ts'
 
-/** What a sign-in leads to. */
+/** The result of all steps of a sign-in. */
 interface GameIdentity {
   microsoft: MicrosoftTokens
   userId: string
@@ -30,7 +30,7 @@ interface GameIdentity {
   avatar?: string
 }
 
-/** What Xbox means by the numbers of its refusals. */
+/** The meaning of Xbox's error codes. */
 const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
   2148916233: 'NO_ACCOUNT',
   2148916227: 'BAD_AGE',
@@ -38,10 +38,10 @@ const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
   2148916238: 'BAD_AGE',
 }
 
-/** How long a sign-in waits for what it can do without. A launch may wait for the sign-in. In milliseconds. */
+/** Timeout for optional data, in ms. A launch may wait for the sign-in. */
 const DISPENSABLE_TIMEOUT = 10_000
 
-/** Signs players in with their Microsoft accounts, which lead over Xbox to the game. */
+/** Signs users in with their Microsoft accounts: at Microsoft, then at Xbox, and then at the game's own services. */
 export class MicrosoftAccountSystem implements AccountSystem {
   constructor(
     private readonly app: LauncherApp,
@@ -109,10 +109,10 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return this.oauth.forget(username)
   }
 
-  /** Goes all the way to the game. Fails with a `UserException` that names the step, and whose cause tells the reason. */
+  /** Goes through all steps of a sign-in. Rejects with a `UserException` that names the failed step, and has the reason as its cause. */
   async loginMicrosoft(username: string, options: AuthenticateOptions): Promise<GameIdentity> {
     const { signal } = options
-    /** What the player ended has failed for no other reason. Nor is anything wrong with an account whose server cannot be reached. */
+    /** Adds the failed step to an error, unless the user has ended the sign-in or the service could not be reached. */
     const explain = (exception: UserExceptions, message: string) => (cause: unknown) => {
       const answer = getForeignAnswer(cause)
       if (signal.aborted || cause instanceof UserException || (cause instanceof NetworkException && !answer)) throw cause
@@ -166,7 +166,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  /** Whether servers would turn the player away. */
+  /** Whether game servers would refuse the user. */
   async #isRejected(user: UserProfile, signal: AbortSignal): Promise<boolean> {
     const body = { accessToken: await this.tokens.get(user), selectedProfile: user.selectedProfile, serverId: randomUUID() }
     const request = { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(body), signal }
@@ -175,7 +175,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return isRefusal(response.status, !text || !!parseRecord(text))
   }
 
-  /** Players change their names on the web, too, and under the old one no server lets them in. */
+  /** Loads the current name and textures. Users can also change their name on the web, and servers refuse the old one. */
   async #findChanges({ id, authority, profiles }: UserProfile, signal: AbortSignal): Promise<UserProfile['profiles']> {
     try {
       const profile = toGameProfile(await this.mojang.getProfile((await this.tokens.get({ id, authority })) ?? '', signal))
@@ -185,7 +185,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  /** Only tells: Some who may play, such as with a subscription, own nothing. */
+  /** Only writes to the log: users with a subscription can play without owning the game. */
   async #checkOwnership(token: string, signal: AbortSignal) {
     try {
       const { items } = await this.mojang.checkGameOwnership(token, withLimit(signal))
@@ -195,7 +195,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  /** The picture that the player has at Xbox. One can play without. */
+  /** The user's picture at Xbox. Sign-ins also work without one. */
   async #findAvatar({ Token, DisplayClaims }: XstsResponse, signal: AbortSignal): Promise<string | undefined> {
     try {
       const [{ xid = '', uhs }] = DisplayClaims!.xui!
@@ -210,7 +210,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
 
 const withLimit = (signal: AbortSignal) => joinSignals(signal, AbortSignal.timeout(DISPENSABLE_TIMEOUT))
 
-/** The step that failed says nothing that its cause does not. */
+/** Throws the reason of a `UserException`. The failed step does not matter here. */
 function throwReason(error: unknown): never {
   throw error instanceof UserException ? (error.cause ?? error) : error
 }

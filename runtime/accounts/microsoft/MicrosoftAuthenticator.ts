@@ -4,7 +4,7 @@ import { GAME_ACCOUNTS, XBOX_PROFILES, XBOX_TOKENS, XBOX_USERS } from '../../net
 import { isRefusal, SignInEndedError } from '../SignInEndedError.ts'
 import { parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 
-/** A token for one of the services that take Xbox accounts. */
+/** A token for one of the services that accept Xbox accounts. */
 export interface XstsResponse {
   Token: string
   DisplayClaims?: { xui?: { uhs: string; xid?: string }[] }
@@ -14,19 +14,19 @@ interface MinecraftLogin {
   /** The account's id, not the player's name. */
   username: string
   access_token: string
-  /** In seconds. */
+  /** Lifetime of the token, in seconds. */
   expires_in: number
 }
 
-/** For whom the tokens are. */
+/** The services for which tokens are requested. */
 const GAME = 'rp://api.minecraftservices.com/'
 const XBOX_LIVE = 'http://xboxlive.com'
 
-/** Leads from a Microsoft account over Xbox to the game. */
+/** Exchanges the token of a Microsoft account for one of Xbox, and that for one of the game. */
 export class MicrosoftAuthenticator {
   constructor(private readonly send: typeof fetch) {}
 
-  /** The tokens for the game and for Xbox itself. */
+  /** Returns the tokens for the game and for Xbox itself. */
   async acquireXBoxToken(oauthAccessToken: string, signal?: AbortSignal) {
     const { Token } = await this.authenticateXboxLive(oauthAccessToken, signal)
     return {
@@ -40,7 +40,7 @@ export class MicrosoftAuthenticator {
     const body = { Properties, RelyingParty: 'http://auth.xboxlive.com', TokenType: 'JWT' }
     const failure = 'Failed to authenticate with xbox live'
     const answer = await this.#post(`${XBOX_USERS}/user/authenticate`, body, failure, signal)
-    // The next service would refuse a missing one, as if the player were to blame.
+    // The next service would refuse a missing token, and the user would have to sign in again.
     if (typeof answer.Token !== 'string') throw new InternalError('XboxError', `${failure}: the answer holds no token`)
     return answer
   }
@@ -80,7 +80,7 @@ export class MicrosoftAuthenticator {
     const text = await response.text()
     const answer = parseRecord(text)
     if (status === 200 && answer) return answer
-    // Xbox says many a no without a word.
+    // Xbox refuses many requests with an empty answer.
     const message = `${failure}: ${status}: ${maskSecrets(text)}`
     if (isRefusal(status, !!answer || !text)) throw new SignInEndedError('XboxError', message, undefined, { ...answer, statusCode: status })
     throw new InternalError('XboxError', message, undefined, { ...answer, statusCode: status, url })

@@ -9,27 +9,27 @@ import type { OpenIdClient, OpenIdProvider, OpenIdTokens } from '../openId/OpenI
 import { SignInEndedError } from '../SignInEndedError.ts'
 
 export interface AuthenticateOptions {
-  /** One that a browser has brought already. */
+  /** The code that a browser has already brought. */
   code?: string
-  /** Whether the player enters a code, on whatever machine, rather than signing in with the browser of this one. */
+  /** Whether the user enters a code on any device, instead of signing in with the browser of this one. */
   useDeviceCode?: boolean
-  /** Whether to leave the player alone. */
+  /** Whether to fail instead of asking the user. */
   slientOnly?: boolean
-  /** Whether the player has to sign in, whatever is kept under the name. */
+  /** Whether to ignore a sign-in that is stored under this name. */
   isNew?: boolean
   signal: AbortSignal
   announce: Announce
 }
 
 export interface MicrosoftTokens extends OpenIdTokens {
-  /** The account's own name, which may be written differently from what the player typed. */
+  /** The account's own name, which the user may have typed differently. */
   username: string
 }
 
 const ENDPOINTS = `${MICROSOFT_LOGIN}/consumers/oauth2/v2.0`
 const ENDED = ['invalid_grant', 'interaction_required', 'login_required', 'consent_required']
 
-/** Accounts of persons are all of one tenant, and it never moves: there is nothing to discover. */
+/** All personal accounts use the same endpoints, so these need not be discovered. */
 const provider: OpenIdProvider = {
   server: {
     issuer: `${MICROSOFT_LOGIN}/9188040d-6c67-4c5b-b112-36a304b66dad/v2.0`,
@@ -39,11 +39,11 @@ const provider: OpenIdProvider = {
   },
   clientId: MICROSOFT_CLIENT_ID,
   scope: 'XboxLive.signin XboxLive.offline_access openid profile offline_access',
-  // Others are about the launcher, and say nothing of the account.
+  // Other errors concern the launcher, and not the account.
   isRefusal: ({ error }) => ENDED.includes(error),
 }
 
-/** Signs players in with their Microsoft accounts. */
+/** Gets tokens for Microsoft accounts. */
 export class MicrosoftOAuthClient {
   readonly #browser: BrowserSignIn
 
@@ -55,7 +55,7 @@ export class MicrosoftOAuthClient {
     this.#browser = new BrowserSignIn(app, '/auth/code')
   }
 
-  /** Asks the player only if their last sign-in cannot be renewed. */
+  /** Asks the user only if the last sign-in cannot be renewed. */
   async authenticate(username: string, options: AuthenticateOptions): Promise<MicrosoftTokens> {
     if (!provider.clientId) {
       const message = 'This build of the launcher has no Microsoft client id, so it cannot sign in with Microsoft accounts.'
@@ -77,7 +77,7 @@ export class MicrosoftOAuthClient {
     return { ...tokens, username: typeof name === 'string' && name ? name : username }
   }
 
-  /** Lets the sign-in be renewed from now on. */
+  /** Stores the token by which the sign-in can be renewed. */
   keep(tokens: MicrosoftTokens): Promise<void> {
     return this.openId.keep(provider.server.issuer, tokens.username, tokens)
   }

@@ -6,13 +6,13 @@ import { isRefusal } from '../SignInEndedError.ts'
 import { isGameProfile, parseRecord } from '../yggdrasil/YggdrasilClient.ts'
 import { EARLIER_GAME_ACCOUNTS, GAME_ACCOUNTS } from '../../network/services.ts'
 
-/** A player as the game's account services describe them. */
+/** A game profile, as the game's account services describe it. */
 export interface MojangProfile extends GameProfile {
   skins: MicrosoftSkin[]
   capes: MicrosoftCape[]
 }
 
-/** What the services say of a refusal. */
+/** The content of an answer that refuses a request. */
 interface Refusal {
   path?: string
   errorType?: string
@@ -20,13 +20,13 @@ interface Refusal {
   details?: unknown
   errorMessage?: string
   developerMessage?: string
-  /** Who was asked, when something else has answered. */
+  /** URL of the service, if something else has answered. */
   url?: string
 }
 
-/** The services refuse. Carries what they say of it, and the status of their answer. */
+/** An error of the account services, with the content and status of the answer. */
 export class MojangError extends AnyError {
-  /** Whether the player may not do this. Otherwise the service is in trouble, or is none. */
+  /** Whether the service refuses the user. Otherwise, it is failing, or something else has answered. */
   declare readonly isRefusal: boolean
   declare readonly error?: string
   declare readonly developerMessage?: string
@@ -40,9 +40,9 @@ interface RequestOptions {
   body?: object
   signal?: AbortSignal
   service?: string
-  /** Whether a record is what the request asks for. Something else may answer with one, too. */
+  /** Whether a JSON object is the expected answer. A network's own sign-in page may send one, too. */
   isAnswer?(record: unknown): boolean
-  /** How a refusal of this request is named, and what it says. */
+  /** Returns the name and message of the error if the service refuses this request. */
   describe?(refusal: Refusal, status: number): [name: string, message: string]
 }
 
@@ -56,7 +56,7 @@ const NAME_REFUSALS: Record<number, string> = {
   500: 'Timed out (API lagged out and could not respond)',
 }
 
-/** Speaks with the game's own account services, for accounts that signed in through Microsoft. */
+/** Client of the game's own account services, for Microsoft accounts. */
 export class MojangClient {
   constructor(private readonly send: typeof fetch) {}
 
@@ -64,7 +64,7 @@ export class MojangClient {
     return this.#read('GET', 'minecraft/profile', token, { signal, isAnswer: isGameProfile })
   }
 
-  /** The licences of the account, the game's among them. */
+  /** Returns the account's licences, including that of the game. */
   checkGameOwnership(token: string, signal?: AbortSignal): Promise<{ items: { name: string }[] }> {
     return this.#read('GET', 'entitlements/mcstore', token, { signal })
   }
@@ -78,13 +78,13 @@ export class MojangClient {
     return this.#read('GET', 'minecraft/profile/namechange', token)
   }
 
-  /** @returns such as "AVAILABLE" or "DUPLICATE" */
+  /** @returns for example "AVAILABLE" or "DUPLICATE" */
   async checkNameAvailability(name: string, token: string, signal?: AbortSignal): Promise<string> {
     const path = `minecraft/profile/name/${encodeURIComponent(name)}/available`
     return (await this.#read<{ status: string }>('GET', path, token, { signal })).status
   }
 
-  /** @param skin the address of a picture, or the picture itself */
+  /** @param skin URL of a picture, or the picture itself */
   setSkin(fileName: string, skin: string | Buffer, variant: 'slim' | 'classic', token: string, signal?: AbortSignal): Promise<MojangProfile> {
     const body = typeof skin === 'string' ? { url: skin, variant } : getSkinFormData(skin, fileName, variant)
     const describe = ({ errorMessage = '' }: Refusal, status: number): [string, string] => [
@@ -106,7 +106,7 @@ export class MojangClient {
     return this.#read('PUT', 'minecraft/profile/capes/active', token, { body: { capeId }, signal })
   }
 
-  /** Whether the earlier service knows this machine, so that it asks no security questions. */
+  /** Whether the older service knows this machine, and so asks no security questions. */
   async verifySecurityLocation(token: string, signal?: AbortSignal): Promise<boolean> {
     const response = await this.#send('GET', 'user/security/location', token, { signal, service: EARLIER_GAME_ACCOUNTS })
     await response.body?.cancel()
@@ -121,7 +121,7 @@ export class MojangClient {
     await this.#ask('POST', 'user/security/location', token, { body: answers, service: EARLIER_GAME_ACCOUNTS })
   }
 
-  /** The record that the service answers with. */
+  /** Returns the JSON object in the answer. */
   async #read<Answer>(method: string, path: string, token: string, options?: RequestOptions): Promise<Answer> {
     const text = await this.#ask(method, path, token, options)
     // Some networks answer with a page of their own.

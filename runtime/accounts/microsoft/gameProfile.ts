@@ -2,8 +2,8 @@ import type { GameProfileAndTexture, MicrosoftCape, MicrosoftSkin } from '#share
 import type { MojangProfile } from './MojangClient.ts'
 
 /**
- * The player with the skin and the cape that others see. Takes only what the file of the accounts can hold: one wrong
- * value would cost the whole player at the next start.
+ * Converts a profile of the account services. Copies only known properties: with an invalid one in `user.json`, the whole
+ * profile would be lost at the next start.
  */
 export function toGameProfile({ id, name, skins = [], capes = [] }: MojangProfile): GameProfileAndTexture {
   const [skin, cape] = [skins[0], capes[0]]

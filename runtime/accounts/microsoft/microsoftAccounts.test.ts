@@ -38,7 +38,7 @@ async function start(): Promise<Started> {
 
 const login = ({ service }: Started, mode = '', username = 'Alex@mail.example') => service.login({ username, authority: 'x://microsoft', properties: { mode } })
 
-/** Signs in on the page that was opened, as the player does in their browser. */
+/** Signs in on the page that was opened, like a user in the browser. */
 async function agree({ openInBrowser }: Started, change = (url: URL) => url) {
   await vi.waitFor(() => expect(openInBrowser).toHaveBeenCalled())
   const page = await fetchDirectly(openInBrowser.mock.lastCall![0], { dispatcher, redirect: 'manual' })
@@ -46,7 +46,7 @@ async function agree({ openInBrowser }: Started, change = (url: URL) => url) {
   return [answer.status, await answer.text()]
 }
 
-/** One that some other program has asked for, as the player who runs it may. */
+/** Gets a code as another program would, without the launcher's challenge. */
 async function getCode({ app, openInBrowser }: Started): Promise<string> {
   const page = new URL(openInBrowser.mock.lastCall![0])
   page.searchParams.delete('code_challenge')
@@ -64,7 +64,7 @@ async function signIn(started: Started) {
 test('a player signs in with the browser, and still is signed in at the next start', async () => {
   const first = await start()
   const signingIn = login(first)
-  // Any web page can send a browser here.
+  // Any web page can send a browser to this URL.
   expect(await agree(first, (url) => (url.searchParams.set('state', 'forged'), url))).toEqual([410, 'Too late'])
   expect(await agree(first)).toEqual([200, 'Welcome'])
   const user = await signingIn
@@ -91,7 +91,7 @@ test('a player signs in with the browser, and still is signed in at the next sta
   expect(second.users[user.id]!.profiles).toMatchObject({ [profile.id]: { name: 'Alexandra' } })
   account.profile.name = 'Alex'
 
-  // Whoever types the name after that has to sign in.
+  // The stored sign-in is removed together with the account.
   await second.service.removeUser(user)
   expect([...installation.secrets]).toEqual([])
   await second.quit()
@@ -121,7 +121,7 @@ test('nothing is kept of a sign-in that leads to no account, nor of one that has
   const renewal = service.refreshUser(user.id, { force: true })
   world.requests.length = 0
   await expect.poll(() => world.requests).toHaveLength(1)
-  // A crash may have left what earlier versions left, too.
+  // After a crash, these secrets could still be there without the account.
   const secrets = [...installation.secrets]
   await service.removeUser(user)
   await renewal
@@ -148,7 +148,7 @@ const page: WorldAnswer = { status: 200, body: '<html>Welcome to our hotel', hea
 const refusal = (error: string) => json({ error, error_description: '100% no' }, 400)
 const xbox = (XErr?: number) => json({ XErr }, 401)
 
-/** What the player reads at a first sign-in, and whether they are still signed in when the same happens to a renewal. */
+/** The user's error at a first sign-in, and whether the account stays signed in if the same happens to a renewal. */
 test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
   ['Microsoft refuses the token', /\/token$/, refusal('invalid_grant'), { type: 'userAcquireMicrosoftTokenFailed' }, 'ends'],
   ['Microsoft wants to see the player', /\/token$/, refusal('interaction_required'), { type: 'userAcquireMicrosoftTokenFailed' }, 'ends'],
@@ -250,7 +250,7 @@ test('a player changes skin and cape, and sees what others see', async () => {
     textures: { SKIN: { url: skin.url, metadata: { model: 'steve' } } },
     capes: [{ id: cape!.id, state: 'ACTIVE' }, { state: 'INACTIVE' }],
   })
-  // Two days later, with the launcher still open.
+  // The token expires while the launcher is still open.
   users[userId]!.expiredAt = 1
   account.gameTokens.clear()
   await service.uploadSkin({ userId, skin: null, cape: '' })

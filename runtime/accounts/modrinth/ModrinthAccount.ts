@@ -7,31 +7,31 @@ import { exchangeCode, type ModrinthToken } from './exchangeCode.ts'
 
 const SECRET = ['modrinth', 'MODRINTH_USER'] as const
 
-/** A user who closes the browser's page tells nobody. */
+/** Timeout for signing in with the browser, in ms. The launcher does not notice when the user closes the page. */
 const CODE_TIMEOUT = 5 * 60_000
 
 export const kModrinthAccount: InjectionKey<ModrinthAccount> = Symbol('ModrinthAccount')
 
-/** Signs the user in at Modrinth, in the browser, and keeps the token for it. */
+/** Signs the user in to Modrinth with the browser, and stores the token. */
 export class ModrinthAccount {
   private readonly browser: BrowserSignIn
-  /** Kept here too, since a desktop without a keyring stores nothing. */
+  /** Also kept here, because a desktop without a keyring stores nothing. */
   private token?: Promise<ModrinthToken | undefined>
 
   constructor(private readonly app: LauncherApp) {
     this.browser = new BrowserSignIn(app, '/modrinth-auth')
   }
 
-  /** False when the token is there but no longer holds. */
+  /** Returns false if the token has expired, and undefined if there is none. */
   async getModrinthAccessToken(): Promise<string | false | undefined> {
     const token = await (this.token ??= this.readToken())
     return token && (token.received_at + token.expires_in * 1000 > Date.now() ? token.access_token : false)
   }
 
   /**
-   * Does nothing while there is a token that holds.
-   * @param invalidate whether to get a new one all the same
-   * @param onOpen hears the address of the page, for users whose browser does not open by itself
+   * Does nothing if there is a valid token.
+   * @param invalidate whether to get a new one anyway
+   * @param onOpen gets the URL of the page, for users whose browser does not open
    */
   async loginModrinth(scopes: string[], invalidate = false, signal?: AbortSignal, onOpen?: (address: string) => void) {
     if (!invalidate && (await this.getModrinthAccessToken())) return

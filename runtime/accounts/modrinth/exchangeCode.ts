@@ -4,13 +4,13 @@ import { MODRINTH_API, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../../
 
 export interface ModrinthToken {
   access_token: string
-  /** In seconds from the time when it was received. */
+  /** Lifetime of the token, in seconds from `received_at`. */
   expires_in: number
   token_type: string
   received_at: number
 }
 
-/** Gets the user's token for the code that the browser has brought. */
+/** Exchanges the code that the browser has brought for the user's token. */
 export async function exchangeCode(send: typeof fetch, code: string, redirectUri: string): Promise<ModrinthToken> {
   const url = `${MODRINTH_API}/_internal/oauth/token`
   const response = await send(url, {

@@ -44,7 +44,7 @@ const account = await start()
 
 beforeEach(() => void openInBrowser.mockClear())
 
-/** Agrees on the page that was opened, as the user does in their browser. */
+/** Agrees on the page that was opened, like a user in the browser. */
 async function agree(change = (url: URL) => url) {
   await vi.waitFor(() => expect(openInBrowser).toHaveBeenCalled())
   const page = await fetchDirectly(openInBrowser.mock.lastCall![0], { dispatcher, redirect: 'manual' })
@@ -54,7 +54,7 @@ async function agree(change = (url: URL) => url) {
 
 test('the user signs in through the browser, and still is signed in at the next start', async () => {
   const signIn = account.loginModrinth(scopes)
-  // Any web page can send a browser here.
+  // Any web page can send a browser to this URL.
   const forged = agree((url) => (url.searchParams.set('state', 'forged'), url))
   expect(await forged).toEqual([410, 'Too late'])
   expect(await agree()).toEqual([200, 'Welcome'])

@@ -13,69 +13,69 @@ import type { BrowserSignIn } from '../BrowserSignIn.ts'
 import { unlessAborted } from '../unlessAborted.ts'
 import { RefreshTokens } from './RefreshTokens.ts'
 
-/** Where players sign in, and as what the launcher asks. */
+/** An OpenID server, and how the launcher is registered there. */
 export interface OpenIdProvider {
   server: ServerMetadata
   clientId: string
   scope: string
-  /** Whether an error of the server ends the account's sign-in. Any other may pass. */
+  /** Whether the user has to sign in again after this error. Others may be temporary. */
   isRefusal(error: { error: string; status: number }): boolean
-  /** The parameter by which the server's page takes the code that the player would have to type. */
+  /** URL parameter by which the server's page takes the code, so that the user need not type it. */
   codeParameter?: string
 }
 
 export interface OpenIdTokens {
   accessToken: string
-  /** What is to be kept if the player stays signed in. A renewal has kept its own. */
+  /** The token for the next renewal. Absent after a renewal, which stores it itself. */
   refreshToken?: string
-  /** What the server says of the account. A renewal may leave it out. */
+  /** The server's information about the account. May be absent after a renewal. */
   claims?: IDToken
-  /** In milliseconds since 1970. */
+  /** In ms since 1970. */
   expiredAt?: number
 }
 
 interface BrowserRequest {
   browser: BrowserSignIn
-  /** Where the server sends the browser with its answer. */
+  /** URL to which the server sends the browser with its answer. */
   redirectUri: string
-  /** The name that the server's page may offer. */
+  /** The name that the server's page may fill in. */
   username: string
   onOpen(address: string): void
 }
 
 /**
- * In seconds. With a clock that is off, a player could not sign in, and a renewal would fail after it has used up its token.
- * The tokens come from the server itself, as its certificate proves, so nobody has to look at how old they are.
+ * Accepted difference between the clocks, in seconds. If the user's clock is wrong, sign-ins would otherwise fail, and renewals
+ * would, too, after using up their token. The age need not be checked: the tokens come directly from the server, by HTTPS.
  */
 const CLOCK_TOLERANCE = 10 * 365 * 24 * 60 * 60
 
-/** Signs players in at any OpenID server, and keeps what renews it. */
+/** Signs users in at any OpenID server, and stores the tokens for renewals. */
 export class OpenIdClient {
   readonly tokens: RefreshTokens
   readonly #renewals = new Map<string, Promise<OpenIdTokens | undefined>>()
 
   constructor(@Inject(LauncherAppKey) private readonly app: LauncherApp) {
     this.tokens = new RefreshTokens(app.secretStorage)
-    // Each renewal brings a new token in place of the old one: who lost it would be signed out.
+    // Each renewal replaces the stored token. If the new one got lost, the user would be signed out.
     app.registryDisposer(() => Promise.allSettled(this.#renewals.values()))
   }
 
   /**
-   * Gets new tokens without the player. Fails when the server cannot be asked.
-   * @param username the name under which the sign-in is kept
+   * Gets new tokens without the user. Rejects if the server cannot be reached.
+   * @param username the name under which the sign-in is stored
    * @param subject the account's id at the server, if it is known
-   * @returns nothing when the player has to sign in again
+   * @returns undefined if the user has to sign in again
    */
   async renew(provider: OpenIdProvider, username: string, signal?: AbortSignal, subject?: string): Promise<OpenIdTokens | undefined> {
     signal?.throwIfAborted()
     const key = JSON.stringify([provider.server.issuer, username, subject])
-    // A token can be used only once. For the same reason the request goes on when nobody waits for it any more.
+    // A token can be used only once, so all callers share one request. It continues even if no caller waits for it any more.
     const renewal = this.#renewals.get(key) ?? this.#renew(provider, username, subject).finally(() => this.#renewals.delete(key))
     this.#renewals.set(key, renewal)
     return unlessAborted(renewal, signal)
   }
 
-  /** Waits until the player has entered a code on a web page, on whatever machine. */
+  /** Waits until the user has entered a code on a web page, on any device. */
   async signInByDevice(provider: OpenIdProvider, announce: Announce, signal?: AbortSignal): Promise<OpenIdTokens> {
     const library = await import('openid-client')
     const configuration = await this.#configure(provider, signal)
@@ -84,7 +84,7 @@ export class OpenIdClient {
     const verificationUri = filledIn ?? fillIn(page, provider.codeParameter, userCode)
     signal?.throwIfAborted()
     announce('device-code', { userCode, verificationUri })
-    // Whatever a server names could start a program.
+    // A URL of another kind could start a program.
     if (isHttpUrl(verificationUri)) void this.app.shell.openInBrowser(verificationUri)
 
     const expiry = AbortSignal.timeout(answer.expires_in * 1000)
@@ -96,13 +96,13 @@ export class OpenIdClient {
       } catch (error) {
         signal?.throwIfAborted()
         if (expiry.aborted) throw new AnyError('DeviceCodeExpiredError', `Nobody has entered the code ${userCode} in time. Please try again.`)
-        // The player may still be on their way to the page while a request gets lost.
+        // The user may still enter the code after a request has failed.
         if (!mayPass(error)) reveal(error)
       }
     }
   }
 
-  /** Waits until the player has signed in on the server's page, in their browser. */
+  /** Waits until the user has signed in on the server's page, in the browser. */
   async signInByBrowser(provider: OpenIdProvider, request: BrowserRequest, signal?: AbortSignal): Promise<OpenIdTokens> {
     const library = await import('openid-client')
     const verifier = library.randomPKCECodeVerifier()
@@ -117,7 +117,7 @@ export class OpenIdClient {
     return this.redeem(provider, code, request.redirectUri, signal, verifier)
   }
 
-  /** Gets the tokens for a code that a browser has brought. */
+  /** Exchanges a code that a browser has brought for tokens. */
   async redeem(provider: OpenIdProvider, code: string, redirectUri: string, signal?: AbortSignal, verifier?: string) {
     const library = await import('openid-client')
     const answer = new URL(redirectUri)
@@ -126,7 +126,7 @@ export class OpenIdClient {
     return readTokens(await unlessAborted(grant.catch(reveal), signal))
   }
 
-  /** Lets a sign-in be renewed from now on, under the name. */
+  /** Stores the token for renewals under this name. */
   async keep(issuer: string, username: string, { refreshToken, claims }: OpenIdTokens): Promise<void> {
     if (refreshToken) await this.tokens.put(username, issuer, { refreshToken, subject: claims?.sub })
   }
@@ -157,7 +157,7 @@ export class OpenIdClient {
     return configuration
   }
 
-  /** Reads the whole answer. The library would take one that breaks off for a mistake of the server. */
+  /** Reads the whole answer. If the connection broke, the library would report an error of the server. */
   async #send(address: string, options: RequestInit): Promise<Response> {
     const answer = await this.app.fetch(address, options)
     const text = await answer.text().catch(async (error) => Promise.reject((await getNormalizeException(error.cause)) ?? error))
@@ -175,15 +175,15 @@ function readTokens(answer: TokenEndpointResponse & TokenEndpointResponseHelpers
   }
 }
 
-/** Whether the next request may fare better: the network has failed, or the server has trouble. */
+/** Whether an error may be temporary: the network or the server has failed. */
 function mayPass(error: any): boolean {
   const { code, status, cause } = error
-  // Systems have dozens of codes for a lost network. Those that pages have no text for come as `fetch` fails with them.
+  // Only some of the many network errors become a `NetworkException`. `fetch` throws the others as a `TypeError`.
   const isLost = cause instanceof NetworkException || (error instanceof TypeError && !!cause && !code)
   return isLost || code === 'OAUTH_TIMEOUT' || (status ?? cause?.status) >= 500
 }
 
-/** The library hides a lost network, and what a server says, in errors that only tell that something went wrong. */
+/** Throws the real reason, which the library hides in the cause of general errors. */
 function reveal(error: any): never {
   if (error.cause instanceof NetworkException) throw error.cause
   const { status, url } = Object(error.cause) as Partial<Response>
@@ -193,7 +193,7 @@ function reveal(error: any): never {
   throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }
 
-/** The page with the code in it, if it takes one. */
+/** Adds the code to the page's URL, if the page accepts it. */
 function fillIn(page: string, parameter: string | undefined, code: string): string {
   const url = tryParseUrl(page)
   if (!parameter || !url) return page

@@ -1,51 +1,51 @@
 import { LAUNCHER_NAME } from '../../core/launcherName.ts'
 import type { SecretStorage } from '../../core/secrets/SecretStorage.ts'
 
-/** What signs an account in again. */
+/** The data for renewing a sign-in. */
 interface StoredSignIn {
   refreshToken: string
-  /** The account's id at its issuer: people may sign in with several accounts under one name. */
+  /** The account's id at its issuer. Users may have several accounts with the same name. */
   subject?: string
 }
 
-/** By issuer, since one name may serve at several. */
+/** Sign-ins with the same name, by issuer. */
 type Entry = Record<string, StoredSignIn | undefined>
 
-/** Keeps what signs players in again, in one secret for each login name. */
+/** Stores the tokens for renewing sign-ins, in one secret for each login name. */
 export class RefreshTokens {
   /**
-   * What this run has changed, by name: a desktop without a keyring stores nothing. It is apart from what is stored, which
-   * may only be readable later.
+   * Changes of this run, by name: a desktop without a keyring stores nothing. They are separate from the stored data, which may
+   * only be readable later.
    */
   readonly #changes = new Map<string, Entry>()
   #written: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly secrets: SecretStorage) {}
 
-  /** Fails when there may be one that cannot be read now. */
+  /** Rejects if there may be a sign-in that cannot be read at the moment. */
   async get(name: string, issuer: string): Promise<StoredSignIn | undefined> {
     const changes = this.#changes.get(name) ?? {}
     return issuer in changes ? changes[issuer] : (await this.#read(name))[issuer]
   }
 
-  /** @param signIn left out, the stored one is removed */
+  /** @param signIn undefined to remove the stored one */
   async put(name: string, issuer: string, signIn?: StoredSignIn): Promise<void> {
     this.#changes.set(name, { ...this.#changes.get(name), [issuer]: signIn })
-    // One after the other, so that the last one stays.
+    // One after the other, so that the last change wins.
     await (this.#written = this.#written.then(() => this.#write(name, !signIn)))
   }
 
-  /** Puts a sign-in in the place of the one that it renews, or nothing. Whoever has signed out or in meanwhile stays so. */
+  /** Replaces a sign-in by its renewal, or removes it. Does nothing if the user has signed in or out meanwhile. */
   async replace(name: string, issuer: string, old: StoredSignIn, signIn?: StoredSignIn): Promise<void> {
     const changes = this.#changes.get(name) ?? {}
     const isCurrent = !(issuer in changes) || changes[issuer]?.refreshToken === old.refreshToken
     if (isCurrent) await this.put(name, issuer, signIn)
   }
 
-  /** Removes what signs the account with this id in again, at whatever issuer. */
+  /** Removes the sign-ins of the account with this id, at all issuers. */
   async forget(name: string, subject: string): Promise<void> {
     const stored = await this.#read(name).catch(async () => {
-      // It cannot be told whose it is, and this player wants to be signed out.
+      // The entry may belong to another account, but the user wants to be signed out.
       await this.secrets.put(SERVICE, name, '')
       return {}
     })
@@ -60,7 +60,7 @@ export class RefreshTokens {
       const isEmpty = Object.values(entry).every((signIn) => !signIn)
       await this.secrets.put(SERVICE, name, isEmpty ? '' : JSON.stringify(entry))
     } catch {
-      // What cannot be read stays, except for a player who wants to be signed out.
+      // Entries that cannot be read are kept, unless the user wants to be signed out.
       if (isRemoval) await this.secrets.put(SERVICE, name, '')
     }
   }
@@ -72,7 +72,7 @@ export class RefreshTokens {
 
 const SERVICE = `${LAUNCHER_NAME}-oauth`
 
-/** From an entry that cannot be read, nobody is signed in. */
+/** A damaged entry counts as empty. */
 function parse(text = '{}'): Entry {
   try {
     return { ...JSON.parse(text) }

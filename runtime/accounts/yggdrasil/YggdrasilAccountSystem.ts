@@ -22,18 +22,18 @@ import type { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'
 import { readSelectedProfile, type YggdrasilOCIDAuthClient } from './YggdrasilOCIDAuthClient.ts'
 import { YggdrasilThirdPartyClient } from './YggdrasilThirdPartyClient.ts'
 
-/** How long a token counts as good without a look at the server. */
+/** How long a token counts as valid without asking the server, in ms. */
 const TOKEN_LIFETIME = 24 * 60 * 60 * 1000
 
-/** Sign-ins and launches wait for the pictures of the players. In milliseconds. */
+/** Timeout for textures, in ms. Sign-ins and launches wait for them. */
 const TEXTURE_TIMEOUT = 10_000
 
-/** How servers answer that know no such request. */
+/** Status codes of servers that do not support a request. */
 const WRONG_WAY = [404, 405, 501]
 
 type Profiles = Record<string, GameProfileAndTexture>
 
-/** Signs players in at the authentication servers of other operators, with a name and a password. */
+/** Signs users in at authentication servers of other operators, with a password or by OpenID. */
 export class YggdrasilAccountSystem implements AccountSystem {
   constructor(
     private readonly app: LauncherApp,
@@ -57,7 +57,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
   async login(options: LoginOptions, signal: AbortSignal, announce: Announce, isKnown = false): Promise<SignIn> {
     const { username, password = '', properties } = options
-    // An account stays where it was made.
+    // An existing account keeps its URL.
     const authority = isKnown ? options.authority : await this.servers.findSignInAddress(options.authority, signal)
     const server = this.#findOpenIdServer(authority)
     if (server && properties?.mode === 'device') return this.#signInByDevice(server, { authority, username }, signal, announce)
@@ -118,7 +118,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
       try {
         await client.setTexture({ uuid, accessToken, type, texture: { image, model } })
       } catch (error) {
-        // Many servers take pictures alone, and no addresses of pictures.
+        // Many servers accept only pictures, and no URLs of them.
         const isWrongWay = error instanceof YggdrasilError && WRONG_WAY.includes(error.statusCode)
         const picture = isWrongWay && typeof image === 'string' ? await fetchPicture(this.app.protocol, image) : undefined
         if (!picture) throw error
@@ -176,7 +176,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     const request = { server, clientId: this.#getClientId(server, authority), username, homeAccountId, slientOnly }
     const tokens = await this.openId.authenticate(request, signal, announce)
     if (tokens.claims && tokens.claims.sub !== homeAccountId) throw new OtherAccountError()
-    // Renewals may say nothing of the player.
+    // After a renewal, the claims may not contain the game profile.
     return this.#createSignIn(server, tokens, user, readSelectedProfile(tokens.claims) ?? profiles[selectedProfile]!)
   }
 
@@ -200,8 +200,8 @@ export class YggdrasilAccountSystem implements AccountSystem {
   }
 
   /**
-   * Servers let players join games only with the game profile that their token is tied to. When there are several,
-   * they leave it to the launcher to choose one.
+   * Ties the token to one of the account's game profiles, if the server has not done so. Users can only join games with that
+   * profile.
    * @returns the token to use from now on
    */
   async #tieToken(
@@ -227,7 +227,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
   }
 
-  /** Takes a new token for the old one, which ends. So nobody can give it up on the way. */
+  /** Exchanges the token for a new one. This cannot be aborted, because the old token becomes invalid. */
   async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string) {
     try {
       const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true })
@@ -239,7 +239,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }
   }
 
-  /** The account's game profiles with the skins that the server has for them now. */
+  /** Returns the account's game profiles with their current textures. */
   async #loadTextures(client: YggdrasilThirdPartyClient, { profiles }: UserProfile, signal: AbortSignal): Promise<Profiles> {
     const limit = joinSignals(signal, AbortSignal.timeout(TEXTURE_TIMEOUT))
     const load = async ([id, known]: [string, GameProfileAndTexture]) => {
@@ -247,7 +247,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
         return [id, transformGameProfileTexture(await client.lookup(id, true, limit)) ?? known]
       } catch (error) {
         signal.throwIfAborted()
-        // One can play without a picture.
+        // The game also works without textures.
         this.logger.warn('Fail to update skins', error)
         return [id, known]
       }

@@ -6,7 +6,7 @@ import { YggdrasilError } from './YggdrasilError.ts'
 interface YggdrasilLogin {
   username: string
   password: string
-  /** Stands for this installation: a token is only good together with it. */
+  /** Identifies this installation. Tokens are only valid together with it. */
   clientToken: string
   requestUser?: boolean
 }
@@ -15,22 +15,22 @@ interface YggdrasilRefresh {
   accessToken: string
   clientToken: string
   requestUser?: boolean
-  /** Ties the new token to a game profile, when the old one was not tied to any. */
+  /** The game profile to which the new token is tied, if the old one was not tied to any. */
   selectedProfile?: GameProfile
 }
 
 export interface YggdrasilAuthentication {
   accessToken: string
   availableProfiles: GameProfile[]
-  /** The game profile that the token is tied to. Only with this one can the player join games. */
+  /** The game profile to which the token is tied. The user can only join games with this one. */
   selectedProfile?: GameProfile
   /** The account's id at the server. */
   userId?: string
 }
 
-/** Speaks the sign-in protocol of the game's first account service, which servers of other operators have kept. */
+/** Client for the sign-in protocol of the game's first account service, which servers of other operators still use. */
 export class YggdrasilClient {
-  /** @param root the address of the sign-in operations */
+  /** @param root URL of the sign-in operations */
   constructor(
     protected readonly root: string,
     protected readonly send: typeof fetch,
@@ -41,24 +41,23 @@ export class YggdrasilClient {
     return this.#authenticate('authenticate', { agent, requestUser, username, password, clientToken }, signal)
   }
 
-  /** Gives a new token for an old one, which ends. */
+  /** Returns a new token for an old one, which becomes invalid. */
   refresh({ accessToken, clientToken, requestUser = false, selectedProfile }: YggdrasilRefresh, signal?: AbortSignal) {
     return this.#authenticate('refresh', { accessToken, clientToken, requestUser, selectedProfile }, signal)
   }
 
-  /** Whether the token is still good. */
   async validate(accessToken: string, clientToken: string, signal?: AbortSignal): Promise<boolean> {
     const response = await this.#post('validate', { accessToken, clientToken }, signal)
     await response.body?.cancel()
     return response.ok
   }
 
-  /** The record that an answer holds. Fails with what the server says when it refuses. */
+  /** Returns the JSON object in the answer. Throws the server's error if it refuses the request. */
   protected async read(response: Response): Promise<any> {
     const text = await response.text()
     const answer = parseRecord(text)
     if (!response.ok) {
-      // Some servers repeat the request that they refuse, with all that it holds.
+      // Some servers repeat the refused request, with all its secrets.
       throw new YggdrasilError(response.status, `${response.status}:${maskSecrets(text)}`, answer, answer ? undefined : this.root)
     }
     return answer ?? this.refuseAnswer(response)

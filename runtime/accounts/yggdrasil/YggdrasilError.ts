@@ -1,18 +1,18 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 import { isRefusal } from '../SignInEndedError.ts'
 
-/** An authentication server refused a request, or answered with something else than it should. */
+/** An authentication server has refused a request, or sent an invalid answer. */
 export class YggdrasilError extends InternalError {
-  /** The server's name for the failure, such as "ForbiddenOperationException". */
+  /** The server's name for the error, such as "ForbiddenOperationException". */
   readonly error?: string
-  /** What the server says to the player. */
+  /** The server's message for the user. */
   readonly errorMessage?: string
-  /** Whether the server says no to this player. Otherwise it is in trouble, or is none. */
+  /** Whether the server refuses the user. Otherwise, it is failing, or something else has answered. */
   readonly isRefusal: boolean
 
   /**
-   * @param answer the server's record, if it is one that answered
-   * @param url who was asked, when something else has answered
+   * @param answer the server's record, if the server itself has answered
+   * @param url URL of the server, if something else has answered
    */
   constructor(
     readonly statusCode: number,

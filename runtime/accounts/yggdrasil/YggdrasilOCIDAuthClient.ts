@@ -7,17 +7,17 @@ import { normalizeGameProfile, transformGameProfileTexture } from './gameProfile
 import { isGameProfile } from './YggdrasilClient.ts'
 
 interface OpenIdRequest {
-  /** What the server says of its OpenID sign-in. */
+  /** The server's description of its OpenID sign-in. */
   server: OpenIdConfiguration
   clientId: string
   username: string
-  /** The account's id at the server, if it has signed in there before. */
+  /** The account's id at the server, if the user has signed in there before. */
   homeAccountId?: string
-  /** Whether to leave the player alone. */
+  /** Whether to fail instead of asking the user. */
   slientOnly?: boolean
 }
 
-/** Signs players in at authentication servers by a code that they enter on the server's page. */
+/** Signs users in at authentication servers, by a code that they enter on the server's page. */
 export class YggdrasilOCIDAuthClient {
   constructor(private readonly openId: OpenIdClient) {}
 
@@ -30,20 +30,20 @@ export class YggdrasilOCIDAuthClient {
     return this.openId.signInByDevice(provider, announce, signal)
   }
 
-  /** Lets the sign-in be renewed from now on. */
+  /** Stores the token by which the sign-in can be renewed. */
   keep(username: string, { issuer }: OpenIdConfiguration, tokens: OpenIdTokens): Promise<void> {
     return this.openId.keep(issuer, username, tokens)
   }
 
-  /** The server may not be in the list any more. */
+  /** Searches at all issuers, because the server may no longer be in the list. */
   forget(username: string, homeAccountId: string): Promise<void> {
     return this.openId.tokens.forget(username, homeAccountId)
   }
 }
 
 /**
- * The player that was chosen on the server's page, by the claims of its ID token.
- * @returns nothing when there is none
+ * Reads the game profile that the user has chosen on the server's page.
+ * @returns undefined if there is none
  */
 export function readSelectedProfile(claims: OpenIdTokens['claims']): GameProfileAndTexture | undefined {
   const profile = claims?.selectedProfile as any
@@ -61,7 +61,7 @@ const createProvider = ({ server, clientId }: OpenIdRequest): OpenIdProvider => 
   codeParameter: 'user_code',
 })
 
-/** Some servers name the page for the code in a place of their own, or not at all. */
+/** Some servers have the URL for device codes in another property, or do not tell it. */
 export function findDeviceEndpoint({ device_authorization_endpoint, authorization_endpoint, token_endpoint }: OpenIdConfiguration): string {
   if (device_authorization_endpoint) return device_authorization_endpoint
   if (authorization_endpoint?.endsWith('/device_code')) return authorization_endpoint

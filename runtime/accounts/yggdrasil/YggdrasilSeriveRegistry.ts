@@ -9,12 +9,12 @@ import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
 import { OPENID_CLIENT_IDS } from '../../network/services.ts'
 import { isSameServer, loadYggdrasilApiProfile } from './loadYggdrasilApiProfile.ts'
 
-/** `yggdrasil.json`. */
+/** The content of `yggdrasil.json`. */
 interface ServerList {
   yggdrasilServices: YggdrasilApi[]
 }
 
-/** The authentication servers that the player added. */
+/** The authentication servers that the user has added. */
 export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: YggdrasilApi] }> {
   readonly #logger
   readonly #file: SafeFile<ServerList>
@@ -28,17 +28,17 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     this.#file = createSafeFile(join(app.appDataPath, 'yggdrasil.json'), YggdrasilSchema, this.#logger)
   }
 
-  /** Called once, before anything else. */
+  /** Has to be called once, before all other methods. */
   async load(): Promise<void> {
     const { yggdrasilServices } = await this.#file.read()
     this.#servers = yggdrasilServices.filter((server) => URL.canParse(server?.url))
-    // The sites of these servers have links to drag into launchers.
+    // The websites of these servers have such links, which users drag into the launcher.
     this.app.protocol.registerHandler('authlib-injector', ({ request }) => {
       this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
     })
   }
 
-  /** As what the launcher is registered at an OpenID issuer; nothing where nobody can sign in that way. */
+  /** The launcher's client id at an OpenID issuer; undefined if it is not registered there. */
   getClientId(issuer: string): string | undefined {
     const host = tryParseUrl(issuer)?.host ?? ''
     const known = this.#flights.yggdrasilClients?.[host]
@@ -49,7 +49,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     return this.#servers
   }
 
-  /** @param address of the server or of its site, or what a link to it holds */
+  /** @param address URL of the server or of its website, or the content of a link to it */
   async addYggdrasilService(address: string): Promise<void> {
     const url = decodeURIComponent(address.replace(/^authlib-injector:/, '').replace(/^yggdrasil-server:/, ''))
     const { host, protocol } = new URL(url)
@@ -59,7 +59,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   }
 
   /**
-   * Where to sign in at the server of an address. One that has said nothing of itself is asked again: something else may
+   * Returns the URL for signing in at a server. If the server has not described itself, it is asked again: something else may
    * have answered in its place, such as the sign-in page of a hotel's network.
    */
   async findSignInAddress(address: string, signal: AbortSignal): Promise<string> {
@@ -78,9 +78,9 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
 
   async #add(server: YggdrasilApi) {
     const neighbours = this.#servers.filter((other) => getHost(other) === getHost(server))
-    // What is known of the server is better than its silence now.
+    // The known description is better than none.
     if (!server.authlibInjector && neighbours.some((other) => other.authlibInjector)) return
-    // The accounts name their server by the address that it was first added with.
+    // Accounts refer to their server by the URL with which it was first added.
     server.url = neighbours.find((other) => isSameServer(other.url, server.url))?.url ?? server.url
     const replaced = neighbours.filter((other) => other.url === server.url || (server.authlibInjector && !other.authlibInjector))
     await this.#save([...this.#servers.filter((other) => !replaced.includes(other)), server])
@@ -93,7 +93,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   }
 }
 
-/** Of this build, by the hosts of the issuers. */
+/** The client ids of this build, by the host of the issuer. */
 const CLIENT_IDS = new Map(OPENID_CLIENT_IDS.split(',').map((entry) => entry.trim().split('=') as [string, string]))
 
 const getHost = ({ url }: YggdrasilApi) => tryParseUrl(url)?.host

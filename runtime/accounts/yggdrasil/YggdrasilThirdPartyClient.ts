@@ -10,17 +10,17 @@ export interface YggdrasilGameProfile extends GameProfile {
 }
 
 interface TextureRequest {
-  /** The id of the game profile. */
+  /** Id of the game profile. */
   uuid: string
   accessToken: string
   type: 'skin' | 'cape'
-  /** A picture, or the address of one; left out, the texture is taken away. */
+  /** A picture or its URL. If it is absent, the texture is removed. */
   texture?: { image: Buffer | string; model?: 'slim' | 'steve' }
 }
 
-/** Speaks with the authentication server of another operator. */
+/** Client for an authentication server of another operator. */
 export class YggdrasilThirdPartyClient extends YggdrasilClient {
-  /** @param api the address that players know the server by */
+  /** @param api the server's URL, as users know it */
   constructor(
     private readonly api: string,
     send: typeof fetch,
@@ -28,11 +28,11 @@ export class YggdrasilThirdPartyClient extends YggdrasilClient {
     super(joinUrl(api, 'authserver'), send)
   }
 
-  /** @param unsigned whether the answer may go without signatures, which only the game needs */
+  /** @param unsigned whether the answer needs no signatures: only the game checks them */
   async lookup(id: string, unsigned = true, signal?: AbortSignal): Promise<YggdrasilGameProfile> {
     const path = `sessionserver/session/minecraft/profile/${encodeURIComponent(id)}?unsigned=${unsigned}`
     const response = await this.send(joinUrl(this.api, path), { signal })
-    // How servers say that they know no such profile.
+    // Servers answer with 204 if they do not know the profile.
     if (response.status === 204) throw new YggdrasilError(204, `204:There is no game profile ${id}`)
     const { properties, ...profile } = await this.read(response)
     if (!isGameProfile(profile) || !Array.isArray(properties)) this.refuseAnswer(response)

@@ -4,7 +4,7 @@ import { YggdrasilError } from './YggdrasilError.ts'
 
 type LoginFailure = 'loginInternetNotConnected' | 'loginTimeout' | 'loginReset'
 
-/** By the codes of the system and of the HTTP client. */
+/** Error codes of the system and of the HTTP client. */
 const networkFailures: Record<string, LoginFailure> = {
   ENOTFOUND: 'loginInternetNotConnected',
   EAI_AGAIN: 'loginInternetNotConnected',
@@ -12,7 +12,7 @@ const networkFailures: Record<string, LoginFailure> = {
   EHOSTUNREACH: 'loginInternetNotConnected',
   ECONNREFUSED: 'loginInternetNotConnected',
   UND_ERR_PRX_CONN: 'loginInternetNotConnected',
-  // The proxy did not reach the server. When the player ends the sign-in, there is no such code.
+  // The proxy could not reach the server. A sign-in that the user ends has no such code.
   UND_ERR_ABORTED: 'loginInternetNotConnected',
   ETIMEDOUT: 'loginTimeout',
   UND_ERR_CONNECT_TIMEOUT: 'loginTimeout',
@@ -22,14 +22,14 @@ const networkFailures: Record<string, LoginFailure> = {
   UND_ERR_SOCKET: 'loginReset',
 }
 
-/** Tells the player why a sign-in at an authentication server failed. */
+/** Tells the user why a sign-in at an authentication server has failed. */
 export function createLoginException(error: unknown): UserException {
   const origin = getOrigin(error)
   const message = (error instanceof YggdrasilError && error.errorMessage) || origin.message
   return new UserException({ type: getType(error, origin), ...getForeignAnswer(error) } as UserExceptions, message, { cause: error })
 }
 
-/** What went wrong first: the failure of a request only says that it failed. */
+/** Returns the innermost cause: the other errors only say that the request has failed. */
 function getOrigin(error: unknown): NodeJS.ErrnoException {
   return error instanceof Error && error.cause instanceof Error ? getOrigin(error.cause) : (error as Error)
 }

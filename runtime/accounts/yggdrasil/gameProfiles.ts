@@ -2,12 +2,12 @@ import type { GameProfile, GameProfileAndTexture, YggdrasilTexture } from '#shar
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import type { YggdrasilGameProfile } from './YggdrasilThirdPartyClient.ts'
 
-/** The game profile of a player whose skin is not known yet. */
+/** Creates a game profile whose textures are not known yet. */
 export function normalizeGameProfile({ id, name }: GameProfile): GameProfileAndTexture {
   return { id, name, textures: { SKIN: { url: '' } } }
 }
 
-/** Unpacks what a server says of a player's skin and cape. Gives nothing when the server says nothing of them. */
+/** Reads the textures in a server's answer. Returns undefined if it has none. */
 export function transformGameProfileTexture({ properties, ...profile }: YggdrasilGameProfile): GameProfileAndTexture | undefined {
   if (!properties.textures) return undefined
   const { textures } = JSON.parse(Buffer.from(properties.textures, 'base64').toString())
@@ -17,10 +17,10 @@ export function transformGameProfileTexture({ properties, ...profile }: Yggdrasi
   return { ...profile, textures: { SKIN, CAPE, ELYTRA }, uploadable }
 }
 
-/** By an address of the launcher itself, a server could get any picture of this machine as soon as the player changes the skin. */
+/** With a URL of the launcher itself, a server could get any picture on this machine as soon as the user changes the skin. */
 const isOutside = (url: string) => isHttpUrl(url) && new URL(url).hostname !== 'launcher'
 
-/** Takes only what the file of the accounts can hold: one wrong value would cost the whole account at the next start. */
+/** Copies only known properties: with an invalid one in `user.json`, the whole account would be lost at the next start. */
 function readTexture(texture: any): YggdrasilTexture | undefined {
   if (typeof texture?.url !== 'string' || !isOutside(texture.url)) return undefined
   const { url, metadata } = texture

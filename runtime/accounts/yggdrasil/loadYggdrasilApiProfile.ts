@@ -3,10 +3,10 @@ import type { AuthlibInjectorApiProfile, OpenIdConfiguration, YggdrasilApi } fro
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { findDeviceEndpoint } from './YggdrasilOCIDAuthClient.ts'
 
-/** Where a web page's server tells the address by which launchers reach its authentication server. */
+/** Header in which a website tells the URL of its authentication server. */
 const LOCATION_HEADER = 'x-authlib-injector-api-location'
 
-/** Not every server tells these, and the file of the servers keeps no description without them. */
+/** Not all servers send these properties, but the schema of `yggdrasil.json` requires them. */
 const UNUSED_BY_SIGN_INS = {
   jwks_uri: '',
   userinfo_endpoint: '',
@@ -16,17 +16,17 @@ const UNUSED_BY_SIGN_INS = {
 }
 
 /**
- * What an authentication server says of itself.
- * @param address the server's, or that of any page of its site
- * @param known the servers of before. How players sign in at one stays known while it only fails to say it
- * @returns at least the address, when the server says nothing
+ * Loads the description of an authentication server.
+ * @param address URL of the server, or of any page of its website
+ * @param known servers that were added before. Their OpenID sign-in is kept if its description cannot be loaded now
+ * @returns only the URL if the server does not describe itself
  */
 export async function loadYggdrasilApiProfile(address: string, send: typeof fetch, known: YggdrasilApi[]): Promise<YggdrasilApi> {
   const [favicon, description] = await Promise.all([findIcon(address, send), loadDescription(address, send, known)])
   return { url: address, favicon, ...description }
 }
 
-/** Whether two addresses differ by no more than a "/" at the end. */
+/** Whether two URLs are equal, except for a "/" at the end. */
 export const isSameServer = (one: string, other: string) => one.replace(/\/$/, '') === other.replace(/\/$/, '')
 
 async function loadDescription(address: string, send: typeof fetch, known: YggdrasilApi[]): Promise<Partial<YggdrasilApi>> {
@@ -49,7 +49,7 @@ async function loadDescription(address: string, send: typeof fetch, known: Yggdr
       .catch(() => undefined)
     found.ocidConfig = openId ?? known.find(({ url }) => isSameServer(url, found.url ?? address))?.ocidConfig
   } catch {
-    // There are servers that say nothing of themselves, and players can still sign in there.
+    // Some servers do not describe themselves, but users can still sign in there.
   }
   return found
 }
@@ -70,7 +70,7 @@ function readDescription({ skinDomains, signaturePublickey }: any, meta: any): A
   }
 }
 
-/** Gives nothing when players cannot sign in by what the answer says. */
+/** Returns undefined if the description is not sufficient for signing in. */
 async function readOpenIdConfiguration(response: Response): Promise<OpenIdConfiguration | undefined> {
   const answer = await response.json()
   const isUsable = response.ok && [answer.issuer, answer.token_endpoint].every(isHttpUrl)
@@ -90,7 +90,7 @@ async function findIcon(address: string, send: typeof fetch): Promise<string | u
   }
 }
 
-/** The icon that a page names in its head. */
+/** Finds the icon that a page names in its head. */
 async function findLinkedIcon(page: string, send: typeof fetch): Promise<string | undefined> {
   let icon: string | undefined
   const parser = new Parser({

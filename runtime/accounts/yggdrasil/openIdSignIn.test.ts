@@ -44,7 +44,7 @@ test('a player signs in at a server with a code, though it wants to be asked les
 
   const [token] = [...installation.secrets].find(([name]) => name.startsWith('tarq/'))!.slice(1)
   const second = await startUserService(installation)
-  // The one of the start does not force anything.
+  // Waits for the refresh at the start, which does not force a renewal.
   await second.service.refreshUser(user.id)
   await second.service.refreshUser(user.id, { force: true })
   expect(second.users[user.id]).toMatchObject({ profiles: user.profiles, invalidated: false })
@@ -60,7 +60,7 @@ test('a player signs in at a server with a code, though it wants to be asked les
   await server.enterCode(new URL(second.openInBrowser.mock.lastCall![0]).searchParams.get('user_code')!)
   await again
   expect(second.users[user.id]).toMatchObject({ invalidated: false })
-  // Nothing of the account stays, though its server is not in the list any more.
+  // All secrets of the account are removed, even if its server is no longer in the list.
   await second.service.removeYggdrasilService(server.authority)
   await second.service.removeUser(user)
   expect(installation.secrets.size).toBe(0)
@@ -88,7 +88,7 @@ test('a server that describes its sign-in badly costs nobody theirs', async () =
   }
   const file = join(installation.appDataPath, 'yggdrasil.json')
   const { yggdrasilServices } = JSON.parse(readFileSync(file, 'utf8'))
-  // As earlier versions took it over.
+  // Earlier versions stored descriptions with such an issuer.
   yggdrasilServices[0].ocidConfig = { ...yggdrasilServices[4].ocidConfig, issuer: 'openid.example' }
   writeFileSync(file, JSON.stringify({ yggdrasilServices: [...Array(7).fill(null), ...yggdrasilServices] }))
   const next = await startUserService(installation)
